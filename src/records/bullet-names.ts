@@ -1,6 +1,7 @@
+import { remembered } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
-import { hasLettersOf, isMisspelt, isTelling, phrasesIn } from './charges/powder-names';
+import { hasLettersOf, isMisspelt, isTelling, type Phrase, phrasesIn } from './charges/powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -122,18 +123,11 @@ export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
   !isMisspelt(one.bullet, other.bullet) &&
   (isNamedByOtherWeight(one, other) || !isNamedMoreFully(wordsOf(one), wordsOf(other)));
 
-/** An everyday word with another letter is mostly another word. */
-const isSlipFor = (phrase: string, name: string): boolean =>
-  isTelling(bareName(name)) && isMisspelt(phrase, name);
-
-/** Whether words tell of this bullet: by its whole name, also with a letter wrong, or without the weight in it where that has several words. */
+/** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
 export function isNamedIn(words: string, bullet: Bullet): boolean {
   const bare = withoutWeight(bullet).trim();
   const names = [bullet.bullet, ...(/\p{L}\s+\p{L}/u.test(bare) ? [bare] : [])].map(bareName);
-  return (
-    names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name)) ||
-    phrasesIn(words, LONGEST_NAME).some(({ phrase }) => isSlipFor(phrase, bare))
-  );
+  return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
 }
 
 /** "155 Scout" on a box: words tell of a Fielding Scout by its weight and a word of its name. */
@@ -145,18 +139,31 @@ export function isWeighedIn(words: string, bullet: Bullet): boolean {
   );
 }
 
-/** "A-Tip" of "Hornet A-Tip": a maker is often left out, and alone may have made something else. */
-function isCalled(phrase: string, bullet: Bullet): boolean {
-  const bare = bareName(phrase);
-  if (!isTelling(bare)) return false;
-  return (
-    bareName(withoutWeight(bullet)).endsWith(bare) ||
-    wordsOf(bullet).some((_, from, words) => isSlipFor(phrase, words.slice(from).join(' ')))
-  );
-}
+/** "Hornet A-Tip" and "A-Tip": a maker is often left out, and alone may have made something else. */
+const endingsOf = remembered((bullet: Bullet) => {
+  const words = withoutWeight(bullet).match(/[\p{L}\d]+/gu) ?? [];
+  return words
+    .map((_, from) => words.slice(from))
+    .map((ending) => ({ phrase: ending.join(' '), bare: bareName(ending.join('')), length: ending.length }))
+    .filter(({ bare }) => isTelling(bare));
+});
 
-/** Whether that is all that words say. */
-export const isNamedWithoutMaker = (words: string, bullet: Bullet): boolean => isCalled(words, bullet);
+/** "Swartpnt" and "Swart pnt" for a Swartpunt. A slip hardly ever changes how a word begins. */
+const isMisspeltFor = ({ phrase, bare, length }: Phrase, bullet: Bullet): boolean =>
+  endingsOf(bullet).some(
+    (ending) =>
+      ending.bare[0] === bare[0] &&
+      Math.abs(ending.bare.length - bare.length) < 2 &&
+      (isMisspelt(phrase, ending.phrase) ||
+        (Math.min(length, ending.length) === 1 && isMisspelt(bare, ending.bare))),
+  );
+
+const isCalled = (words: Phrase, bullet: Bullet): boolean =>
+  isTelling(words.bare) && (endingsOf(bullet)[0]?.bare.endsWith(words.bare) || isMisspeltFor(words, bullet));
+
+/** Whether words call a bullet so, and by that not the own one. */
+export const isCalledIn = (words: string, bullet: Bullet, own?: Bullet): boolean =>
+  phrasesIn(words, LONGEST_NAME).some((each) => isCalled(each, bullet) && !(own && isCalled(each, own)));
 
 /** Whether they tell of it, or of a part of its name, where nothing else is named. */
 export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
@@ -278,10 +285,12 @@ export function otherBulletIn<Each extends Bullet>(
     const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
     return { shown, meant: isMeant(own) ? [] : others.filter(isMeant) };
   });
-  const names = phrasesIn(text, LONGEST_NAME).map(({ phrase, bare }) => ({
-    shown: phrase,
+  const names = phrasesIn(text, LONGEST_NAME).map((words) => ({
+    shown: words.phrase,
     meant:
-      isWithin(ownBare, bare) || isCalled(phrase, own) ? [] : others.filter((each) => isCalled(phrase, each)),
+      isWithin(ownBare, words.bare) || isMisspeltFor(words, own)
+        ? []
+        : others.filter((each) => isCalled(words, each)),
   }));
   return [...weights, ...names].find(({ meant }) => meant.length > 0);
 }

@@ -44,6 +44,13 @@ test.each([
     26,
     /^The calibration was shot at -20.°C\. Now it is 26.°C: warm powder is faster, and these clicks may hit high/,
   ],
+  [
+    'shot and measured in summer',
+    [24],
+    26,
+    -7,
+    /^The calibration was shot at 24.°C and the muzzle velocity was measured at 26.°C\. Now it is -7.°C: cold powder is slower, and these clicks may hit low\. Measure/,
+  ],
   ['shot and used in spring', [12], 14, 21, /^$/],
   ['measured again in the heat', [12], 30, 32, /^$/],
   [

@@ -2,9 +2,10 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { RepeatedMiss } from '../calibration/shots/told-miss';
 import type { DocumentSettings } from '../document/local-data';
 import { entriesOfMeasured } from '../records/retold-velocities';
+import { grouped } from '../shared/grouped';
 import { numberOrNull } from '../shared/stored-values';
 import { measuredVelocityText, temperatureText } from '../shared/units';
-import { capitalized } from '../shared/words';
+import { capitalized, listed } from '../shared/words';
 import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import type { FlightNotice } from './flight-notices';
@@ -37,19 +38,22 @@ export function temperatureNotices(
   if (!shown && velocityAtC !== null && !isOther(velocityAtC)) return [];
   // Clicks by results are for the powder of those groups, whatever was measured before.
   const sources: [what: string, thenC: number | null | undefined][] = shown
-    ? [['groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+    ? [['the groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
     : [
-        ['calibration was shot', measured.calibratedAtC().find(isOther)],
-        ['muzzle velocity was measured', velocityAtC],
+        ['the calibration was shot', measured.calibratedAtC().find(isOther)],
+        ['the muzzle velocity was measured', velocityAtC],
       ];
-  const told = sources.flatMap(([what, thenC = null]) => {
-    if (thenC === null || !isOther(thenC)) return [];
-    const [then, now] = [thenC, nowC].map((temperature) => temperatureText(temperature, units));
-    const change =
-      thenC < nowC
-        ? 'warm powder is faster, and these clicks may hit high'
-        : 'cold powder is slower, and these clicks may hit low';
-    return `The ${what} at ${then}. Now it is ${now}: ${change}.`;
+  const others = sources.flatMap(([what, thenC = null]) =>
+    thenC !== null && isOther(thenC)
+      ? { isColder: thenC < nowC, text: `${what} at ${temperatureText(thenC, units)}` }
+      : [],
+  );
+  const told = [...grouped(others, ({ isColder }) => isColder)].map(([isColder, then]) => {
+    const change = isColder
+      ? 'warm powder is faster, and these clicks may hit high'
+      : 'cold powder is slower, and these clicks may hit low';
+    const known = capitalized(listed(then.map(({ text }) => text)));
+    return `${known}. Now it is ${temperatureText(nowC, units)}: ${change}.`;
   });
   if (told.length === 0) return [];
 

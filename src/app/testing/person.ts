@@ -40,6 +40,15 @@ const TOLD_OF_FORMER: readonly (readonly [key: string, told: string])[] = [
   ['notes', 'the notes “'],
   ['notes', 'what the app has noted there'],
   ['notes', 'Batch notes: '],
+  ['category', 'the type “'],
+  ['make', 'the make “'],
+  ['model', 'the model “'],
+  ['scope', 'the scope “'],
+  ['powder', 'the powder “'],
+  ['primer', 'the primer “'],
+  ['brass', 'the brass “'],
+  ['barrel', 'a barrel of '],
+  ['twist', 'a twist of '],
   ['coal', 'COAL (mm): '],
   ['caseLength', 'Case length (mm): '],
 ];
@@ -313,13 +322,13 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     if (work.id === null && phone.reads('PER-ROUND VALUES') && !isRoundTyped) giveUp(work, OF_ROUND);
     const wantsUse = chance(0.5);
     let takesUse = false;
-    const isOfStored = () => phone.reads(WORDS[work.kind].editing);
     async function pressSave(): Promise<void> {
       await settleRecipe(work);
       // What was begun over a stored record may be a new one by now.
       const plain = phone.sees(button) ? button : WORDS[work.kind].save;
-      const isChoice = phone.sees(AND_USE) && plain === WORDS[work.kind].save;
-      takesUse ||= isChoice ? wantsUse : !isOfStored();
+      const mayKeepUse = phone.sees(AND_USE);
+      const isChoice = mayKeepUse && plain === WORDS[work.kind].save;
+      takesUse ||= isChoice ? wantsUse : !mayKeepUse;
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone.press(isChoice && wantsUse ? AND_USE : plain);
       if (phone.question()) await meanwhile?.();

@@ -520,3 +520,23 @@ test('a group that went high farther away, as by another size of click, asks for
     learnedMisses(documentOf(shooter), shooter.calculate(distanceM).solution).map(({ side }) => side);
   expect([100, 200, 300, 400].map(sidesAt)).toEqual([[], [], ['high'], ['high']]);
 });
+
+test('what a group missed before the scope was zeroed for another load is still told, up and sideways', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const [own, other] = [shooter.load, { ...shooter.load, id: 'load-other', name: 'Other' }];
+  const shoot = (load: typeof own, distanceM: number, impactVertical: string, impactHorizontal: string) => {
+    shooter.load = load;
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal, shotCount: '5' });
+  };
+  shoot(other, 100, '+8', '+6');
+  shoot(own, 400, '+30', '+25');
+  // Nobody has said that it was zeroed.
+  shoot(other, 100, '0', '0');
+  shooter.load = own;
+  const document = { ...documentOf(shooter), loads: [own, other] };
+  const { solution } = shooter.calculate(400);
+  const [up, sideways] = learnedMisses(document, solution);
+  expect(learnedText(up!, sideways!)).toBe(
+    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero: shoot a group here to see what is right now.',
+  );
+});

@@ -89,6 +89,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       repeated && ownZero.asStored(repeated),
       sidewaysMiss(ledger, solution, load, {
         turnedAt: movedSince,
+        ...(zero?.state === 'unknown' && { saidAt: zeroSaidAt(document, solution) }),
         addedRad: missingRad.wind,
         wasKnocked: !!repeated?.movedSince,
         tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,

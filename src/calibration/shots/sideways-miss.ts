@@ -7,6 +7,7 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { isSameClick } from '../../records/sight';
 import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
@@ -26,6 +27,8 @@ interface SidewaysResult extends ShotResult {
 interface KnownSideways {
   /** When the scope was last turned. */
   turnedAt?: string;
+  /** When its owner last said so, where only shots speak for a later turn, and nobody knows the zero of now. */
+  saidAt?: string;
   /** What is dialled beyond the solution, to the right. */
   addedRad?: number;
   /** Shots have shown that it was knocked since it was zeroed. */
@@ -42,11 +45,19 @@ export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  { turnedAt = '', addedRad = 0, wasKnocked = false, tellsOfFlight = () => false }: KnownSideways = {},
+  {
+    turnedAt = '',
+    saidAt = turnedAt,
+    addedRad = 0,
+    wasKnocked = false,
+    tellsOfFlight = () => false,
+  }: KnownSideways = {},
 ): RepeatedMiss | null {
-  const results = ofThisScope(
-    resultsFor(ledger, solution, load, turnedAt).flatMap((each) => readSideways(each) ?? []),
-  );
+  const ofNow = resultsFor(ledger, solution, load, turnedAt);
+  // Until one was shot since, the last ones here are still worth knowing.
+  const isZeroOpen = ofNow.length === 0;
+  const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
+  const results = ofThisScope(known.flatMap((each) => readSideways(each) ?? []));
   if (!wasKnocked && isOfWind(results, addedRad)) return null;
   const [last] = results;
   const { missedRad, openRad } = likeliest(results);
@@ -79,12 +90,17 @@ export function sidewaysMiss(
       2 * ofWindRad <= LARGE_MISS_MOA * RADIANS_PER_MOA
         ? [missingRad - ofWindRad, missingRad + ofWindRad]
         : null,
-    isOfOtherZero: !hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot),
+    isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
   });
   return miss && lastHere && lastHere !== told && isNoGroup(lastHere)
     ? { ...miss, laterOfFew: lastHere }
     : miss;
 }
+
+const isShotHere =
+  ({ distanceM, inputs }: BallisticSolution) =>
+  ({ shot }: ShotResult): boolean =>
+    isNearlyAt(shot.target.distanceM, distanceM) && isSameClick(shot.actualInitialDial, inputs);
 
 /**
  * Those that tell of the scope as it is, the latest first. One that contradicts them was shot before it was turned or knocked, unless

@@ -300,6 +300,25 @@ test.each<[name: string, notes: string, isAsked: boolean, value?: string]>([
   },
 );
 
+test.each([
+  ['the step’s name', { name: 'Again with Karoo' }, {}],
+  ['what it varies', { customVariable: 'Again with Karoo' }, {}],
+  ['notes at a point', {}, { notes: 'Again with Karoo' }],
+])('but another bullet’s maximum is told, as that says nothing of it: %s', async (_, ofStep, ofPoint) => {
+  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  hearOfPowder(workbench, 'Kestrel N 150', 40, { bullet: 'Karoo', bulletWeightGrains: 147 });
+  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const step = ladder(['First'], { variable: 'custom', customVariable: 'Case', ...ofStep });
+  const steps = [{ ...step, testPoints: step.testPoints.map((point) => ({ ...point, ...ofPoint })) }];
+  const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps }) };
+  expect(await workbench.do.commitRevision(content, 'Again')).toBe(true);
+  expect(asked).toEqual([
+    expect.stringMatching(
+      /^“Again with Karoo”\n“Karoo” is .* 40 gr is published: do not load or fire 41\.5 gr.*$/,
+    ),
+  ]);
+});
+
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {
   const { workbench, asked } = await openedRun('CHANGE THEM');
   const { profile, revision } = requirePlace('plan', workbench.place());

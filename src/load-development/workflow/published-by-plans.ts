@@ -214,7 +214,7 @@ function isOverruled(
  */
 const endedFor = remembered((snapshot: Plans) => {
   const isAny = everOverruled(snapshot.revisions).size > 0;
-  const all = isAny ? publishedChargesIn(snapshot) : [];
+  const all = isAny ? [...publishedChargesIn(snapshot), ...(snapshot.elsewhere ?? [])] : [];
   return remembered((own: RifleProjectileProfile) =>
     rememberedText((powder): ReadonlySet<string> => {
       // As loads call their bullet.

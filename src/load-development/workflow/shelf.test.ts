@@ -2,14 +2,17 @@ import { expect, test } from 'vitest';
 import { foundInBoxes } from '../../cabinet/other-boxes';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
+import { memoryDocuments } from '../../records/testing/memory-documents';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { newBatch } from '../../reloading/testing/batches';
+import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { takenOver } from '../model/runs/taken-over';
 import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { planMarks } from './plan-marks';
-import { lastWords } from './plan-words';
+import { lastWords, type Plans } from './plan-words';
+import { publishedChargesIn } from './published-by-plans';
 import { batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
 
 /** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
@@ -111,6 +114,13 @@ test('rounds that a later run has taken over are told by the code that stands on
   ]);
 });
 
+/** What a plan tells of batches, once the document has heard what all of them say. */
+const onShelf = (plan: DevelopmentPlan, snapshot: Plans, document: LocalData) =>
+  batchesAbove(
+    plan,
+    memoryDocuments({ ...document, publishedCharges: publishedChargesIn(snapshot) }).latest(),
+  );
+
 test('batches outside of plans are told, too, as long as they hold more of the same powder', () => {
   const { plan, snapshot } = shelf();
   const told = (powderChargeGrains: number, changed: Partial<LoadProfile> = {}) => {
@@ -120,7 +130,7 @@ test('batches outside of plans are told, too, as long as they hold more of the s
       components: [],
     } as unknown as LocalData;
     const batch = newBatch({ powderChargeGrains });
-    return batchesAbove({ plan, snapshot }, withRecordBatch(document, batch)).map(({ line }) => line);
+    return onShelf(plan, snapshot, withRecordBatch(document, batch)).map(({ line }) => line);
   };
   expect(told(41.9)).toEqual([
     expect.stringMatching(
@@ -140,10 +150,7 @@ test('rounds are told whichever name their powder had when they were loaded, and
   ] as unknown as LocalData['components'];
   const told = (powder: string, plans: typeof snapshot & { powders?: string[][] }) => {
     const document = { loads: [{ ...load, powder }], reloadBatches: [], components } as unknown as LocalData;
-    return batchesAbove(
-      { plan, snapshot: plans },
-      withRecordBatch(document, newBatch({ powderChargeGrains: 41.9 })),
-    ).length;
+    return onShelf(plan, plans, withRecordBatch(document, newBatch({ powderChargeGrains: 41.9 }))).length;
   };
   expect(names.map((name) => told(name, { ...snapshot, powders: [names] }))).toEqual([1, 1]);
 
@@ -173,6 +180,6 @@ test('another planâ€™s lower maximum that the owner has compared with this oneâ€
     revision.planId === plan!.id ? { ...revision, overrules: [lower!.id] } : revision,
   );
   const linesWith = (revisions: typeof compared) =>
-    batchesAbove({ plan: plan!, snapshot: { ...snapshot, revisions } }, document).length;
+    onShelf(plan!, { ...snapshot, revisions }, document).length;
   expect([linesWith(snapshot.revisions), linesWith(compared)]).toEqual([1, 0]);
 });

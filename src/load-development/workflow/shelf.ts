@@ -1,9 +1,7 @@
 import type { OtherBox } from '../../cabinet/other-boxes';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { countingFor } from '../../records/charges/counting-maxima';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { withOtherNames } from '../../records/charges/published-names';
 import { formerRecord } from '../../records/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { knownForRounds } from '../../reloading/batch/known-rounds';
@@ -23,7 +21,7 @@ import { codeOnBox } from '../model/runs/taken-over';
 import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { mayBeForSameRounds, publishedChargesIn } from './published-by-plans';
+import { mayBeForSameRounds } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -117,25 +115,21 @@ interface BatchAbove {
   line: string;
 }
 
-/** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for. */
+/** The same of batches that were loaded outside of plans, with the powder and bullet that this one is for: as their own card tells it. */
 export function batchesAbove(
-  { plan, snapshot }: PlanAtHand,
+  plan: Pick<DevelopmentPlan, 'id'>,
   document: Pick<
     LocalData,
-    'loads' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
+    'loads' | 'publishedCharges' | 'reloadBatches' | 'formerRecords' | 'components' | 'chronographSessions'
   >,
 ): BatchAbove[] {
-  const said = withOtherNames(publishedChargesIn(snapshot), document);
-  const publishedCharges = said.filter(({ planId }) => planId === plan.id);
+  const ofPlan = document.publishedCharges.filter(({ planId }) => planId === plan.id);
   return batchRows(document).flatMap((row) => {
-    const { published, of } = knownForRounds(row, { ...document, publishedCharges });
-    const isCounting = published && of && countingFor(of.recipe, said).includes(published);
+    const isForSame = knownForRounds(row, { ...document, publishedCharges: ofPlan }).published !== undefined;
     const isLeft = lifecycleOf(row).state !== 'trashed' && !areRoundsSpent(row, document);
-    const batch = isCounting && isLeft ? recordBatchOf(row) : null;
+    const batch = isForSame && isLeft ? recordBatchOf(row) : null;
     const grains = batch && greatestCharge(batch);
-    if (!grains) return [];
-    // As their own card tells it.
-    const most = knownForRounds(row, { ...document, publishedCharges: said }).published?.mostGrains;
+    const most = grains && knownForRounds(row, document).published?.mostGrains;
     if (!most || !isAboveMaximum(grains, most)) return [];
     const load =
       document.loads.find(({ id }) => id === row.loadId) ??

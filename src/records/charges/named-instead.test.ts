@@ -57,6 +57,7 @@ test.each([
   ['Filled with N150', 'N150', 41],
   ['Shot the 147s instead', '147s', 42],
   ['Karoo Hybrid in these', 'Karoo Hybrid', 42],
+  ['Karoo Hybird in these', 'Karoo Hybird', 42],
   ['147 gr match load', '147 gr', 42],
 ])('“%s” on a load of 43 gr Kestrel is held to what is published for that', (words, shown, most) => {
   expect(told(words)).toContain(

@@ -217,8 +217,8 @@ const EVERYDAY =
 /** Whether a word names something where no charge stands beside it. */
 export const isTelling = (bare: string): boolean => bare.length >= FEWEST_LETTERS && !EVERYDAY.test(bare);
 
-/** Words that stand side by side, and may be a powder's name. */
-interface Phrase {
+/** Words that stand side by side, and may be a powder's name, or a bullet's. */
+export interface Phrase {
   phrase: string;
   bare: string;
   length: number;

@@ -79,7 +79,11 @@ function toldOfTool(form: EquipmentForm, stored: EquipmentForm): Measured<Equipm
   );
   return isSame
     ? []
-    : [{ told: `the make and model “${form.makeModel}”`, members: ['makeModel'] }, notesOfIt(form)];
+    : [
+        { told: `the type “${form.category}”`, members: ['category'] },
+        { told: `the make and model “${form.makeModel}”`, members: ['makeModel'] },
+        notesOfIt(form),
+      ];
 }
 
 export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {

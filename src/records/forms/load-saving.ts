@@ -77,8 +77,14 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
       form[key].trim() !== stored[key].trim();
     const isOtherRound = (['cartridge', 'bullet', 'weight', 'powder'] as const).some(isOther);
     const velocity = measuredVelocityText(readTypedNumber(form.velocity) ?? 0, settings);
+    // Whoever takes the charge out may enter what they have bought.
+    const parts = (['powder', 'primer', 'brass'] as const).filter(() => form.charge.trim() === '');
     return isOtherRound || isOther('charge')
-      ? [{ told: `a muzzle velocity of ${velocity}`, members: ['velocity'] }, notesOfIt(form)]
+      ? [
+          { told: `a muzzle velocity of ${velocity}`, members: ['velocity'] },
+          ...parts.map((part) => ({ told: `the ${part} “${form[part]}”`, members: [part] })),
+          notesOfIt(form),
+        ]
       : [];
   },
   ofAnother: (form, stored, id) => ({
@@ -126,7 +132,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   },
   usedInstead({ form, recordId }, document) {
     const [rifle, load] = [activeRifle(document), activeLoad(document)];
-    if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return '';
+    if (!rifle || load?.id === recordId || isOfFormerBarrel(form, document)) return undefined;
     const isOfAnother = rifle.id !== form.rifleId;
     if (!load) return isOfAnother ? rifle.name : '';
     return isOfAnother ? `${rifle.name} · ${load.name}` : load.name;

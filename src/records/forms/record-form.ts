@@ -230,8 +230,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   ): unknown;
   /** To what a saved record belongs, in a sentence. */
   tiesOf?(record: Item, document: LocalData): string;
-  /** What solutions go on with unless this stored record is put into use; empty where it is, or nothing else is. */
-  usedInstead?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string;
+  /** What solutions go on with unless this record is put into use: empty where nothing is, undefined where it is itself or can't be. */
+  usedInstead?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string | undefined;
   /** What a saved record shows to be wrong in another one. */
   doubtElsewhere?(record: Item, document: LocalData): string;
   /**

@@ -28,6 +28,8 @@ export function renamedBullet(
   const name = typed.bullet.trim();
   const isOther =
     !part ||
+    // What was chosen from the catalogue has its true name, and its maker's values.
+    part.catalogReference !== undefined ||
     ![stored.bullet, over].every((each) => isAmong(namesOf(part), each)) ||
     isOtherWeight(typed, stored) ||
     othersCalled(part, name, components).length > 0 ||

@@ -43,7 +43,7 @@ import {
   TOLD,
 } from './rifle-form';
 import { CHOSEN_PARTS, partsTold } from './rifle-parts';
-import { clickInForce, enterRifleText } from './rifle-scope';
+import { clickInForce, enterRifleText, returnToManualScope } from './rifle-scope';
 import { withRecord } from './save-record';
 
 export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
@@ -102,7 +102,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     settleRifle(dialogs, document, typedRifle(form, recordId), (change) => save({ change })),
   usedInstead({ recordId }, document) {
     const rifle = activeRifle(document);
-    return rifle && rifle.id !== recordId ? rifle.name : '';
+    return rifle?.id === recordId ? undefined : (rifle?.name ?? '');
   },
   find: (document, id) => document.rifles.find((rifle) => rifle.id === id),
   change: rifleChange,
@@ -140,12 +140,15 @@ function measuredOn(
   const changed = changedFields(rifleSaving.fields, stored, form);
   const notes = notesOfIt(form);
   if (!changed.has('model') && !changed.has(BARREL)) return [notes];
-  const { barrel, twist, sight, zero, manualClickUnit, manualClickValue } = form;
+  const { make, model, scope, barrel, twist, sight, zero, manualClickUnit, manualClickValue } = form;
   const click = {
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
     members: ['manualClickValue', 'manualClickChoice'],
   } as const;
   return [
+    { told: `the make “${make}”`, members: ['make'] },
+    { told: `the model “${model}”`, members: ['model'] },
+    { told: `the scope “${scope}”`, members: ['scope'] },
     { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
     { told: `a twist of 1:${twist}`, members: ['twist'] },
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
@@ -182,7 +185,9 @@ function rifleRefusal(form: RifleForm): Notice | undefined {
 function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => boolean): DocumentChange {
   return (document) => {
     const stored = document.rifles.find((rifle) => rifle.id === id);
-    const rifle = rifleRecord(stored ? form : withoutScopesOf(document.rifles, form), id, stored?.createdAt);
+    const asNew = () =>
+      withoutScopesOf(document.rifles, form.scope.trim() ? form : returnToManualScope(form));
+    const rifle = rifleRecord(stored ? form : asNew(), id, stored?.createdAt);
     const { components, record } = equippedRifle(document, rifle, isEntered);
     const saved = { ...document, components, rifles: withRecord(document.rifles, record) };
     return document.activeRifleId === id ? saved : withRifle(saved, id);

@@ -138,7 +138,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   const owner = ownerOf(draft, saving, documents.latest());
   /** A new record takes the place of this; whoever corrects another stored one, or makes a new one of it, chooses whether it does. */
-  const inUse = saving.usedInstead?.(draft, documents.latest()) ?? '';
+  const inUse = saving.usedInstead?.(draft, documents.latest());
   const stored = madeOfStored(draft);
   const mayKeepUse =
     stored !== undefined && Boolean(saving.usedInstead?.({ ...draft, recordId: stored }, documents.latest()));
@@ -367,7 +367,10 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   /** Solutions go on with what the button leaves in use. */
   function leftInUse(label: string): string | undefined {
     if (mayKeepUse) return `${label} keeps ${inUse} in use.`;
-    return inUse && isChanged ? `${label} puts it in use instead of ${inUse}.` : undefined;
+    if (!isChanged || inUse === undefined) return undefined;
+    if (inUse) return `${label} puts it in use instead of ${inUse}.`;
+    // Whoever only corrects a note may not expect it.
+    return isStored ? `${label} puts it in use.` : undefined;
   }
 
   return {

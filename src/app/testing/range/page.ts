@@ -10,6 +10,7 @@ import { withPair } from '../../../records/active-pair';
 import { correctionsOf, correctionText, dialsBeside, solvedDial } from '../../../solution/beside-clicks';
 import { calibrationCautions } from '../../../solution/calibration-cautions';
 import { firingContext } from '../../../solution/firing-context';
+import { flightNotices } from '../../../solution/flight-notices';
 import type { Physics, Turret } from './physics';
 
 /** What the shooter reads on the SOLUTION page with this load, distance and air. */
@@ -71,6 +72,7 @@ export function openPage(
         ...corrections.map(correctionText),
         ...misses.map((miss) => learnedText(miss)),
         zeroText(document, solution),
+        ...flightNotices(solution, context, document.settings, misses).map((notice) => notice.text),
       ]
         .filter(Boolean)
         .join(' | '),

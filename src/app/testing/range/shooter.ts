@@ -23,7 +23,7 @@ import type { Phones } from './phones';
 import { type Angles, anglesOf, type Physics, type Turret } from './physics';
 
 /** How far off the centre of five shots may be by luck; that of fewer is off by more. */
-const MOST_LUCK_MOA = 0.3;
+export const MOST_LUCK_MOA = 0.3;
 /** Not everybody fires five each time. */
 const SHOT_COUNTS = [1, 2, 3, 5, 5, 5, 8];
 /** Less beside the middle is a hit. */

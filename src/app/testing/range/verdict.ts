@@ -9,6 +9,7 @@ import { openInUse } from '../../../solution/velocity-in-use';
 import type { KnownVelocity, Seen } from './memory';
 import type { Page } from './page';
 import { type Angles, TURRETS } from './physics';
+import { MOST_LUCK_MOA } from './shooter';
 
 /** What no group of three tells from a hit, and half a click twice. */
 const TOLERATED_MOA = 1.1;
@@ -39,6 +40,19 @@ interface Known {
 
 const leastOf = (rads: readonly number[]): number => (rads.length > 0 ? Math.min(...rads) : 0);
 
+/**
+ * Beside a zero that nobody knows, only shots at several distances tell how much of their miss is the zero's, and how much the flight's:
+ * beyond them, their luck counts the more, the nearer together they are.
+ */
+function openBeyondRad(distanceM: number, told: readonly Seen[], missedRad: Known['missedRad']): number {
+  const toldM = told.map((each) => each.distanceM);
+  const [nearM, farM] = [Math.min(...toldM), Math.max(...toldM)];
+  const nearestM = Math.min(farM, Math.max(nearM, distanceM));
+  if (told.length === 0 || nearestM === distanceM) return 0;
+  const luckRad = 2 * MOST_LUCK_MOA * RADIANS_PER_MOA * Math.abs((distanceM - nearestM) / (farM - nearM));
+  return Math.min(luckRad, Math.abs(missedRad(distanceM) - missedRad(nearestM)));
+}
+
 /** What a page says that isn't true, or leaves unsaid though it was seen; undefined where it is right. */
 export function untruthOf(page: Page, known: Known): string | undefined {
   const { neededRad, missedRad, liftRad, warmthRad, distanceM, seen, shots } = known;
@@ -53,15 +67,16 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     warmthRad(each.temperatureC - page.solution.inputs.environment.temperatureC);
   const telling = seen.length > 0 ? seen : shots;
   const near = isSeen ? here : telling;
-  // Beside a zero that nobody knows, shots at one distance don't tell how much of their miss is the zero's, and how much the flight's.
-  const [toldM, ...othersM] = new Set(telling.map((each) => each.distanceM));
-  const isFlightOpen = page.zero?.state === 'unknown' && toldM !== undefined && othersM.length === 0;
-  const openFlightRad = isFlightOpen ? Math.abs(missedRad(distanceM) - missedRad(toldM)) : 0;
+  const openFlightRad = page.zero?.state === 'unknown' ? openBeyondRad(distanceM, telling, missedRad) : 0;
+  // Whoever reads how warm it was when the groups behind these clicks were shot knows what that leaves open elsewhere.
+  const toldWarmthRad = isSeen
+    ? 0
+    : Math.max(0, ...page.missesOf('elevation').map(({ warmerC = 0 }) => warmthRad(warmerC)));
   // Nobody can tell less from the wind or the powder, be it that of now or of what was seen.
   const openRad: Angles = {
     elevation:
       Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) +
-      leastOf(near.map(otherWarmthRad)) +
+      Math.max(leastOf(near.map(otherWarmthRad)), toldWarmthRad) +
       openFlightRad,
     wind: Math.max(misjudgedWindRad(page.solution), leastOf(telling.map(({ openWindRad }) => openWindRad))),
   };
@@ -105,11 +120,11 @@ export function untruthOfVelocity(
   // Clicks by results are for the powder of their groups, and the page tells how warm that was.
   if (dialledByResults('elevation', missesOf('elevation'))) return undefined;
   const told = flightNotices(solution, firingContext(document), document.settings, [])
-    .map((notice) => notice.text)
-    .find((each) => each.startsWith('The muzzle velocity was measured at '));
+    .map((notice) => /muzzle velocity was measured at [^.]*/.exec(notice.text)?.[0])
+    .find(Boolean);
   const nowC = solution.inputs.environment.temperatureC;
   const isOtherAir = temperatureC !== undefined && Math.abs(temperatureC - nowC) >= OTHER_TEMPERATURE_C;
-  if (isOtherAir && !told?.includes(`at ${temperatureText(temperatureC, document.settings)}`))
+  if (isOtherAir && !told?.endsWith(` at ${temperatureText(temperatureC, document.settings)}`))
     return `It was measured at ${temperatureC} °C, and it is ${nowC} °C: ${told ?? 'nothing is said'}`;
   return told && !isOtherAir ? `It is as warm as it was: ${told}` : undefined;
 }

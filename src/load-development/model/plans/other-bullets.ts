@@ -1,4 +1,4 @@
-import { type Bullet, isNamedIn, isNamedWithoutMaker, isPartlyNamedIn } from '../../../records/bullet-names';
+import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
 import { BULLETS, weightsIn } from '../../../records/charges/weights-in-words';
 import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -39,7 +39,7 @@ export const heavierAt = (step: DevelopmentStep, point: DevelopmentTestPoint, ow
 
 const namesOwn = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
   weightsAt(step, point, own.bulletWeightGrains).includes(own.bulletWeightGrains) ||
-  ownWords([point]).some((words) => isNamedWithoutMaker(words, own));
+  ownWords([point]).some((words) => isCalledIn(words, own));
 
 const OF_BULLETS = new RegExp(`(?<!${LETTER})(?:${BULLETS})(?!${LETTER})`, 'iu');
 
@@ -85,8 +85,8 @@ export function namesBullet(
   return ownWords([point]).some((words) => {
     if (isNamedIn(words, bullet)) return mayWeigh || bareName(words).includes(bareName(bullet.bullet));
     const isPart =
-      isNamedWithoutMaker(words, bullet) || (comparesBullets(step, own) && isPartlyNamedIn(words, bullet));
-    return isPart && mayWeigh && !isPartlyNamedIn(words, own) && !isNamedWithoutMaker(words, own);
+      isCalledIn(words, bullet, own) || (comparesBullets(step, own) && isPartlyNamedIn(words, bullet));
+    return isPart && mayWeigh && !isPartlyNamedIn(words, own);
   });
 }
 

@@ -20,6 +20,7 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
   const { navigation } = useCore();
   const { openBatch } = useSubject(createReloading);
   const loads = useDocument((document) => document.loads);
+  const publishedCharges = useDocument((document) => document.publishedCharges);
   const reloadBatches = useDocument((document) => document.reloadBatches);
   const formerRecords = useDocument((document) => document.formerRecords);
   const components = useDocument((document) => document.components);
@@ -27,11 +28,15 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
   const boxes = useMemo(() => boxesAbove(plan, snapshot), [plan, snapshot]);
   const batches = useMemo(
     () =>
-      batchesAbove(
-        { plan, snapshot },
-        { loads, reloadBatches, formerRecords, components, chronographSessions },
-      ),
-    [plan, snapshot, loads, reloadBatches, formerRecords, components, chronographSessions],
+      batchesAbove(plan, {
+        loads,
+        publishedCharges,
+        reloadBatches,
+        formerRecords,
+        components,
+        chronographSessions,
+      }),
+    [plan, loads, publishedCharges, reloadBatches, formerRecords, components, chronographSessions],
   );
   /** They may belong to an older revision, whose runs this page doesn't show. */
   async function openBoxes(run: DevelopmentRun) {
