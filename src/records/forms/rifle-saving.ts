@@ -151,6 +151,9 @@ function measuredOn(
     { told: `the scope “${scope}”`, members: ['scope'] },
     { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
     { told: `a twist of 1:${twist}`, members: ['twist'] },
+    ...(form.twistDirection === 'left'
+      ? [{ told: 'a left-hand twist', members: ['twistDirection'] as const }]
+      : []),
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),

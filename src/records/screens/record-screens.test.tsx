@@ -2028,7 +2028,8 @@ test.each([
 
 test('a neighbour’s rifle that is typed over one’s own has nothing of that once its owner has said so', () => {
   const attached = [{ componentId: 'c', role: 'scope', attachedAt: '2026-05-01T06:07:08.000Z' }];
-  const own = { ...tikka, make: 'Tikka', scope: 'Schmidt 5-25', componentAttachments: attached };
+  const parts = { scope: 'Schmidt 5-25', componentAttachments: attached, twistDirection: 'left' as const };
+  const own = { ...tikka, make: 'Tikka', ...parts };
   const { dialogs, latest } = openRecords(RifleRecords, { rifles: [own], activeRifleId: own.id });
   press('EDIT');
   type('Profile name', 'Neighbour 308');
@@ -2039,7 +2040,32 @@ test('a neighbour’s rifle that is typed over one’s own has nothing of that o
   answerWith(dialogs, 'NO, LEAVE IT EMPTY');
   const [before, next] = latest().rifles;
   expect(before).toMatchObject({ make: 'Tikka', scope: 'Schmidt 5-25' });
-  expect(next).toMatchObject({ name: 'Neighbour 308', make: '', scope: '', componentAttachments: [] });
+  expect(next).toMatchObject({
+    ...{ name: 'Neighbour 308', make: '', scope: '', componentAttachments: [] },
+    twistDirection: 'right',
+  });
+});
+
+test('a maximum that is entered at a charge holds it at once, beside a lower one of somebody else only where that is said', () => {
+  const load = { ...match, bullet: 'Harrier 140', bulletWeightGrains: 140, powder: 'N150' };
+  const friends = { planId: 'p', plan: 'Ladder', rifleId: 'r9', cartridge: match.cartridge, powder: 'N150' };
+  const lent = { ...friends, bullet: load.bullet, bulletWeightGrains: 140, mostGrains: 40 };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [load, { ...load, id: 'l2', name: 'Friend’s', publishedCharge: lent }],
+    activeRifleId: tikka.id,
+  });
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  type('Charge', '42');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  press('SAVE MAXIMUM');
+  screen.getByText('Enter the charge from your book.');
+  type('Most powder', '41.5');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)?.message).toMatch(/gives 40 gr as the most for N150 .*Your book gives 41\.5 gr/);
+  answerWith(dialogs, '41.5 GR COUNTS, NOT 40 GR');
+  screen.getByText(/^42 gr exceeds the published maximum of 41\.5 gr that your book gives for N150/);
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains: 41.5, powder: 'N150' }]);
 });
 
 test('whoever corrects a note is told beforehand that it puts the load in use, where none is', () => {
