@@ -9,12 +9,18 @@ import { type PublishedCharge, statementOf } from './published-charges';
 
 // Which published maxima are for a rifle's cartridge, and which of them its owner has set aside.
 
+/** Whether it names this cartridge, or one that its owner has called the same. */
+export const isOfCartridge = (
+  said: Pick<PublishedCharge, 'cartridge' | 'alsoCalled'>,
+  cartridge: string,
+): boolean =>
+  [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge));
+
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
-    [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) ||
-    (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+    isOfCartridge(said, cartridge) || (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
 
 /** Whether its cartridge may at least be another name for this one, which only the owner knows. */
 export const mayBePublishedFor =
@@ -64,6 +70,8 @@ export function countingFor(
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
           !isOtherWeight(word, said) &&
+          // Nor for the rounds of another barrel, for which the other one was published.
+          (isOfCartridge(word, cartridge) || !isOfCartridge(said, cartridge)) &&
           !isForFirstAlone(said, word, own),
       ),
   );

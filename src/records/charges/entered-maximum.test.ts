@@ -114,6 +114,17 @@ describe('what somebody enters of their book', () => {
     expect(noticeAt(beside(said, 40))).toContain('40 gr');
   });
 
+  test('takes no lower one away from another cartridge that its rifle had', () => {
+    const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
+    const friends = { ...phone().loads[0]!, id: 'l2', publishedCharge: said };
+    const before = phone({ loads: [LOAD, friends] });
+    const magnum = { ...before.loads[0]!, cartridge: '.300 Winchester Magnum' };
+    const lower = lowerOfOthers(68, magnum, before.publishedCharges)!;
+    const after = normalizeData(withMaximumOfBook(magnum, 68, [statementOf(lower)])(before));
+    expect(noticeAt(after, { cartridge: '.300 Winchester Magnum' })).toBe('');
+    expect(noticeAt(after)).toContain('42 gr');
+  });
+
   test('goes along with a load that somebody sends, and tells whose book it is', () => {
     const sender = { ...document, activeRifleId: RIFLE.id, activeLoadId: LOAD.id };
     const { load } = personalProfileExport(sender);

@@ -1,12 +1,12 @@
 import type { DocumentChange } from '../../document/document-store';
 import { makeId } from '../../shared/ids';
-import { listOf, textOf } from '../../shared/stored-values';
+import { textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight, isOfOneLine } from '../bullet-names';
 import { chargeDoubt, valuesOfLoad } from '../plausible/plausible-load';
-import { isSameCartridge } from '../same-cartridge';
+import { isOfCartridge } from './counting-maxima';
 import { isAboveMaximum, knownCharge, type Recipe, saidWords } from './known-charge';
 import { lowest } from './left-by-others';
 import { isSurelyOne, powderKinship } from './powder-names';
@@ -34,7 +34,7 @@ const ofBook = (recipe: Recipe, published: Known) =>
 const isOfThese =
   ({ cartridge, powder, ...bullet }: Recipe) =>
   (said: PublishedCharge): boolean =>
-    [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge)) &&
+    isOfCartridge(said, cartridge) &&
     said.bulletWeightGrains === bullet.bulletWeightGrains &&
     isOfOneLine(said, bullet) &&
     // Otherwise its owner has said that both are one.
