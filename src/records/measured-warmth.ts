@@ -89,7 +89,11 @@ export function withWarmthAtShots(document: LocalData, before: LoadProfile): Loc
     const then = { ...before, muzzleVelocityFps: load.temperatureOfFps ?? load.muzzleVelocityFps };
     const [measured, other] = measuring(then, { ...document, chronographSessions: sessions });
     // Of several that say nearly the same, nobody knows which one was meant.
-    if (!measured || other || firedAtC(measured) === temperatureC) return sessions;
+    if (!measured || other) return sessions;
+    const known = firedAtC(measured);
+    // Whoever has only saved the load again doesn't overrule what was said of the shots.
+    const isEntered = temperatureC !== numberOrNull(before.muzzleVelocityTemperatureC);
+    if (known === temperatureC || (known !== null && !isEntered)) return sessions;
     const facts = { ...membersOf(measured.facts), temperatureC };
     return sessions.map((session) =>
       session === measured ? { ...session, facts, updatedAt: nowIso() } : session,

@@ -18,6 +18,7 @@ import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { PART_TYPES } from './component-form';
+import { asNewRecord, measuredElsewhere } from './next-record';
 import { draftOf } from './record-form';
 import {
   emptyRifleForm,
@@ -470,6 +471,15 @@ describe('what was chosen by mistake', () => {
     // An older release keeps what it doesn't know of, and may have put another part there.
     const next = { ...stored.catalogReferences?.[role], researchKey: 'next' } as CatalogReference;
     expect(rifleFormOf({ ...stored, catalogReferences: { [role]: next } }).replaced).toEqual({});
+  });
+
+  test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
+    const stored = rifleFormOf(savedWith(['scope', wrongScope]));
+    const typed = { ...draftOf(stored, 'r'), form: { ...stored, name: 'Second', barrel: '660' } };
+    const without = measuredElsewhere(typed, rifleSaving, memoryDocuments().latest());
+    const documents = memoryDocuments();
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    expect(documents.latest().rifles).toMatchObject([{ scope: '', clickValue: 0, manualClickValue: 0 }]);
   });
 
   test('what a former published part had filled in is nobody’s entry', () => {

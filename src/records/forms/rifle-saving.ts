@@ -113,10 +113,10 @@ const PUBLISHED_BY = ['make', 'model', 'caliber'] as const;
 
 /** What the catalogue says of a scope stays true; the click that its owner had before it came isn't even on the screen. */
 function rifleOfAnother(typed: RifleForm, stored: RifleForm): RifleForm {
-  const form = { ...typed, replaced: {} };
-  if (PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim())) return form;
-  const own = withoutPartsOf(stored, form);
-  return hasOwnClick(form) ? own : { ...own, manualClickValue: '', manualClickChoice: '' };
+  const unseen = hasOwnClick(typed) ? {} : { manualClickValue: '', manualClickChoice: '' };
+  const form = { ...typed, ...unseen, replaced: {} };
+  const isPublished = PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim());
+  return isPublished ? form : withoutPartsOf(stored, form);
 }
 
 const hasOwnClick = (form: RifleForm): boolean => form.scopeAdjustmentSource === 'manual';
