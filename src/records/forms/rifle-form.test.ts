@@ -482,6 +482,16 @@ describe('what was chosen by mistake', () => {
     expect(documents.latest().rifles).toMatchObject([{ scope: '', clickValue: 0, manualClickValue: 0 }]);
   });
 
+  test('with a scope of its own, the next rifle has no click, sight height and zero of the former one’s', () => {
+    const documents = memoryDocuments();
+    const first = saveDraft(draftOf({ ...own, sight: '45', zero: '100' }), rifleSaving, documents);
+    const typed = { ...first, form: { ...first.form, name: 'Second', scope: 'Hawk' } };
+    const without = measuredElsewhere(typed, rifleSaving, documents.latest());
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    const measured = { sightHeightMm: 0, zeroDistanceM: 0, clickValue: 0 };
+    expect(documents.latest().rifles[1]).toMatchObject({ make: 'Own', scope: 'Hawk', ...measured });
+  });
+
   test('what a former published part had filled in is nobody’s entry', () => {
     const { replaced: _, ...older } = savedWith(['scope', wrongScope]);
     const documents = memoryDocuments({ rifles: [older] });

@@ -138,23 +138,28 @@ function measuredOn(
   { settings }: LocalData,
 ): ReturnType<NonNullable<typeof rifleSaving.measured>> {
   const changed = changedFields(rifleSaving.fields, stored, form);
-  const notes = notesOfIt(form);
-  if (!changed.has('model') && !changed.has(BARREL)) return [notes];
   const { make, model, scope, barrel, twist, sight, zero, manualClickUnit, manualClickValue } = form;
   const click = {
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
     members: ['manualClickValue', 'manualClickChoice'],
   } as const;
-  return [
+  const isOtherRifle = changed.has('model') || changed.has(BARREL);
+  const ofRifle = [
     { told: `the make “${make}”`, members: ['make'] },
     { told: `the model “${model}”`, members: ['model'] },
     { told: `the scope “${scope}”`, members: ['scope'] },
     { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
     { told: `a twist of 1:${twist}`, members: ['twist'] },
+  ] as const;
+  const ofScope = [
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),
-    notes,
+  ] as const;
+  return [
+    ...(isOtherRifle ? ofRifle : []),
+    ...(isOtherRifle || changed.has('scope') ? ofScope : []),
+    notesOfIt(form),
   ];
 }
 
