@@ -162,8 +162,8 @@ const isCalled = (words: Phrase, bullet: Bullet): boolean =>
   isTelling(words.bare) && (endingsOf(bullet)[0]?.bare.endsWith(words.bare) || isMisspeltFor(words, bullet));
 
 /** Whether words call a bullet so, and by that not the own one. */
-export const isCalledIn = (words: string, bullet: Bullet, own: Bullet): boolean =>
-  phrasesIn(words, LONGEST_NAME).some((each) => isCalled(each, bullet) && !isCalled(each, own));
+export const isCalledIn = (words: string, bullet: Bullet, own?: Bullet): boolean =>
+  phrasesIn(words, LONGEST_NAME).some((each) => isCalled(each, bullet) && !(own && isCalled(each, own)));
 
 /** Whether they tell of it, or of a part of its name, where nothing else is named. */
 export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>

@@ -153,7 +153,8 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
         asked.title === 'The same for the new one?' ||
         (work && ASKS_WHETHER_IT_HOLDS.test(asked.title))
       ) {
-        const isKept = chance(0.5);
+        // Without its type, no tool can be saved.
+        const isKept = chance(0.5) || asked.message?.includes('the type “') === true;
         const label = asked.buttons!.at(isKept ? 1 : 0)!.label;
         tell(label);
         await phone.answer(label);
@@ -285,7 +286,9 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     const [, now, here] = OVERTAKEN.exec(phone.textLike(OVERTAKEN) ?? '') ?? [];
     if (now === undefined || here === undefined) return false;
     const seen = Object.entries({ ...work.found, ...work.typed });
-    const told = seen.filter(([, text]) => text && here.includes(text));
+    // "Make 10016." tells of no 100 m.
+    const isIn = (text: string) => new RegExp(`(?<!\\w)${text.replace(/\W/g, '\\$&')}(?!\\w)`).test(here);
+    const told = seen.filter(([, text]) => text && isIn(text));
     const asOne = AS_ONE[work.kind] ?? [];
     const isOne = told.some(([key]) => asOne.includes(key));
     const asked = isOne ? seen.filter(([key]) => asOne.includes(key)) : told;
@@ -328,7 +331,7 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
       const plain = phone.sees(button) ? button : WORDS[work.kind].save;
       const mayKeepUse = phone.sees(AND_USE);
       const isChoice = mayKeepUse && plain === WORDS[work.kind].save;
-      takesUse ||= isChoice ? wantsUse : !mayKeepUse;
+      takesUse = isChoice ? wantsUse : !mayKeepUse;
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone.press(isChoice && wantsUse ? AND_USE : plain);
       if (phone.question()) await meanwhile?.();

@@ -1,10 +1,11 @@
+import type { Bullet } from '../../records/bullet-names';
 import { listed } from '../../shared/words';
 import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
 import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
 import { roundCharges } from '../model/plans/round-charge';
 import { getsRecipeCharge } from '../model/plans/same-charge';
-import { bulletName } from '../model/plans/workspace';
+import { bulletName, bulletOf } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -27,7 +28,7 @@ interface BulletRound {
   charge: DevelopmentQuantity;
 }
 
-const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: number): BulletRound[] =>
+const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: Bullet): BulletRound[] =>
   steps.flatMap((step) => {
     if (!step.testPoints.some((point) => mayBeHeavier(step, point, own))) return [];
     const ofRecipe = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
@@ -35,7 +36,7 @@ const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: 
       const { point } = round;
       const charge = round.charge ?? ofRecipe;
       return charge && mayBeHeavier(step, point, own)
-        ? { step, words: variedText(point), bullet: heavierAt(step, point, own), charge }
+        ? { step, words: variedText(point), bullet: heavierAt(step, point, own.bulletWeightGrains), charge }
         : [];
     });
   });
@@ -47,7 +48,7 @@ export function bulletQuestion(
   projectile: DevelopmentProjectile,
   steps = plan.steps,
 ): PowderQuestion | null {
-  const own = projectile.weightGrains;
+  const own = bulletOf(projectile);
   const others = otherBullets(plan, steps, own);
   if (others.length === 0) return null;
   const said = agreed.flatMap((earlier) => otherBullets(earlier, earlier.steps, own));

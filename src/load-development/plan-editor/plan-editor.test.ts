@@ -479,7 +479,11 @@ test.each<[string, string[], string[], RegExp[]]>([
     {
       isReadOnly: () => false,
       saveDraft: async () => {},
-      ask: async ({ title }) => asked.push(title) > 0,
+      ask: async ({ title, message }) => {
+        expect(message).toContain('41 gr is the most behind another bullet.');
+        return asked.push(title) > 0;
+      },
+      lessForOthers: (_, grains) => (grains > 41 ? '41 gr is the most behind another bullet.' : ''),
       commit: async () => {},
       acknowledge: () => Promise.reject(new Error('Nothing is accepted here.')),
     },

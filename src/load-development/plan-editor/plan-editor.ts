@@ -2,8 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
-import type { PowderPlan } from '../model/plans/plan-powders';
-import { isNamed } from '../model/plans/powder';
+import { mayNameBullets } from '../model/plans/other-bullets';
+import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';
+import { isNamed, type Powder } from '../model/plans/powder';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -11,6 +12,7 @@ import type {
   DevelopmentStep,
   RifleProjectileProfile,
 } from '../model/records/plan-types';
+import { grainsOf } from '../model/values/quantity';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { bulletQuestion } from './bullet-question';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
@@ -60,6 +62,8 @@ export interface PlanEditorPorts {
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
   /** What a note says of the plan's own rounds. */
   ownNote?(note: string): string;
+  /** What is published behind another bullet, where that is less than so much of the recipe's powder. */
+  lessForOthers?(recipe: Powder, grains: number): string;
 }
 
 export interface OpenedPlan {
@@ -180,7 +184,22 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       profile.projectile.weightGrains,
       ports.ownNote,
     );
-    return ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
+    return withLessForOthers(ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge));
+  }
+
+  /** No rule knows each name of a bullet: whoever reads this does. */
+  function withLessForOthers(asked: PowderQuestion | null): PowderQuestion | null {
+    const { fixedRecipe } = getState().content;
+    const charge = recipeCharge(fixedRecipe);
+    const less =
+      charge && asked?.steps.some(mayNameBullets) && ports.lessForOthers?.(fixedRecipe, grainsOf(charge));
+    if (!asked || !less) return asked;
+    const { question, beside } = asked;
+    return {
+      ...asked,
+      question: { ...question, message: `${question.message}\n\n${less}` },
+      beside: `${beside} ${less}`,
+    };
   }
 
   function agree({ steps, confirmed, doubt, notes = [] }: PowderQuestion): boolean {

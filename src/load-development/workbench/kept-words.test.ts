@@ -268,6 +268,38 @@ test('what a plan’s owner has said of its points as a whole isn’t asked of e
   expect(asked).toEqual([]);
 });
 
+test.each<[name: string, notes: string, isAsked: boolean, value?: string]>([
+  ['Confirm with 147 Karoo', '', true],
+  ['Powders', '', true, 'N135'],
+  ['Confirm', 'new bullets, Karoo Longtip', true],
+  ['Confirm', 'new bullets, Karoo Longtp', true],
+  ['Confirm with Harrier', '', true],
+  ['Confirm', 'with Harrier', true],
+  ['Confirm with 140 Match', 'Kestrel, 100 m', false],
+])(
+  'whoever has said how much powder the rounds of “%s” get (%j) is still asked about another bullet or powder: %s',
+  async (name, notes, isAsked, value = 'basis') => {
+    const { workbench, asked } = await openedRun('CHANGE THEM');
+    hearOfPowder(workbench, 'Kestrel N 150', 41, { bullet: 'Karoo Longtip', bulletWeightGrains: 147 });
+    if (/Harrier/.test(name + notes)) hearOfPowder(workbench, 'Harrier', 41);
+    if (value === 'N135') hearOfPowder(workbench, 'Kestrel N 135', 41);
+    const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+    const step = ladder([value], { variable: 'custom', customVariable: 'Confirmation', name });
+    const testPoints = step.testPoints.map((point) => ({ ...point, notes }));
+    const bullets = ladder(['140 Match', '147 Karoo'], {
+      ...{ id: 'step-2', order: 1, variable: 'custom', customVariable: 'Bullet' },
+    });
+    const compared = bullets.testPoints.map((point) => ({ ...point, id: `of-${point.id}` }));
+    const steps = [
+      { ...step, testPoints },
+      { ...bullets, testPoints: compared },
+    ];
+    const said = withChargesSaid({ fixedRecipe, steps });
+    expect(await workbench.do.commitRevision({ title, safetyEnvelope, ...said }, 'Confirm')).toBe(!isAsked);
+    expect(asked).toEqual(isAsked ? [expect.stringMatching(/41 gr .*Is it .+ after all\?/s)] : []);
+  },
+);
+
 test.each([
   ['the step’s name', { name: 'Again with Karoo' }, {}],
   ['what it varies', { customVariable: 'Again with Karoo' }, {}],

@@ -1,5 +1,4 @@
 import type { Question } from '../../core/asking';
-import { otherBulletIn } from '../../records/bullet-names';
 import { answerTo } from '../../records/called-right';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { findIn } from '../kinds/find-records';
@@ -66,16 +65,13 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
   const written = [...(commit ? kept('branches', commit.branch) : []), ...keep]
     .filter(([name]) => !kindOf(name).isWorkedOut)
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
-  const known: Partial<ReturnType<typeof knownOfRounds>> = place.profile
-    ? knownOfRounds(place.profile, place.snapshot, commit?.revision ?? place.revision)
-    : {};
-  const namesOtherBullet = (text: string) =>
-    known.of !== undefined && otherBulletIn(text, known.of.recipe, known.of.publishedCharges) !== undefined;
-  // Who said that all rounds of a step get the recipe's charge has read its words, but heard nothing of another bullet's maximum.
-  const isSaidOfStep = (text: string) =>
-    commit?.revision.steps.some(
-      ({ sameChargeBeside: said }) => said === text || (said?.includes(text) && !namesOtherBullet(text)),
-    ) ?? false;
+  const knownOf = (plan: typeof place.revision) =>
+    place.profile ? knownOfRounds(place.profile, place.snapshot, plan) : {};
+  // Who said that all rounds of a step get the recipe's charge has read its words for other charges.
+  const knownOfSaid = (text: string) => {
+    const step = commit?.revision.steps.find(({ sameChargeBeside }) => sameChargeBeside?.includes(text));
+    return step && knownOf({ ...commit!.revision, steps: [step] });
+  };
   const heading = headingOf(place, outcome);
   const open = heading.length > 0 && place.revision ? { ...place.revision, title: '' } : place.revision;
   return doubtfulWords(
@@ -84,8 +80,9 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
       : written,
     [open, place.run],
     () => roundsBeside(place, outcome),
-    known,
-    (text) => [...stoodBy].some(repeats(text)) || isSaidOfStep(text),
+    knownOf(commit?.revision ?? place.revision),
+    (text) => [...stoodBy].some(repeats(text)),
+    knownOfSaid,
   );
 }
 

@@ -4,7 +4,7 @@ import { chargeBeside } from '../../records/charges/charge-words';
 import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
-import { notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
+import { namedDoubt, notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
@@ -68,6 +68,8 @@ function wordsIn(value: unknown, before?: unknown, at = ''): Words[] {
   const known = membersOf(before);
   const pointId = pointOf(value) || at;
   return Object.entries(value).flatMap(([member, each]) => {
+    // The answer repeats the words that it was given to.
+    if (member === 'sameChargeBeside') return [];
     const words = wordsIn(each, known[member], pointId);
     if (member === 'publishedDataReference') return words.map((each) => ({ ...each, isSource: true }));
     if (NOTES.has(member)) return words.map((each) => ({ ...each, isNote: true }));
@@ -114,6 +116,8 @@ export function doubtfulWords(
   roundsBeside: () => readonly RoundCharge[],
   known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
+  /** What words of a step are read with whose owner has said how much of which powder all of its rounds get. */
+  knownOfSaid: (text: string) => KnownOfRounds | undefined = () => undefined,
 ): DoubtedWords[] {
   const read = new Set<string>();
   const doubted: DoubtedWords[] = [];
@@ -126,12 +130,14 @@ export function doubtfulWords(
       rounds ??= roundsBeside();
       const told = isSource ? withoutPages(text) : text;
       const isBox = 'batchCode' in record;
-      const beside = isNote && !isBox ? known : asOfRounds(known);
-      const doubt =
-        (isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
-        saidByPowder(told, roundsAt(rounds, pointId))
-          .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
-          .find(Boolean);
+      const said = knownOfSaid(text);
+      const beside = isNote && !isBox ? (said ?? known) : asOfRounds(said ?? known);
+      const doubt = said
+        ? otherNamed(told, rounds, pointId, beside)
+        : ((isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
+          saidByPowder(told, roundsAt(rounds, pointId))
+            .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
+            .find(Boolean));
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||
@@ -168,6 +174,17 @@ export function knownBeside(
     isOfLoading,
   };
   return { ofLoad: 0, ...published, ...known, of };
+}
+
+/** Why so much is too much for another powder or bullet that words name: whoever has said the charge was told of neither's maximum. */
+function otherNamed(
+  text: string,
+  rounds: readonly RoundCharge[],
+  pointId: string,
+  known: KnownOfRounds,
+): string | undefined {
+  const beside = knownBeside(text, rounds, pointId, known, false);
+  return namedDoubt(partedNotes(text, beside).own, beside)?.message;
 }
 
 function doubtOf(

@@ -16,7 +16,7 @@ import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
 import { higherConfirmed, nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
-import { overruledBy, publishedChargesIn } from './published-by-plans';
+import { lessForOthers, overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
 
 test.each([
@@ -337,6 +337,22 @@ test.each([
     expect(blocker).toMatch(most ? /Enter 40\.5 gr or less at that point/ : /^$/);
     // What is published for a heavier bullet may begin below the plan’s own limits.
     if (most) expect(told('39')).toEqual({ blocker: '', warnings: [] });
+  },
+);
+
+test.each([
+  ['Karoo Longtip', 147, '6.5 mm', 41.5, 41],
+  ['Karoo Longtip', 147, '6.5 mm', 40.9, undefined],
+  ['Karoo Longtip', 147, '.308 Win', 41.5, undefined],
+  ['Match', 140, '6.5 mm', 41.5, undefined],
+])(
+  'a maximum behind %s %d gr in %s is told of other bullets beside %d gr: %s',
+  (bullet, bulletWeightGrains, cartridge, grains, most) => {
+    const { profile, plan, revision } = createReadyPlan();
+    const said = { planId: 'book', plan: '', rifleId: 'other', powder: 'Kestrel N 150', mostGrains: 41 };
+    const elsewhere = [{ ...said, bullet, bulletWeightGrains, cartridge }];
+    const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], elsewhere };
+    expect(lessForOthers({ plan, snapshot }, revision.fixedRecipe, grains)?.mostGrains).toBe(most);
   },
 );
 

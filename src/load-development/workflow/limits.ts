@@ -33,6 +33,7 @@ import {
 } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import { bulletOf } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -263,10 +264,9 @@ function publishedForBullet(place: PlanAtHand, step: DevelopmentStep, { point, p
   if (ownWords([point]).length === 0) return undefined;
   const heaviest = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   return lowestOf(place, named(powder), ({ said }, own) => {
-    const { model: bullet, weightGrains: bulletWeightGrains } = own.projectile;
     const isNoLighterThan =
-      said.bulletWeightGrains > bulletWeightGrains && said.bulletWeightGrains <= heaviest;
-    const isMeant = isNoLighterThan || namesBullet(step, point, said, { bullet, bulletWeightGrains });
+      said.bulletWeightGrains > own.projectile.weightGrains && said.bulletWeightGrains <= heaviest;
+    const isMeant = isNoLighterThan || namesBullet(step, point, said, bulletOf(own.projectile));
     return isMeant && isForCartridgeOf(said, own);
   });
 }

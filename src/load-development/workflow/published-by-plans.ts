@@ -15,7 +15,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
-import { bulletName, makerAndModel } from '../model/plans/workspace';
+import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -42,8 +42,7 @@ function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }
   return {
     ...barrel,
     ...otherNamesOf(barrel, rifles),
-    bullet: projectile.model,
-    bulletWeightGrains: projectile.weightGrains,
+    ...bulletOf(projectile),
   };
 }
 
@@ -51,15 +50,10 @@ function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }
 export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
   isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
 
-const bulletOf = ({ projectile }: RifleProjectileProfile): Bullet => ({
-  bullet: projectile.model,
-  bulletWeightGrains: projectile.weightGrains,
-});
-
 /** Its maker may be all that two names of one bullet share. */
 const namesOfBullet = (own: RifleProjectileProfile): Bullet[] => [
-  bulletOf(own),
-  { ...bulletOf(own), bullet: makerAndModel(own.projectile) },
+  bulletOf(own.projectile),
+  { ...bulletOf(own.projectile), bullet: makerAndModel(own.projectile) },
 ];
 
 /** Whether it is surely for the bullet of a workspace. */
@@ -158,7 +152,7 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
   const { weightGrains } = own.projectile;
   const { publishedCharges, otherPowders } = saidForRounds(plans)(own);
   const comparesBullets = plan?.steps.some((step) =>
-    step.testPoints.some((point) => mayBeOtherBullet(step, point, weightGrains)),
+    step.testPoints.some((point) => mayBeOtherBullet(step, point, bulletOf(own.projectile))),
   );
   // “BR4 instead” tells of the plan's primer. Its maker may make powder, too.
   const primer = textOf(plan?.fixedRecipe.primer)
@@ -286,6 +280,21 @@ export const lessForOneWeight = (
   )?.said;
 };
 
+/** The least that is given for any other bullet in the plan's cartridge, where that is less than a charge. */
+export const lessForOthers = (
+  place: PlanAtHand,
+  powder: Powder,
+  grains: number,
+): PublishedCharge | undefined =>
+  lowestOf(
+    place,
+    powder,
+    (each, own) =>
+      isAboveMaximum(grains, grainsOf(each.maximum)) &&
+      isForCartridgeOf(each.said, own) &&
+      !isForBulletOf(each.said, own),
+  )?.said;
+
 /** What holds in place of a plan's own last word, where its owner has compared that with a higher one for the same rifle. */
 function confirmedInstead(
   place: PlanAtHand,
@@ -333,7 +342,7 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
           .some((each) => each.mostGrains === said.mostGrains && isSurelyOne(each.powder, said.powder)),
     )
     .map((said) => {
-      const told = own ? besideHeavier(said, bulletOf(own)) : said;
+      const told = own ? besideHeavier(said, bulletOf(own.projectile)) : said;
       return !own || isForCartridgeOf(said, own) ? told : { ...told, otherCartridge: said.cartridge };
     });
 }

@@ -135,8 +135,10 @@ export const withoutOtherWeights = (text: string): string =>
     () => ' ',
   );
 
+export const BULLETS = `bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koe[eë]l|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
+
 /** What else is weighed at a bench. */
-export const OTHER_WEIGHED = `${WATER}|bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koeël|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`;
+export const OTHER_WEIGHED = `${WATER}|${BULLETS}`;
 
 /** "52.5 gr of water" and "55 gr bullets" say themselves that they are no powder. */
 const OF_OTHER = new RegExp(`^\\s*(?:(?:of|de|van|av)\\s+)?(?:${OTHER_WEIGHED})(?!${LETTER})`, 'iu');

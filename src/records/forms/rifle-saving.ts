@@ -150,6 +150,9 @@ function measuredOn(
     { told: `the scope “${scope}”`, members: ['scope'] },
     { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
     { told: `a twist of 1:${twist}`, members: ['twist'] },
+    ...(form.twistDirection === 'left'
+      ? [{ told: 'a left-hand twist', members: ['twistDirection'] as const }]
+      : []),
   ] as const;
   const ofScope = [
     { told: `a sight height of ${sight} mm`, members: ['sight'] },

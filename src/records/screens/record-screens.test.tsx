@@ -2028,7 +2028,8 @@ test.each([
 
 test('a neighbour’s rifle that is typed over one’s own has nothing of that once its owner has said so', () => {
   const attached = [{ componentId: 'c', role: 'scope', attachedAt: '2026-05-01T06:07:08.000Z' }];
-  const own = { ...tikka, make: 'Tikka', scope: 'Schmidt 5-25', componentAttachments: attached };
+  const parts = { scope: 'Schmidt 5-25', componentAttachments: attached, twistDirection: 'left' as const };
+  const own = { ...tikka, make: 'Tikka', ...parts };
   const { dialogs, latest } = openRecords(RifleRecords, { rifles: [own], activeRifleId: own.id });
   press('EDIT');
   type('Profile name', 'Neighbour 308');
@@ -2039,7 +2040,10 @@ test('a neighbour’s rifle that is typed over one’s own has nothing of that o
   answerWith(dialogs, 'NO, LEAVE IT EMPTY');
   const [before, next] = latest().rifles;
   expect(before).toMatchObject({ make: 'Tikka', scope: 'Schmidt 5-25' });
-  expect(next).toMatchObject({ name: 'Neighbour 308', make: '', scope: '', componentAttachments: [] });
+  expect(next).toMatchObject({
+    ...{ name: 'Neighbour 308', make: '', scope: '', componentAttachments: [] },
+    twistDirection: 'right',
+  });
 });
 
 test('whoever corrects a note is told beforehand that it puts the load in use, where none is', () => {

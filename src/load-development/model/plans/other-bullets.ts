@@ -1,5 +1,5 @@
 import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
-import { weightsIn } from '../../../records/charges/weights-in-words';
+import { BULLETS, weightsIn } from '../../../records/charges/weights-in-words';
 import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
@@ -37,25 +37,37 @@ function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, o
 export const heavierAt = (step: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number =>
   Math.max(0, ...weightsAt(step, point, ownGrains).filter((grains) => grains > ownGrains));
 
-const comparesBullets = ({ variable, name, customVariable }: DevelopmentStep): boolean =>
-  variable === 'custom' && /bullet|projectile/i.test(`${name} ${customVariable}`);
+const namesOwn = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
+  weightsAt(step, point, own.bulletWeightGrains).includes(own.bulletWeightGrains) ||
+  ownWords([point]).some((words) => isCalledIn(words, own));
+
+const OF_BULLETS = new RegExp(`(?<!${LETTER})(?:${BULLETS})(?!${LETTER})`, 'iu');
+
+const isOfBullets = ({ variable, name, customVariable }: DevelopmentStep): boolean =>
+  variable === 'custom' && OF_BULLETS.test(`${name} ${customVariable}`);
+
+/** Whatever its owner calls what is compared: where one point has the plan's own bullet, the others have others. */
+const comparesBullets = (step: DevelopmentStep, own: Bullet): boolean =>
+  isOfBullets(step) ||
+  (COMPARED.includes(step.variable) && step.testPoints.some((point) => namesOwn(step, point, own)));
 
 /** Whether the rounds of a point may hold another bullet than the plan's own. */
-export const mayBeOtherBullet = (
-  step: DevelopmentStep,
-  point: DevelopmentTestPoint,
-  ownGrains: number,
-): boolean =>
-  comparesBullets(step) || weightsAt(step, point, ownGrains).some((grains) => grains !== ownGrains);
+export const mayBeOtherBullet = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
+  isOfBullets(step) ||
+  (comparesBullets(step, own) && !namesOwn(step, point, own)) ||
+  weightsAt(step, point, own.bulletWeightGrains).some((grains) => grains !== own.bulletWeightGrains);
+
+/** Whether its values are words of the owner's own, which may name bullets in any language. */
+export const mayNameBullets = ({ variable, testPoints }: DevelopmentStep): boolean =>
+  COMPARED.includes(variable) && ownWords(testPoints).some((words) => /\p{L}/u.test(words));
 
 /** Whether it may be a heavier one: it says so, or is a bullet whose name doesn't tell its weight. */
-export const mayBeHeavier = (
-  step: DevelopmentStep,
-  point: DevelopmentTestPoint,
-  ownGrains: number,
-): boolean =>
-  heavierAt(step, point, ownGrains) > 0 ||
-  (comparesBullets(step) && ownWords([point]).length > 0 && weightsAt(step, point, ownGrains).length === 0);
+export const mayBeHeavier = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
+  heavierAt(step, point, own.bulletWeightGrains) > 0 ||
+  (ownWords([point]).length > 0 &&
+    weightsAt(step, point, own.bulletWeightGrains).length === 0 &&
+    !namesOwn(step, point, own) &&
+    comparesBullets(step, own));
 
 /**
  * Whether the owner's words at a point name this bullet and not the plan's own. Where a step compares bullets, a part of the name says
@@ -73,7 +85,7 @@ export function namesBullet(
   return ownWords([point]).some((words) => {
     if (isNamedIn(words, bullet)) return mayWeigh || bareName(words).includes(bareName(bullet.bullet));
     const isPart =
-      isCalledIn(words, bullet, own) || (comparesBullets(step) && isPartlyNamedIn(words, bullet));
+      isCalledIn(words, bullet, own) || (comparesBullets(step, own) && isPartlyNamedIn(words, bullet));
     return isPart && mayWeigh && !isPartlyNamedIn(words, own);
   });
 }

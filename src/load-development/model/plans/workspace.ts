@@ -1,3 +1,4 @@
+import type { Bullet } from '../../../records/bullet-names';
 import { isSameContent } from '../../../shared/same-content';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';
@@ -69,6 +70,15 @@ type NamedProjectile = Pick<DevelopmentProjectile, 'manufacturer' | 'model'>;
 
 export const makerAndModel = ({ manufacturer, model }: NamedProjectile): string =>
   manufacturer === NO_MANUFACTURER ? model : `${manufacturer} ${model}`;
+
+/** As it is compared with those of the cabinet. */
+export const bulletOf = ({
+  model,
+  weightGrains,
+}: Pick<DevelopmentProjectile, 'model' | 'weightGrains'>): Bullet => ({
+  bullet: model,
+  bulletWeightGrains: weightGrains,
+});
 
 /** The bullet as its owner calls it, on every screen and paper: "140 gr match", "Acme Match 140 gr". */
 export function bulletName(

@@ -17,7 +17,7 @@ import { variedText } from '../../model/plans/point-words';
 import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import type { DepthMeasure } from '../../model/plans/round-lengths';
-import { bulletName } from '../../model/plans/workspace';
+import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type {
   AcceptedComponentSource,
   AcceptedLoad,
@@ -272,7 +272,7 @@ export function sameBulletQuestion({ profile, revision, analysis, decision }: Se
   const { projectile } = profile;
   const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
-  if (!point || !step || !mayBeOtherBullet(step, point, projectile.weightGrains)) return null;
+  if (!point || !step || !mayBeOtherBullet(step, point, bulletOf(projectile))) return null;
   const own = bulletName(projectile);
   return {
     title: `Do these rounds have the ${own}?`,

@@ -3,6 +3,7 @@ import { ask, isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { withConfirmed } from '../../../records/called-right';
+import { saidWords } from '../../../records/charges/known-charge';
 import { isAmong } from '../../../records/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
@@ -33,7 +34,7 @@ import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { nicknameQuestion } from '../../workflow/nickname-question';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
-import { overruledBy, ownNoteIn } from '../../workflow/published-by-plans';
+import { lessForOthers, overruledBy, ownNoteIn } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -176,6 +177,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
       {
         isReadOnly: () => isReadOnly(revision),
         ownNote: (note) => ownNoteIn({ plan, snapshot: workbench.getState().snapshot })(note),
+        lessForOthers(recipe, grains) {
+          const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
+          return said ? `Another bullet may take less. ${saidWords(said)}` : '';
+        },
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);
