@@ -492,6 +492,15 @@ describe('what was chosen by mistake', () => {
     expect(documents.latest().rifles[1]).toMatchObject({ make: 'Own', scope: 'Hawk', ...measured });
   });
 
+  test('a barrel whose twist isn’t that of the next rifle doesn’t go along to it', () => {
+    const documents = memoryDocuments();
+    const first = saveDraft(draftOf(select(quarter, ['barrel', barrel])), rifleSaving, documents);
+    const typed = { ...first, form: { ...first.form, name: 'Second', barrel: '500' } };
+    const without = measuredElsewhere(typed, rifleSaving, documents.latest());
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    expect(documents.latest().rifles[1]).toMatchObject({ twistInches: 0, componentAttachments: [] });
+  });
+
   test('what a former published part had filled in is nobody’s entry', () => {
     const { replaced: _, ...older } = savedWith(['scope', wrongScope]);
     const documents = memoryDocuments({ rifles: [older] });

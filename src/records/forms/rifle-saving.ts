@@ -109,7 +109,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
 };
 
 /** With another of these the rifle isn't the published one, nor is its barrel. */
-const PUBLISHED_BY = ['make', 'model', 'caliber'] as const;
+const PUBLISHED_BY = ['make', 'model', 'caliber', 'twist'] as const;
 
 /** What the catalogue says of a scope stays true; the click that its owner had before it came isn't even on the screen. */
 function rifleOfAnother(typed: RifleForm, stored: RifleForm): RifleForm {
