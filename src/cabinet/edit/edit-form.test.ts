@@ -358,6 +358,18 @@ test.each<[Draft, boolean]>([
   expect(question !== null).toBe(isAsked);
 });
 
+test.each([
+  ['equipmentSetting', { title: 'Shoulder bump', value: '0.002' }, { title: 'Ram stop', value: '12' }],
+  ['reloadBatch', { lot: 'A1', rounds: '50' }, { lot: 'B2', rounds: '100' }],
+] as const)('the next %s that is typed over one doesn’t take its place unasked', (kind, before, now) => {
+  const asked = (draft: Draft) => otherRecordQuestion(workspace(), own(kind), before, draft)?.title;
+  const [[key, name] = ['', '']] = Object.entries(now);
+  expect([asked(now), asked({ ...before, [key]: name })]).toEqual([
+    `Change “${Object.values(before)[0]}”?`,
+    undefined,
+  ]);
+});
+
 test('a load that is typed over one for the former barrel is said to be for that', () => {
   const rifles = [{ id: 'rifle', name: 'Tikka', caliber: '6.5 Creedmoor' }];
   const loads = [{ id: 'load', rifleId: 'rifle', name: 'Old', cartridge: '.308 Winchester' }];

@@ -345,6 +345,12 @@ export function withoutLostEntries(
   return { entries: { ...entries, baseline, draft: Object.fromEntries(kept) }, told: listed(told) };
 }
 
+/** What tells a record from its neighbours. */
+const NAMED_BY: Partial<Record<PersonalItemRef['kind'], string>> = {
+  equipmentSetting: 'title',
+  reloadBatch: 'lot',
+};
+
 /** With another name and other values, the record may have been meant to become a second one. */
 export function otherRecordQuestion(
   document: LocalData,
@@ -353,7 +359,10 @@ export function otherRecordQuestion(
   draft: Draft,
 ): Question | null {
   const { kind } = target;
-  const { name = '' } = baseline;
+  const [name, now] = [baseline, draft].map((texts) => (texts[NAMED_BY[kind] ?? 'name'] ?? '').trim()) as [
+    string,
+    string,
+  ];
   const renamed = kind === 'component' && renamedPart(document, target.id, draft.name ?? '');
   if (renamed) {
     const { title, message, same } = renamed;
@@ -361,7 +370,9 @@ export function otherRecordQuestion(
     return { title, message: `${message} ${ways}`, confirm: same, cancel: 'KEEP EDITING' };
   }
   const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
-  if (name.trim() === '' || name.trim() === draft.name?.trim() || changed.size < 2) return null;
+  // A setting's title and value are one field.
+  const isMore = changed.size > 1 || (kind === 'equipmentSetting' && draft.value !== baseline.value);
+  if (name === '' || name === now || !isMore) return null;
   // Typed over a load for its rifle's former barrel, the next one would be for that, too.
   const { rifleId } = storedItem(document, target) ?? {};
   const made = { rifleId: textOf(rifleId), cartridge: draft.cartridge ?? '' };
@@ -369,7 +380,7 @@ export function otherRecordQuestion(
   const along = kind === 'component' ? renamedAlong(document, target.id, draft.name ?? '') : '';
   return {
     title: `Change “${name}”?`,
-    message: `It becomes “${draft.name}”, with the other values that you entered. Its own page can add a new one instead.${[misfit, along].map((told) => told && ` ${told}`).join('')}`,
+    message: `It becomes “${now}”, with the other values that you entered. Its own page can add a new one instead.${[misfit, along].map((told) => told && ` ${told}`).join('')}`,
     confirm: 'CHANGE IT',
     cancel: 'KEEP EDITING',
   };

@@ -4,8 +4,9 @@ import { normalizeData } from '../../document/normalize';
 import { knownForRounds } from '../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../profile-file';
 import { maximumNotice } from './charge-doubts';
-import { maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
+import { lowerOfOthers, maximumDoubt, maximumOfBook, withMaximumOfBook } from './entered-maximum';
 import { knownCharge } from './known-charge';
+import { statementOf } from './published-charges';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '.308 Winchester', ...TIMES };
@@ -58,6 +59,21 @@ describe('what somebody enters of their book', () => {
     expect(asked(435)?.message).toContain('435 gr');
     expect(asked(45.3)?.message).toContain('Until now, 43.5 gr was the most.');
     expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
+  });
+
+  test('counts beside a friend’s lower maximum once its owner has said so, and until that changes', () => {
+    const friends = (mostGrains: number) => {
+      const said = { ...LOAD, id: `p ${mostGrains}`, planId: 'p', plan: 'Ladder', mostGrains };
+      return { ...document.loads[0]!, id: 'l2', name: 'Friend’s', publishedCharge: said };
+    };
+    const beside = (before: LocalData, mostGrains: number) =>
+      normalizeData({ ...before, loads: [before.loads[0]!, friends(mostGrains)] });
+    const own = beside(entered(document, 44.5), 40.5);
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges)!;
+    expect([noticeAt(own), lower.mostGrains]).toEqual([expect.stringContaining('40.5 gr'), 40.5]);
+    const said = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, [statementOf(lower)])(own));
+    expect(noticeAt(said)).toBe('');
+    expect(noticeAt(beside(said, 40))).toContain('40 gr');
   });
 
   test('goes along with a load that somebody sends, and tells whose book it is', () => {

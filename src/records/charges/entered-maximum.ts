@@ -46,9 +46,23 @@ export function maximumDoubt(
     : undefined;
 }
 
-/** Keeps the most that the owner's book gives for these rounds; 0 takes it back. */
+/** What others give as less for the same rounds, which holds until their owner says otherwise. */
+export function lowerOfOthers(
+  grains: number,
+  recipe: Recipe,
+  published: readonly PublishedCharge[],
+): PublishedCharge | undefined {
+  const own = ofBook(recipe, published);
+  const { published: others } = knownCharge(
+    recipe,
+    published.filter((said) => !own.includes(said)),
+  );
+  return others && isAboveMaximum(grains, others.mostGrains) ? others : undefined;
+}
+
+/** Keeps the most that the owner's book gives for these rounds, and what that overrules; 0 takes it back. */
 export const withMaximumOfBook =
-  (recipe: Recipe, mostGrains: number): DocumentChange =>
+  (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
     const entered = new Set(ofBook(recipe, publishedCharges).map(({ planId }) => planId));
@@ -59,11 +73,11 @@ export const withMaximumOfBook =
       ...document,
       statedMaxima: [
         ...statedMaxima.map((each) =>
-          entered.has(each.id) && each.mostGrains !== mostGrains
-            ? { ...each, mostGrains, updatedAt: nowAfter(each.updatedAt) }
+          entered.has(each.id) && (each.mostGrains !== mostGrains || overrules)
+            ? { ...each, mostGrains, overrules, updatedAt: nowAfter(each.updatedAt) }
             : each,
         ),
-        ...(isNew ? [{ ...rounds, mostGrains, id: makeId('maximum'), updatedAt: nowIso() }] : []),
+        ...(isNew ? [{ ...rounds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }] : []),
       ],
     };
   };

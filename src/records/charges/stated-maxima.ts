@@ -13,7 +13,7 @@ import type { PublishedCharge } from './published-charges';
 export interface StatedMaximum
   extends Pick<
     PublishedCharge,
-    'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains'
+    'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'overrules'
   > {
   id: string;
   updatedAt: string;

@@ -10,13 +10,14 @@ import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
 import {
   canHaveMaximum,
+  lowerOfOthers,
   maximumDoubt,
   maximumIsFor,
   maximumOfBook,
   withMaximumOfBook,
 } from '../charges/entered-maximum';
-import type { Recipe } from '../charges/known-charge';
-import type { PublishedCharge } from '../charges/published-charges';
+import { type Recipe, saidWords } from '../charges/known-charge';
+import { type PublishedCharge, statementOf } from '../charges/published-charges';
 
 export interface BookMaximumProps {
   rounds: Recipe;
@@ -55,19 +56,44 @@ function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
 
-  function keep(mostGrains: number) {
-    documents.update(withMaximumOfBook(rounds, mostGrains));
+  const published = () => documents.latest().publishedCharges;
+  function keep(mostGrains: number, overrules?: string[]) {
+    documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
     onEntered();
     onClose();
+  }
+  /** Somebody else’s lower maximum holds on, unless its owner says here that theirs counts. */
+  function keepBesideOthers(mostGrains: number) {
+    const lower = lowerOfOthers(mostGrains, rounds, published());
+    if (!lower) {
+      keep(mostGrains);
+      return;
+    }
+    const [own, others] = [mostGrains, lower.mostGrains].map((grains) => weighed(grains).toUpperCase());
+    ask(
+      dialogs,
+      {
+        title: 'Which maximum counts?',
+        message: `${saidWords(lower)} Your book gives ${weighed(mostGrains)}. Compare both sources.`,
+        confirm: `${others} HOLDS`,
+        another: {
+          label: `${own} COUNTS, NOT ${others}`,
+          onPress: () => keep(mostGrains, [statementOf(lower)]),
+        },
+      },
+      () => keep(mostGrains, []),
+    );
   }
   function save() {
     setAsked(true);
     if (isMissing) return;
-    const doubt = maximumDoubt(grains, rounds, documents.latest().publishedCharges);
+    const doubt = maximumDoubt(grains, rounds, published());
     if (doubt) {
       const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
-      ask(dialogs, { title: 'Published maximum', message: doubt.message, confirm }, () => keep(grains));
-    } else keep(grains);
+      ask(dialogs, { title: 'Published maximum', message: doubt.message, confirm }, () =>
+        keepBesideOthers(grains),
+      );
+    } else keepBesideOthers(grains);
   }
 
   return (

@@ -2046,6 +2046,28 @@ test('a neighbour’s rifle that is typed over one’s own has nothing of that o
   });
 });
 
+test('a maximum that is entered at a charge holds it at once, beside a lower one of somebody else only where that is said', () => {
+  const load = { ...match, bullet: 'Harrier 140', bulletWeightGrains: 140, powder: 'N150' };
+  const friends = { planId: 'p', plan: 'Ladder', rifleId: 'r9', cartridge: match.cartridge, powder: 'N150' };
+  const lent = { ...friends, bullet: load.bullet, bulletWeightGrains: 140, mostGrains: 40 };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [load, { ...load, id: 'l2', name: 'Friend’s', publishedCharge: lent }],
+    activeRifleId: tikka.id,
+  });
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  type('Charge', '42');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  press('SAVE MAXIMUM');
+  screen.getByText('Enter the charge from your book.');
+  type('Most powder', '41.5');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)?.message).toMatch(/gives 40 gr as the most for N150 .*Your book gives 41\.5 gr/);
+  answerWith(dialogs, '41.5 GR COUNTS, NOT 40 GR');
+  screen.getByText(/^42 gr exceeds the published maximum of 41\.5 gr that your book gives for N150/);
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains: 41.5, powder: 'N150' }]);
+});
+
 test('whoever corrects a note is told beforehand that it puts the load in use, where none is', () => {
   const loads = [match, { ...match, id: 'l2', name: 'Spring' }];
   openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: tikka.id });
