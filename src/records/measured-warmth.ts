@@ -90,10 +90,10 @@ export function withWarmthAtShots(document: LocalData, before: LoadProfile): Loc
     const [measured, other] = measuring(then, { ...document, chronographSessions: sessions });
     // Of several that say nearly the same, nobody knows which one was meant.
     if (!measured || other) return sessions;
-    // What was noted of the shots themselves gives way only to what is entered now.
-    const isEntered = load !== before && temperatureC !== numberOrNull(before.muzzleVelocityTemperatureC);
-    const knownC = firedAtC(measured);
-    if (knownC === temperatureC || (knownC !== null && !isEntered)) return sessions;
+    const known = firedAtC(measured);
+    // Whoever has only saved the load again doesn't overrule what was said of the shots.
+    const isEntered = temperatureC !== numberOrNull(before.muzzleVelocityTemperatureC);
+    if (known === temperatureC || (known !== null && !isEntered)) return sessions;
     const facts = { ...membersOf(measured.facts), temperatureC };
     return sessions.map((session) =>
       session === measured ? { ...session, facts, updatedAt: nowIso() } : session,

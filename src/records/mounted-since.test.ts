@@ -160,3 +160,10 @@ test('a new scope and barrel come after all shots, also where the clock was a ye
   const [earlier, later] = ['2026-05-08', '2026-05-10'].map((saved) => isOfThisBarrel(now, sessionOf(saved)));
   expect([earlier, later]).toEqual([false, true]);
 });
+
+test('another day for a barrel leaves when an older release on another phone has seen the scope change', () => {
+  const remountedAt = '2026-05-25T12:00:00.000Z';
+  const [change] = lastChanges(shorter) as [MountedChange];
+  const dated = withMountedSince({ ...shorter, remountedAt }, change, '2026-05-09T00:00:00.000Z');
+  expect(dated).toMatchObject({ remountedAt, formerBarrels: [{ until: '2026-05-09T00:00:00.000Z' }] });
+});

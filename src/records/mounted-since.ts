@@ -85,6 +85,8 @@ export function withMountedSince(
       : part;
   const { formerBarrels, formerScopes, componentAttachments, remountedAt, updatedAt } = rifle;
   const formerMounted = formerMountedSince(rifle, was, since);
+  // An older release notes when something came on, and not what was off then.
+  const isKept = rifle.formerMounted?.at(-1)?.until === remountedAt;
   return {
     ...rifle,
     ...(formerBarrels && {
@@ -96,7 +98,7 @@ export function withMountedSince(
     // With a saved scope comes its zero, and that was from then on.
     componentAttachments: componentAttachments.map(attached),
     ...(formerScopes && { formerScopes: formerScopes.map(attached) }),
-    remountedAt: formerMounted?.at(-1)?.until ?? (remountedAt === was ? since : remountedAt),
+    remountedAt: isKept ? formerMounted?.at(-1)?.until : remountedAt === was ? since : remountedAt,
     updatedAt: nowAfter(updatedAt),
   };
 }

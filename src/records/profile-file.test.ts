@@ -68,6 +68,17 @@ test('the file holds the active pair with what belongs to it', () => {
   ]);
 });
 
+test('what a published part has put out of a rifle and its load comes back with their owner alone', () => {
+  const replaced = { scope: { by: 'ridge', own: { scope: 'Old 10x' }, chosen: {} } };
+  const sender = senderDocuments();
+  sender.update((now) => ({
+    ...now,
+    rifles: now.rifles.map((rifle) => ({ ...rifle, replaced })),
+    loads: now.loads.map((load) => ({ ...load, replaced })),
+  }));
+  expect(JSON.stringify(personalProfileExport(sender.latest()))).not.toContain('Old 10x');
+});
+
 test('a copy is independent of the sender’s records and becomes the active pair', () => {
   const fileText = JSON.stringify(personalProfileExport(senderDocuments().latest()));
   const receiver = senderDocuments();

@@ -148,12 +148,15 @@ export function personalProfileExport(
       correctedSight: undefined,
       formerScopes: undefined,
       ownScope: undefined,
+      // What else its owner had entered before, a published part gives back to them alone.
+      replaced: undefined,
     },
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
       publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
       formerNames: undefined,
+      replaced: undefined,
       // Whoever gets it compares for themselves.
       comparedWith: undefined,
       wordsComparedWith: undefined,

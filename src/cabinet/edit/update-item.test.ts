@@ -515,3 +515,29 @@ test('the editor of a load shows how warm it was for its velocity of now, and ke
   );
   expect(atC).toEqual([6, 30]);
 });
+
+test.each<[string, object, number | undefined]>([
+  ['only the session', {}, 5],
+  ['the load otherwise', { muzzleVelocityTemperatureC: 15 }, 5],
+  ['the load for a former velocity', { muzzleVelocityTemperatureC: 30, temperatureOfFps: 2718 }, 5],
+])('a note that is corrected changes no temperature where %s says one', (_, said, temperatureC) => {
+  const [load] = workspace().loads;
+  const [known] = workspace().chronographSessions;
+  const session = {
+    ...{ ...known!, loadId: 'load', meanFps: 2676, createdAt: TIME, acceptedVelocitiesFps: [2676] },
+    facts: { firedOn: '2026-04-30', temperatureC },
+  };
+  const document = workspace({
+    loads: [{ ...load!, muzzleVelocityFps: 2676, ...said }],
+    chronographSessions: [session],
+  });
+  const baseline = baselineOf(document, own('load'));
+  const draft = { ...baseline, notes: 'Clean brass.' };
+  const corrected = withEntries(document, own('load'), { ...untouched(baseline), draft });
+  const { muzzleVelocityTemperatureC, temperatureOfFps } = corrected.loads[0]!;
+  expect(corrected.chronographSessions).toEqual([session]);
+  expect({ muzzleVelocityTemperatureC, temperatureOfFps }).toEqual({
+    ...{ muzzleVelocityTemperatureC: undefined, temperatureOfFps: undefined },
+    ...said,
+  });
+});

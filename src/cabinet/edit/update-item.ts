@@ -9,7 +9,7 @@ import { equippedLoad, withPartsLeft } from '../../records/forms/load-parts';
 import { asPublished } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
 import { withOwnScope } from '../../records/forms/rifle-scope';
-import { withWarmthAtShots } from '../../records/measured-warmth';
+import { measuredAtC, withWarmthAtShots } from '../../records/measured-warmth';
 import { RECORD_FIELDS } from '../../records/record-fields';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
 import { withNameFollowed } from '../../records/renamed-part';
@@ -127,14 +127,15 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     // What was published of a former scope has left the form with its name: what stands there was entered for this one.
     return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
   },
-  load: (values, stored, { publishedCharges, rifles }) => {
+  load: (values, stored, document) => {
     const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
     const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
     const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);
-    const entered = asCompared(load, asLoad(stored), publishedCharges, rifles);
-    // That of another velocity wasn't shown, so nobody has taken it out.
+    const entered = asCompared(load, asLoad(stored), document.publishedCharges, document.rifles);
+    // What was shown is that of the shots, if any: left as it stood, nobody has entered it, or taken out that of another velocity.
     const isUnseen = temperatureOfVelocity(asLoad(stored)) === null;
-    if (isUnseen && load.muzzleVelocityTemperatureC === undefined) {
+    const shown = measuredAtC(asLoad(stored), document);
+    if (isUnseen && [undefined, shown].includes(load.muzzleVelocityTemperatureC)) {
       const { muzzleVelocityTemperatureC } = asLoad(stored);
       return { ...entered, muzzleVelocityTemperatureC };
     }

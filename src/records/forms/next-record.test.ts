@@ -3,7 +3,7 @@ import { normalizeRifles } from '../repair/rifle';
 import { memoryDocuments } from '../testing/memory-documents';
 import { componentSaving, emptyComponentForm } from './component-form';
 import { emptyEquipmentForm, emptySettingForm, equipmentSaving, settingSaving } from './equipment-form';
-import { emptyLoadForm } from './load-form';
+import { emptyLoadForm, type LoadForm } from './load-form';
 import { loadSaving } from './load-saving';
 import { asNewRecord, isOtherRecord, measuredElsewhere } from './next-record';
 import { draftOf, draftOfRecord, withEntries } from './record-form';
@@ -166,4 +166,12 @@ test.each([
   const typed = withEntries(draftOf(part, 'c'), { ...part, ...entries });
   const asked = measuredElsewhere(typed, componentSaving, memoryDocuments().latest());
   expect(asked.map((value) => value.told)).toEqual(told);
+});
+
+test('a velocity that isn’t true of the next load takes its temperature with it', () => {
+  const stored: LoadForm = { ...load, unshown: { muzzleVelocityTemperatureC: 15 } };
+  const typed = { ...draftOf(stored, 'l'), form: { ...stored, name: 'Hotter', charge: '42' } };
+  const without = measuredElsewhere(typed, loadSaving, memoryDocuments().latest());
+  const { form } = asNewRecord(typed, emptyLoadForm(undefined), loadSaving, without);
+  expect([form.velocity, form.unshown.muzzleVelocityTemperatureC]).toEqual(['', undefined]);
 });

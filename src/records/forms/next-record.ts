@@ -85,18 +85,18 @@ export function measuredElsewhere<Form extends object, Item extends PersonalReco
 }
 
 /** The same entries for a new record, without these. One that was deleted meanwhile is made again. */
-export const asNewRecord = <Form extends object, Item extends PersonalRecord>(
+export function asNewRecord<Form extends object, Item extends PersonalRecord>(
   { form, untouched, isStored, recordId, outcome }: RecordDraft<Form>,
   blank: Form,
   { ofAnother }: Pick<RecordSaving<Form, Item>, 'ofAnother'>,
   without: readonly Measured<Form>[] = [],
-): RecordDraft<Form> => ({
-  ...draftOf(blank),
-  form: {
-    ...((outcome?.saved !== false && ofAnother?.(form, untouched, isStored ? recordId : '')) || form),
-    ...Object.fromEntries(without.flatMap(({ members }) => members.map((member) => [member, '']))),
-  },
-});
+): RecordDraft<Form> {
+  const emptied = without.flatMap(({ members }) => members.map((member) => [member, '']));
+  const own: Form = { ...form, ...Object.fromEntries(emptied) };
+  // What no field shows goes with the values that it was said of.
+  const next = outcome?.saved !== false && ofAnother?.(own, untouched, isStored ? recordId : '');
+  return { ...draftOf(blank), form: next || own };
+}
 
 /** The field that a new record can't do without, and that stands empty because its text was the stored one's. */
 export function stillToEnter<Form extends object, Item extends PersonalRecord>(

@@ -18,6 +18,7 @@ import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
 import { PART_TYPES } from './component-form';
+import { asNewRecord, measuredElsewhere } from './next-record';
 import { draftOf } from './record-form';
 import {
   emptyRifleForm,
@@ -470,6 +471,34 @@ describe('what was chosen by mistake', () => {
     // An older release keeps what it doesn't know of, and may have put another part there.
     const next = { ...stored.catalogReferences?.[role], researchKey: 'next' } as CatalogReference;
     expect(rifleFormOf({ ...stored, catalogReferences: { [role]: next } }).replaced).toEqual({});
+  });
+
+  test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
+    const stored = rifleFormOf(savedWith(['scope', wrongScope]));
+    const typed = { ...draftOf(stored, 'r'), form: { ...stored, name: 'Second', barrel: '660' } };
+    const without = measuredElsewhere(typed, rifleSaving, memoryDocuments().latest());
+    const documents = memoryDocuments();
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    expect(documents.latest().rifles).toMatchObject([{ scope: '', clickValue: 0, manualClickValue: 0 }]);
+  });
+
+  test('with a scope of its own, the next rifle has no click, sight height and zero of the former one’s', () => {
+    const documents = memoryDocuments();
+    const first = saveDraft(draftOf({ ...own, sight: '45', zero: '100' }), rifleSaving, documents);
+    const typed = { ...first, form: { ...first.form, name: 'Second', scope: 'Hawk' } };
+    const without = measuredElsewhere(typed, rifleSaving, documents.latest());
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    const measured = { sightHeightMm: 0, zeroDistanceM: 0, clickValue: 0 };
+    expect(documents.latest().rifles[1]).toMatchObject({ make: 'Own', scope: 'Hawk', ...measured });
+  });
+
+  test('a barrel whose twist isn’t that of the next rifle doesn’t go along to it', () => {
+    const documents = memoryDocuments();
+    const first = saveDraft(draftOf(select(quarter, ['barrel', barrel])), rifleSaving, documents);
+    const typed = { ...first, form: { ...first.form, name: 'Second', barrel: '500' } };
+    const without = measuredElsewhere(typed, rifleSaving, documents.latest());
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving, without), rifleSaving, documents);
+    expect(documents.latest().rifles[1]).toMatchObject({ twistInches: 0, componentAttachments: [] });
   });
 
   test('what a former published part had filled in is nobody’s entry', () => {

@@ -109,14 +109,14 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
 };
 
 /** With another of these the rifle isn't the published one, nor is its barrel. */
-const PUBLISHED_BY = ['make', 'model', 'caliber'] as const;
+const PUBLISHED_BY = ['make', 'model', 'caliber', 'twist'] as const;
 
 /** What the catalogue says of a scope stays true; the click that its owner had before it came isn't even on the screen. */
 function rifleOfAnother(typed: RifleForm, stored: RifleForm): RifleForm {
-  const form = { ...typed, replaced: {} };
-  if (PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim())) return form;
-  const own = withoutPartsOf(stored, form);
-  return hasOwnClick(form) ? own : { ...own, manualClickValue: '', manualClickChoice: '' };
+  const unseen = hasOwnClick(typed) ? {} : { manualClickValue: '', manualClickChoice: '' };
+  const form = { ...typed, ...unseen, replaced: {} };
+  const isPublished = PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim());
+  return isPublished ? form : withoutPartsOf(stored, form);
 }
 
 const hasOwnClick = (form: RifleForm): boolean => form.scopeAdjustmentSource === 'manual';
@@ -138,14 +138,13 @@ function measuredOn(
   { settings }: LocalData,
 ): ReturnType<NonNullable<typeof rifleSaving.measured>> {
   const changed = changedFields(rifleSaving.fields, stored, form);
-  const notes = notesOfIt(form);
-  if (!changed.has('model') && !changed.has(BARREL)) return [notes];
   const { make, model, scope, barrel, twist, sight, zero, manualClickUnit, manualClickValue } = form;
   const click = {
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
     members: ['manualClickValue', 'manualClickChoice'],
   } as const;
-  return [
+  const isOtherRifle = changed.has('model') || changed.has(BARREL);
+  const ofRifle = [
     { told: `the make “${make}”`, members: ['make'] },
     { told: `the model “${model}”`, members: ['model'] },
     { told: `the scope “${scope}”`, members: ['scope'] },
@@ -154,10 +153,16 @@ function measuredOn(
     ...(form.twistDirection === 'left'
       ? [{ told: 'a left-hand twist', members: ['twistDirection'] as const }]
       : []),
+  ] as const;
+  const ofScope = [
     { told: `a sight height of ${sight} mm`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),
-    notes,
+  ] as const;
+  return [
+    ...(isOtherRifle ? ofRifle : []),
+    ...(isOtherRifle || changed.has('scope') ? ofScope : []),
+    notesOfIt(form),
   ];
 }
 
