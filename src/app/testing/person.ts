@@ -255,6 +255,11 @@ export function createPerson({ pick, chance }: World, server: LocalServer, folde
     );
     work.barrel ??= before.find(({ barrel }) => barrel)?.barrel;
     work.madeOf ??= before.find(({ madeOf }) => madeOf)?.madeOf ?? work.id ?? undefined;
+    // What stood there tells it of a form that was still open.
+    if (isGuarded)
+      work.madeOf ??= ledger
+        .entries()
+        .find((stored) => stored.kind === kind && nameOf(stored) === nameOf({ texts: work.found }))?.id;
     drop(...before);
     takeUp(work);
     tell(`types ${Object.values(texts).join(', ')}`);
