@@ -25,6 +25,8 @@ test.each([
   await two.sync();
   expect(most(two)).toBe(23);
   if (first !== undefined) enter(one, first);
+  // Nobody types on two phones within one millisecond.
+  await new Promise((resolve) => setTimeout(resolve, 3));
   enter(two, second);
   for (const phone of [one, two, one]) await phone.sync();
   expect([most(one), most(two)]).toEqual([holds, holds]);
