@@ -396,6 +396,7 @@ export function valuedLoadOf(
   return {
     ...recipe,
     partNames: stored?.partNames,
+    namesTakenBack: stored?.namesTakenBack,
     velocityAt: isStoredVelocity ? velocitySince(stored) : nowIso(),
     ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
