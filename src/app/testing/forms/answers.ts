@@ -80,16 +80,19 @@ export function createAnswers(
 
   /** Whether what stands in the form is true of the new record, too. */
   const sayWhatHolds: Reply = async ({ title, message, buttons }, { work, isForNow }) => {
+    const look = buttons!.length > 2 && chance(0.3) ? buttons!.at(1) : undefined;
     // Without its type, no tool can be saved.
-    const isKept = chance(0.5) || message?.includes('the type “') === true;
-    await say(buttons!.at(isKept ? 1 : 0)!.label);
+    const isKept = look !== undefined || chance(0.5) || message?.includes('the type “') === true;
+    await say((look ?? buttons!.at(isKept ? -1 : 0)!).label);
     if (!work) return;
     // What else is asked of a new record has nothing to do with the barrel that it was said to be for.
     const isOfBarrel = isForNow && title !== SAME_FOR_NEW;
     const isOfCartridge = isOfBarrel || title.startsWith('Worked up for');
     beginAnswer(work, title);
     work.isOfToday = !isKept && message?.includes('Date loaded: ');
-    if (!isKept) {
+    // The form waits for its save.
+    if (look) work.toEnter ??= {};
+    else if (!isKept) {
       const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : askedOfNew(message));
       if (isOfBarrel) work.toEnter = givenUp;
     } else if (isOfBarrel) {
