@@ -275,11 +275,6 @@ export function LoadRecords(screen: RecordScreenProps) {
             </Text>
           )}
           <recordForm.Input field={LOAD_NOTES} />
-          {form.notesBegin !== '' && form.notes.startsWith(form.notesBegin) && (
-            <Text style={textStyles.smallMuted}>
-              “{form.notesBegin}” was put before your notes, because you wrote them for that.
-            </Text>
-          )}
         </Section>
       </Form>
 

@@ -1775,7 +1775,7 @@ test.each([
     for (const [label, text] of Object.entries(found)) expect(field(label).value).toBe(isKept ? text : '');
     expect(field('Notes').value).toBe(isKept ? 'COAL 71 mm' : `For ${made}: COAL 71 mm`);
     const told = screen.queryByText(
-      `“For ${made}:” was put before your notes, because you wrote them for that.`,
+      `Your notes begin with “For ${made}:” now, because you wrote them for that.`,
     );
     expect(told !== null).toBe(!isKept);
     type('Load name', 'Howa’s');
