@@ -32,7 +32,16 @@ import { UNIT } from './weights-in-words';
 
 type Beside = NonNullable<KnownCharge['of']>;
 
-const FIRST_LETTERS = 3;
+/** One slip in a name leaves either of these as they are. */
+const [FIRST_LETTERS, LAST_LETTERS] = [3, 2];
+
+/** How a name ends, and how long it is: "Sartpunt" begins like no Swartpunt. */
+const endingOf = (name: string): string[] =>
+  name.length > FIRST_LETTERS + 1 && /^\p{L}+$/u.test(name)
+    ? [
+        `${LETTER}{${name.length - LAST_LETTERS - 1},${name.length - LAST_LETTERS + 1}}${name.slice(-LAST_LETTERS)}(?!${LETTER})`,
+      ]
+    : [];
 
 /** Most words name none of them, which is soon seen: whatever is saved is read for it. */
 const mayNameAny = remembered(
@@ -40,9 +49,13 @@ const mayNameAny = remembered(
     const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
     const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
     const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
-    const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`)]);
+    const known = new Set([
+      ...begun,
+      ...names.flatMap(endingOf),
+      ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`),
+    ]);
     return new RegExp(
-      `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+      `(?<!${LETTER})(?:${[...known].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
       'iu',
     );
   },
