@@ -22,7 +22,14 @@ import { madeKinship } from './made-powders';
 import type { Maximum } from './most-for-rounds';
 import { type KnownOfNotes, notedFor } from './noted-below';
 import { withoutLots } from './own-label';
-import { numberOfName, otherPowderIn, partsOfName, phrasesIn, powderKinship } from './powder-names';
+import {
+  isNamedItself,
+  numberOfName,
+  otherPowderIn,
+  partsOfName,
+  phrasesIn,
+  powderKinship,
+} from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
@@ -110,7 +117,7 @@ const anyOf = rememberedText((names) => new RegExp(`(?<!${LETTER}|\\d)(?:${names
 
 /** Other powders than the recipe's own. */
 function otherPowdersIn(said: string, beside: Beside): Other[] {
-  const { recipe, publishedCharges, alsoOwn = [] } = beside;
+  const { recipe, publishedCharges, alsoOwn = [], isPartName } = beside;
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
@@ -125,7 +132,9 @@ function otherPowdersIn(said: string, beside: Beside): Other[] {
   return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
-    const recipes = other.meant.map((powder) => ({ ...recipe, powder }));
+    const meant = isPartName ? other.meant.filter((powder) => isNamedItself(clause, powder)) : other.meant;
+    if (meant.length === 0) return [];
+    const recipes = meant.map((powder) => ({ ...recipe, powder }));
     return { clause, shown: other.shown, own: recipe.powder, recipes };
   });
 }

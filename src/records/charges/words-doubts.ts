@@ -399,6 +399,14 @@ export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | 
   );
 }
 
+/** What stands at a load in place of a part's name: “Lapua, filled with N140” tells what is in the rounds as any note does. */
+export const asPartName = <Known extends Pick<KnownBesideWords, 'of' | 'onlyWithUnit'>>(
+  known: Known,
+): Known => ({ ...known, onlyWithUnit: true, of: known.of && { ...known.of, isPartName: true } });
+
+export const partWordsDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(name, asPartName(known));
+
 /** Words where hardly anybody writes a charge: only a weight with its unit is taken for one. */
 export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
   // Hundreds of rounds have hardly anything but numbers.
