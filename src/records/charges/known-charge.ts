@@ -116,7 +116,8 @@ export type Published = Pick<
   | 'revisionId'
   | 'noted'
   | 'isOfBook'
->;
+> &
+  Partial<Pick<PublishedCharge, 'cartridge'>>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
