@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
-import { mayTellOfCharge } from '../../records/charges/told-of-charge';
+import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/told-of-charge';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
@@ -57,8 +57,9 @@ export function asPlannedQuestion(
   const formerly = [...answered, ...(isOfSameRounds ? stood : [])];
   const powders = publishedIn(content).map(({ powder }) => powderText(powder));
   const hints = (words: string) => mayTellOfCharge(words, powders);
+  const tells = (words: string) => tellsOfCharge(words, powders);
   const written = notesIn(content).filter(({ text, rounds }) => {
-    const isAnswered = (former: string) => isAnsweredBy(former, text, hints);
+    const isAnswered = (former: string) => isAnsweredBy(former, text, hints, tells);
     return (
       hints(text) &&
       !known.has(text) &&
