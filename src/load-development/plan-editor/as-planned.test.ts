@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../templates/built-in';
 import { sanitizeWorkflowTemplateSteps } from '../templates/personal';
-import { asPlannedQuestion } from './as-planned';
+import { answersOfNotes, asPlannedQuestion } from './as-planned';
 import { editingStateOf } from './editing-state';
 import { chargeQuestion } from './same-charge-question';
 import { addStep, changeStep } from './steps';
@@ -64,4 +64,7 @@ test('the plan of a tuner costs one question, whatever is written of its turns',
   expect(asked.question.message).toContain(`“${instructions}”`);
   expect(asPlannedQuestion(revision, written)).not.toBeNull();
   expect(asPlannedQuestion(revision, written, asked.notes)).toBeNull();
+  // The same words at a box are answered, too.
+  const said = asked.confirmed(written);
+  expect(asPlannedQuestion(revision, said, [], answersOfNotes(said, asked.notes!))).toBeNull();
 });
