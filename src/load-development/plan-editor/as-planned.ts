@@ -39,6 +39,12 @@ const hasMaximum = (plan: PowderPlan): boolean =>
 const chargesIn = (plan: PowderPlan): string[] =>
   plan.steps.flatMap((step) => roundCharges(plan, step).map((round) => chargeLine(round)));
 
+/** As what the account keeps that its owner has answered for these notes beside the plan's charges: they may stand at a box, too. */
+export const answersOfNotes = (plan: PowderPlan, answered: readonly string[]): string[] =>
+  notesIn(plan)
+    .filter(({ text }) => answered.includes(text))
+    .flatMap(({ text, rounds }) => answersOfHeld(text, rounds));
+
 /**
  * Asked once of all that was written anew and may tell of other charges: does each round get the charge that the plan gives it? `answered`:
  * by another question, or anywhere else in the account. `mendAt`: where the words stand.

@@ -90,8 +90,7 @@ export function createAnswers(
     const isOfCartridge = isOfBarrel || title.startsWith('Worked up for');
     beginAnswer(work, title);
     work.isOfToday = !isKept && message?.includes('Date loaded: ');
-    // The form waits for its save.
-    if (look) work.toEnter ??= {};
+    if (look) work.isToSave = true;
     else if (!isKept) {
       const givenUp = giveUp(work, isOfCartridge ? OF_CARTRIDGE : askedOfNew(message));
       if (isOfBarrel) work.toEnter = givenUp;
@@ -149,7 +148,7 @@ export function createAnswers(
     }
     await answer(guarded);
     const isAsked = phone().sees(DOUBT) && isOn(guarded.kind);
-    if (isAsked || guarded.toEnter || phone().reads(DELETED_MEANWHILE)) {
+    if (isAsked || guarded.toEnter || guarded.isToSave || phone().reads(DELETED_MEANWHILE)) {
       // The form is still there, and asks beneath a field, or tells what has become of its record.
       await save(guarded);
       return false;

@@ -93,7 +93,8 @@ export function createPhones(ledger: Ledger, server: LocalServer, folder: string
       }
       await until('The other phone’s record', async () => {
         const document = await phone.stored();
-        ledger.takeUp(document);
+        // A new one begins with what the first has in use.
+        if (other) ledger.takeUp(document);
         return ledger.faults(document).length === 0;
       }).catch(async (error) => {
         await check();

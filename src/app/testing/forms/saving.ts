@@ -82,6 +82,7 @@ export function createSaving(
     const wantsUse = chance(0.5);
     let takesUse = false;
     async function pressSave(): Promise<void> {
+      work.isToSave = false;
       await settleRecipe(work);
       // What was begun over a stored record may be a new one by now.
       const plain = phone().sees(button) ? button : WORDS[work.kind].save;
@@ -96,11 +97,11 @@ export function createSaving(
     }
     async function press(): Promise<void> {
       await pressSave();
-      while (phone().sees(DOUBT) || phone().reads(OVERTAKEN) || work.toEnter) {
-        const { toEnter } = work;
+      while (phone().sees(DOUBT) || phone().reads(OVERTAKEN) || work.toEnter || work.isToSave) {
+        const { toEnter, isToSave } = work;
         work.toEnter = undefined;
-        if (toEnter) {
-          if (chance(0.5)) await type(work, toEnter);
+        if (toEnter || isToSave) {
+          if (toEnter && chance(0.5)) await type(work, toEnter);
           await pressSave();
         } else {
           // With the last answer, the save goes on by itself.
