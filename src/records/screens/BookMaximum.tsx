@@ -38,7 +38,7 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
     <>
       <Button
         compact
-        label={before ? `MAXIMUM OF YOUR BOOK: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
+        label={before ? `YOUR BOOK: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
         onPress={() => setOpen(true)}
         variant="ghost"
       />
