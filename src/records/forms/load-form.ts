@@ -18,10 +18,10 @@ import { oneKeyOffDoubt } from '../charges/one-key-off';
 import type { PublishedCharge } from '../charges/published-charges';
 import {
   loadNotesDoubt,
-  moreWrittenDoubt,
   nameDoubt,
   numberDoubt,
   partDoubt,
+  partWordsDoubt,
   powderDoubt,
 } from '../charges/words-doubts';
 import type { ChronographSession } from '../chronograph-session';
@@ -136,7 +136,7 @@ const besideCharge =
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,
-  doubt: besideCharge((typed, known) => moreWrittenDoubt(typed, { ...known, onlyWithUnit: true })),
+  doubt: besideCharge(partWordsDoubt),
 }));
 
 export const LOAD_NAME = {
@@ -243,7 +243,8 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   ...text(kind, label),
   doubt: (name: string, form: SeenLoad) =>
     doubt(name, knownWhileTyped(form), form.components.flatMap(namesOf)) ??
-    formerNameDoubt(form.components, kind, name),
+    formerNameDoubt(form.components, kind, name) ??
+    besideCharge(partWordsDoubt)(name, form),
 });
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
@@ -401,6 +402,7 @@ export function valuedLoadOf(
   return {
     ...recipe,
     partNames: stored?.partNames,
+    namesTakenBack: stored?.namesTakenBack,
     velocityAt: isStoredVelocity ? velocitySince(stored) : nowIso(),
     ...(stored && historyOf(stored, { ...stored, ...recipe }, nowIso())),
     id: isStored ? recordId : '',
