@@ -1,11 +1,11 @@
-import { isSaidAlike } from '../../document/items/fields';
-import { COLLECTION_OF_KIND } from '../../document/items/kinds';
-import { lifecycleOf } from '../../document/items/lifecycle';
-import type { LocalData } from '../../document/local-data';
-import { activeLoad, activeRifle } from '../../records/active-pair';
-import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
-import { answerAbout, isOneCartridge } from '../../records/same-cartridge';
-import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { isSaidAlike } from '../../../document/items/fields';
+import { COLLECTION_OF_KIND } from '../../../document/items/kinds';
+import { lifecycleOf } from '../../../document/items/lifecycle';
+import type { LocalData } from '../../../document/local-data';
+import { activeLoad, activeRifle } from '../../../records/active-pair';
+import type { CartridgeAnswer, RifleProfile } from '../../../records/record-types';
+import { answerAbout, isOneCartridge } from '../../../records/same-cartridge';
+import { listOf, membersOf, type Stored, textOf } from '../../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
 export const MEMBERS = {
@@ -182,6 +182,8 @@ export function createLedger() {
   return {
     entries: () => [...entries.values()],
     get: (id: string) => entries.get(id),
+    /** What a rifle is made for by now. */
+    barrelOf: (rifle: string) => entries.get(rifle)?.texts.caliber,
     fits,
     pair,
     takeRifle,
