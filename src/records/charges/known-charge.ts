@@ -352,11 +352,16 @@ export const comparedAlsoWith = (load: Recipe, said: Published): string =>
   ].join('\n');
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
-export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): string {
+export function giverOf({ plan, loadId, isOfBook }: Published): string {
   if (isOfBook) return loadId ? 'the book of whoever sent a load' : 'your book';
-  if (!plan) return 'a load’s development plan';
+  return plan ? `the plan “${plan}”` : 'a load’s development plan';
+}
+
+/** The same with the way to it, where somebody is to look it up. */
+export function sayerOf(said: Published): string {
+  const { plan, loadId, revisionId, isOfBook } = said;
   const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
-  return `the plan “${plan}”${origin}`;
+  return giverOf(said) + (plan && !isOfBook ? origin : '');
 }
 
 /** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
