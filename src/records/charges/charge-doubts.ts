@@ -12,7 +12,6 @@ import { asSameBullet, saidOfBullets } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
-  giverOf,
   isAboveMaximum,
   isComparedAtLoad,
   type KnownCharge,
@@ -55,7 +54,7 @@ export function maximumNotice(
   }
   const { mostGrains } = published;
   const powder = powderInPlan(published);
-  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${giverOf(published)} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */

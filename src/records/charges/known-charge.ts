@@ -352,16 +352,11 @@ export const comparedAlsoWith = (load: Recipe, said: Published): string =>
   ].join('\n');
 
 /** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
-export function giverOf({ plan, loadId, isOfBook }: Published): string {
+export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): string {
   if (isOfBook) return loadId ? 'the book of whoever sent a load' : 'your book';
-  return plan ? `the plan “${plan}”` : 'a load’s development plan';
-}
-
-/** The same with the way to it, where somebody is to look it up. */
-export function sayerOf(said: Published): string {
-  const { plan, loadId, revisionId, isOfBook } = said;
+  if (!plan) return 'a load’s development plan';
   const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
-  return giverOf(said) + (plan && !isOfBook ? origin : '');
+  return `the plan “${plan}”${origin}`;
 }
 
 /** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
