@@ -1,6 +1,7 @@
 import { remembered } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
 import { bareName } from '../shared/words';
+import { isSlip } from './charges/letter-slips';
 import { hasLettersOf, isMisspelt, isTelling, type Phrase, phrasesIn } from './charges/powder-names';
 
 export interface Bullet {
@@ -148,14 +149,18 @@ const endingsOf = remembered((bullet: Bullet) => {
     .filter(({ bare }) => isTelling(bare));
 });
 
-/** "Swartpnt" and "Swart pnt" for a Swartpunt. A slip hardly ever changes how a word begins. */
+/** Of so many letters, hardly another word differs by its first one alone: "match" and "batch" do. */
+const LONG_WORD = 7;
+
+/** "Swartpnt", "Swart pnt" and "Dwartpunt" for a Swartpunt. */
 const isMisspeltFor = ({ phrase, bare, length }: Phrase, bullet: Bullet): boolean =>
   endingsOf(bullet).some(
     (ending) =>
-      ending.bare[0] === bare[0] &&
       Math.abs(ending.bare.length - bare.length) < 2 &&
       (isMisspelt(phrase, ending.phrase) ||
-        (Math.min(length, ending.length) === 1 && isMisspelt(bare, ending.bare))),
+        (Math.min(length, ending.length) === 1 &&
+          (isMisspelt(bare, ending.bare) ||
+            (bare.length >= LONG_WORD && ending.bare.length >= LONG_WORD && isSlip(bare, ending.bare))))),
   );
 
 const isCalled = (words: Phrase, bullet: Bullet): boolean =>

@@ -6,7 +6,7 @@ import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from './bull
 import { isMisspelt, lotIn, powderKinship } from './charges/powder-names';
 import type { ChronographSession } from './chronograph-session';
 import { isImported } from './import-mark';
-import { asCalledNow, isCalled } from './part-names';
+import { asCalledNow, isCalled, type PartNames } from './part-names';
 import type { LoadProfile } from './record-types';
 import { daysShot } from './session-words';
 
@@ -29,7 +29,8 @@ type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince' | 'wrongRecipes
 export type Remade = Driven &
   Partial<
     History &
-      Pick<LoadProfile, 'name' | 'recipeCorrectedAt' | 'partNames' | 'createdAt' | 'updatedAt' | 'lifecycle'>
+      PartNames &
+      Pick<LoadProfile, 'name' | 'recipeCorrectedAt' | 'createdAt' | 'updatedAt' | 'lifecycle'>
   >;
 
 export const drivenOf = ({

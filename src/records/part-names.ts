@@ -61,12 +61,18 @@ export function isCalled(name: string, written: string): boolean {
   return isAmong(endings, name) || isAmong([written], name.trim().replace(MAKER, ''));
 }
 
-/** Whether a load's part was only renamed from one to the other. That stays true of the names, whatever the load is made of since. */
-export const isOnePart = (
-  { partNames = [] }: Partial<Pick<LoadProfile, 'partNames'>>,
+/** What a record knows of its parts' names. Whoever holds its rounds to others takes all of it along. */
+export type PartNames = Partial<Pick<LoadProfile, 'partNames' | 'namesTakenBack'>>;
+
+/** Whether a load's part was only renamed from one name to the other, the later one. That stays true, whatever the load is made of since. */
+export function isOnePart(
+  { partNames = [], namesTakenBack = {} }: PartNames,
   one: string,
   other: string,
-): boolean => partNames.some((names) => isAmong(names, one) && isAmong(names, other));
+): boolean {
+  const [, meant = one] = Object.entries(namesTakenBack).find(([taken]) => isAmong([taken], one)) ?? [];
+  return partNames.some((names) => isAmong(names, meant) && isAmong(names, other));
+}
 
 /** Where a load or batch says by name what it is made of, and for what; and a rifle, what is mounted on it. */
 export const NAMED = ['bullet', 'powder', 'primer', 'brass', 'cartridge', 'scope'] as const;
@@ -74,13 +80,19 @@ export type Named = (typeof NAMED)[number];
 
 export const partNamesOf = (made: object): string[][] => listOf(membersOf(made).partNames) as string[][];
 
+const takenBackIn = (made: object) => membersOf(membersOf(made).namesTakenBack) as Record<string, string>;
+
 /** What it says, with the names that its parts have by now: one that was only renamed is no other one. */
 export function asCalledNow<Made extends object>(made: Made, now: object): Made {
   const [said, says] = [made, now].map(membersOf) as [Record<string, unknown>, Record<string, unknown>];
   const renamed = NAMED.filter(
     (member) =>
       said[member] !== says[member] &&
-      isOnePart({ partNames: partNamesOf(now) }, textOf(said[member]), textOf(says[member])),
+      isOnePart(
+        { partNames: partNamesOf(now), namesTakenBack: takenBackIn(now) },
+        textOf(said[member]),
+        textOf(says[member]),
+      ),
   );
   return renamed.length > 0
     ? { ...made, ...Object.fromEntries(renamed.map((member) => [member, says[member]])) }
@@ -130,10 +142,14 @@ export function calledAnew<Made extends object>(
   };
 }
 
-/** The same once its owner has taken a part's name back. */
-export const withoutPartName = <Made extends object>(made: Made, name: string): Made => ({
+/**
+ * The same once its owner has taken a part's name back, and calls it by the former one again: nothing that is published for the other
+ * name holds here any more, but what was written while the part was called so meant this one.
+ */
+export const withNameTakenBack = <Made extends object>(made: Made, taken: string, name: string): Made => ({
   ...made,
-  partNames: partNamesOf(made).map((names) => names.filter((each) => each !== name)),
+  partNames: partNamesOf(made).map((names) => names.filter((each) => each !== taken)),
+  namesTakenBack: { ...takenBackIn(made), [taken]: name },
 });
 
 /** Two versions of which the second one may have other names for the same parts: that says nothing new of what it is made of. */

@@ -284,10 +284,10 @@ describe('on the way out and in', () => {
       publishedCharges: [{ ...plan, ...recipe, mostGrains: 41.5 }],
       rifles: now.rifles.map((rifle) => ({ ...rifle, notes: 'N150 43 gr' })),
     }));
-    const told = /^42 gr exceeds the published maximum of 41\.5 gr that the plan “Ladder” gives/m;
+    const exceeds = '42 gr exceeds the published maximum of 41.5 gr that the plan “Ladder”';
     const exported = exportPersonalProfile({ ...ports, documents: sender });
     await vi.waitUntil(() => shown.length > 0);
-    expect([sent, shown.at(-1)?.message]).toEqual([[], expect.stringMatching(told)]);
+    expect([sent, shown.at(-1)?.message]).toEqual([[], expect.stringContaining(`${exceeds} gives`)]);
     // One question tells of both.
     expect(shown).toHaveLength(1);
     expect(shown[0]?.message).toContain('1 serial number');
@@ -297,7 +297,7 @@ describe('on the way out and in', () => {
 
     const fileText = textOf(ports);
     const copy = personalProfileCopy(fileText);
-    expect(copy.summary).toMatch(told);
+    expect(copy.summary).toContain(`${exceeds} that came with a load gives`);
     expect(copy.summary).toContain('“43 gr” is written here');
     const lowered = { ...plan, ...recipe, mostGrains: 40.9 };
     expect(personalProfileCopy(fileText, { publishedCharges: [lowered] }).summary).toMatch(
@@ -312,7 +312,7 @@ describe('on the way out and in', () => {
     const { loads, publishedCharges } = friend.latest();
     const typed = { ...loads[0]!, id: 'typed', publishedCharge: undefined };
     for (const load of [loads[0], typed]) {
-      expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(told);
+      expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(exceeds);
     }
   });
 

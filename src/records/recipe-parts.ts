@@ -1,7 +1,7 @@
 import { fieldTimesOf, namesOfField } from '../document/items/fields';
 import type { SettleChoices } from '../document/join/join-fields';
 import { markOf, RECIPE_PARTS, type RecipePart, recipeMark } from '../document/join/lineage';
-import { asCalledNow, asNamedAlike, partNamesOf } from './part-names';
+import { asNamedAlike } from './part-names';
 import { RECIPE } from './record-fields';
 import type { LoadProfile } from './record-types';
 
@@ -14,17 +14,13 @@ export const partsIn = (load: LoadProfile, parts: readonly RecipePart[]): Partia
   return Object.fromEntries(members.map((member) => [member, load[member]]));
 };
 
-/**
- * Two versions of a load that say each part by its name, too, so that its time is kept like a field’s. A part whose former name was given
- * back is no other one either.
- */
+/** Two versions of a load that say each part by its name, too, so that its time is kept like a field’s. */
 export const withRecipeParts = (...both: [LoadProfile, LoadProfile]): [object, object] => {
   const [before, now] = asNamedAlike(...both);
-  const called = asCalledNow(before, { ...now, partNames: partNamesOf(before) });
   const said = (load: LoadProfile) =>
     Object.fromEntries(recipeParts.map((part) => [part, partsIn(load, [part])]));
   return [
-    { ...before, ...said(called) },
+    { ...before, ...said(before) },
     { ...now, ...said(now) },
   ];
 };

@@ -107,6 +107,7 @@ const load: FieldsOf<LoadProfile> = {
   comparedWith: 'comparedWith',
   wordsComparedWith: 'wordsComparedWith',
   partNames: 'partNames',
+  namesTakenBack: 'namesTakenBack',
   verified: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,

@@ -195,6 +195,8 @@ export interface LoadProfile extends PersonalRecord {
   wordsComparedWith?: string;
   /** What parts of it were called that were renamed since: all names of one stand together. */
   partNames?: string[][];
+  /** What parts of it were only called for a while, each with the name that it then got back. */
+  namesTakenBack?: Record<string, string>;
   createdAt: string;
   updatedAt: string;
 }

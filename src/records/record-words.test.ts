@@ -99,3 +99,22 @@ test.each([
 ])('what notes on the rifle “%s” tell of itself is no charge: “%s”', (id, notes) => {
   expect(ofRifle(id, notes)).toEqual([]);
 });
+
+test.each([
+  ['Osprey 57,5 gr.csv', 'Osprey', ['57,5 gr', '56']],
+  ['Osprey 55,5 gr.csv', 'Osprey', []],
+  ['Shots 2026-05-01 10.15.csv', 'Osprey', []],
+  // Its load has another powder by now.
+  ['Ladder 55,5 gr.csv', 'Merlin', []],
+])('the file “%s” of a session tells of too much once the maximum is known', (fileName, powder, above) => {
+  const [rifleId, cartridge] = PRC;
+  const recipe = { bullet: 'Fielding Match', bulletWeightGrains: 140, powderChargeGrains: 52 };
+  const load = { id: 'load-1', rifleId, cartridge, ...recipe, powder };
+  const formerRecipes = [{ ...recipe, powder: 'Osprey', until: '2026-06-01T00:00:00.000Z' }];
+  const session = { id: 'session-1', loadId: 'load-1', fileName, createdAt: '2026-05-01T10:00:00.000Z' };
+  const loads = [powder === 'Osprey' ? load : { ...load, formerRecipes }];
+  const notice = (held: object) =>
+    told(recordNotice('chronographSession', session, { ...maxima, rifles, loads, ...held } as never));
+  expect(notice({ publishedCharges: [] })).toEqual([]);
+  expect(notice({})).toEqual(above);
+});

@@ -6,6 +6,7 @@ import { partKind } from './catalog/categories';
 import type { Maxima } from './charges/known-charge';
 import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
 import { withUnit } from './charges/written-values';
+import { recipeWhenFired, withFormerRecipe } from './former-recipes';
 import { loadCautions } from './load-cautions';
 import type { LoadProfile } from './record-types';
 
@@ -65,6 +66,12 @@ export const ABOUT = {
     isSetting: true,
     ...ofCategory(reloadingEquipment.find(({ id }) => id === equipmentId)?.category),
   }),
+  /** What was in its rounds then: the load may have another powder by now. */
+  chronographSession: (session: Stored, { loads }: Pick<Held, 'loads'>): Subject => {
+    const load = loads.find(({ id }) => id === session.loadId);
+    const then = load && recipeWhenFired(load, session);
+    return { ...subjectOf(session), load: then ? withFormerRecipe(load, then) : load };
+  },
 };
 
 type WrittenKind = keyof typeof ABOUT;
@@ -80,6 +87,7 @@ const WORDS: Readonly<Record<WrittenKind, (item: Stored) => unknown[]>> = {
   component: (part) => [...textsOf(part), ...listOf(part.values).map(specificationText)],
   equipment: textsOf,
   equipmentSetting: (setting) => [setting.title, withUnit(textOf(setting.value), setting), setting.notes],
+  chronographSession: ({ fileName }) => [fileName],
 };
 
 function specificationText(stored: unknown): string {
@@ -112,6 +120,7 @@ const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {
   component: noticesOf('component'),
   equipment: noticesOf('equipment', ['rifles']),
   equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
+  chronographSession: noticesOf('chronographSession', ['loads']),
 };
 
 /**

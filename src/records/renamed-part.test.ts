@@ -10,7 +10,7 @@ import type { PublishedCharge } from './charges/published-charges';
 import { notesDoubt } from './charges/words-doubts';
 import { attachComponents } from './components';
 import { countDependencies } from './dependencies';
-import { drivenOf } from './former-recipes';
+import { drivenOf, loadSaidThen, otherRecipeOf } from './former-recipes';
 import { componentSaving } from './forms/component-form';
 import { loadSaving } from './forms/load-saving';
 import { rifleSaving } from './forms/rifle-saving';
@@ -28,7 +28,7 @@ import {
 } from './renamed-part';
 import { settleLoad } from './settle-load';
 import { settleNames } from './settle-names';
-import { velocityQuestion } from './velocity-time';
+import { velocityQuestion, withVelocityTimes } from './velocity-time';
 
 const TIME = '2031-01-01T00:00:00.000Z';
 
@@ -112,6 +112,44 @@ test('a powder’s name that is taken back mixes the maxima of two powders no lo
     [41.5, 43],
   ]);
   expect(isOnePart(back.loads[0]!, 'Osprey', 'Harrier')).toBe(false);
+});
+
+test.each([
+  ['Harrier', 'Osprey'],
+  ['Kestrel', 'Harrier', 'Osprey'],
+  ['Harrier', 'Osprey', 'Osprey 5'],
+])('once its powder was called %s and then %s, a load was never made with another one', (...names) => {
+  const load = loadOf('winter', { powder: 'Osprey', muzzleVelocityFps: 2650, createdAt: TIME });
+  let document = recordOf({ components: [partOf('can', 'powder', 'Osprey')], loads: [load] });
+  const edited = (next: LocalData) => {
+    document = { ...next, loads: withVelocityTimes(document.loads, next.loads) };
+    return document.loads[0]!;
+  };
+  for (const name of names.filter(Boolean)) {
+    const [before] = document.loads as [LoadProfile];
+    const now = edited(renamed(document, 'can', name));
+    expect(openVelocity(now, document)).toBeNull();
+    expect(otherRecipeOf(now, { createdAt: TIME, loadSaid: loadSaidThen(before) })).toBeUndefined();
+  }
+});
+
+test('what a load was made of under a name that its powder had for a while is told by the true one', () => {
+  const load = loadOf('winter', { powder: 'Osprey', muzzleVelocityFps: 2650, createdAt: TIME });
+  const before = recordOf({ components: [partOf('can', 'powder', 'Osprey')], loads: [load] });
+  const named = renamed(before, 'can', 'Harrier');
+  const loads = withVelocityTimes(named.loads, [
+    { ...named.loads[0]!, powderChargeGrains: 42, updatedAt: '2032' },
+  ]);
+  const back = renamed({ ...named, loads }, 'can', 'Osprey');
+  expect(openVelocity(back.loads[0]!, back)?.text).toContain('with 43 gr Osprey, and has 42 gr Osprey now');
+});
+
+test('a load that gets the powder whose name its own one had for a while, gets another one', () => {
+  const load = loadOf('winter', { powder: 'Osprey', muzzleVelocityFps: 2650, createdAt: TIME });
+  const before = recordOf({ components: [partOf('can', 'powder', 'Osprey')], loads: [load] });
+  const [back] = renamed(renamed(before, 'can', 'Harrier'), 'can', 'Osprey').loads as [LoadProfile];
+  const [now] = withVelocityTimes([back], [{ ...back, powder: 'Harrier', updatedAt: '2032' }]);
+  expect(openVelocity(now!, before)?.text).toContain('with 43 gr Osprey, and has 43 gr Harrier now');
 });
 
 test.each<[kind: string, former: Partial<LoadProfile>, now: Partial<LoadProfile>, called: string]>([

@@ -41,7 +41,7 @@ import {
   othersCalled,
   partNamesOf,
   renamedParts,
-  withoutPartName,
+  withNameTakenBack,
 } from './part-names';
 import { bulletWeight } from './part-values';
 import type { ComponentRecord, LoadProfile } from './record-types';
@@ -73,7 +73,7 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
 
   const call = <Each extends object>(made: Each, name = part.name): Each => {
     const called = calledAnew(made, member, name, names);
-    return isTakenBack ? withoutPartName(called, before.name) : called;
+    return isTakenBack ? withNameTakenBack(called, before.name, name) : called;
   };
   const follow = <Each extends Made>(made: Each): Each =>
     isOfPart(made) ? { ...call(made), updatedAt: nowAfter(made.updatedAt) } : made;

@@ -6,6 +6,7 @@ import {
   type PersonalRecord,
   personalItemLabel,
 } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
 import {
   type Doubles,
   type OverruledEdit,
@@ -176,9 +177,15 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   if (typeof edit === 'string') return edit;
   if ('unsent' in edit) return unsentText(document, edit);
   if ('doubles' in edit) return doublesText(document, edit);
-  const now = membersOf(findItem(document, edit));
+  const item = findItem(document, edit);
+  const now = membersOf(item);
   if ('place' in edit) {
-    return `“${personalItemLabel(edit.kind, now, document)}” was changed on one phone while another one ${PUT_AWAY[edit.place]}, with that change. If you still want it, restore it in MY WORKSPACE.`;
+    // Nobody has archived a part that the last load was made without.
+    const how =
+      item && lifecycleOf(item).byItself
+        ? 'the last load with it got another one. It is in the archive now'
+        : `another one ${PUT_AWAY[edit.place]}`;
+    return `“${personalItemLabel(edit.kind, now, document)}” was changed on one phone while ${how}, with that change. If you still want it, restore it in MY WORKSPACE.`;
   }
   if ('paired' in edit) {
     const [velocity, charge] = ['muzzleVelocityFps', 'powderChargeGrains'].map((member) =>

@@ -23,17 +23,22 @@ interface SecondTap {
 }
 
 let end: ReturnType<typeof setTimeout> | undefined;
-let lastPress = { spot: { x: 0, y: 0 }, atMs: Number.NEGATIVE_INFINITY };
+let lastPress = { spot: { x: 0, y: 0 }, control: '', atMs: Number.NEGATIVE_INFINITY };
 
 export const secondTap = createStore<SecondTap>(() => ({ isIgnored: false, spot: null }));
 
-/** Every press tells where the finger came down. */
-export function notePress(spot: Spot): void {
-  lastPress = { spot, atMs: performance.now() };
+/** Every press tells where the finger came down, and on what. */
+export function notePress(spot: Spot, control: string): void {
+  lastPress = { spot, control, atMs: performance.now() };
+}
+
+/** What is gone by its own press, such as a record that was archived, leaves its place to the next one. */
+export function leavePlace(control: string): void {
+  if (control === lastPress.control && performance.now() - lastPress.atMs < ANSWER_MS) ignoreSecondTap();
 }
 
 /**
- * For all that puts something else beneath the finger: the second tap of a double one isn't meant for that. Whoever presses elsewhere means
+ * For all that puts something else beneath the finger while what was pressed stays: the second tap of a double one isn't meant for that. Whoever presses elsewhere means
  * it, unless the new thing came by itself.
  */
 export function ignoreSecondTap(forMs = MOMENT_MS): void {

@@ -1,13 +1,12 @@
-import type { Ref } from 'react';
+import { type Ref, useId, useLayoutEffect } from 'react';
 import {
-  type GestureResponderEvent,
   Platform,
   Pressable as ReactPressable,
   type PressableProps as ReactPressableProps,
   StyleSheet,
   View,
 } from 'react-native';
-import { notePress } from '../shared/second-tap';
+import { leavePlace, notePress } from '../shared/second-tap';
 
 export interface PressableProps extends Omit<ReactPressableProps, 'hitSlop' | 'onPressIn'> {
   ref?: Ref<View>;
@@ -19,27 +18,29 @@ export interface PressableProps extends Omit<ReactPressableProps, 'hitSlop' | 'o
  * Whatever is pressed shows it at once, however long its work takes: it pales, unless `style` draws that in a way of its
  * own. Its `hitSlop` counts in the browser, too.
  */
-export const Pressable = ({ hitSlop = 0, children, style, ...pressable }: PressableProps) => (
-  <ReactPressable
-    hitSlop={hitSlop}
-    onPressIn={noteFinger}
-    style={typeof style === 'function' ? style : ({ pressed }) => [style, pressed && styles.pressed]}
-    {...pressable}
-  >
-    {Platform.OS === 'web' && hitSlop > 0
-      ? (state) => (
-          <>
-            <View style={around(hitSlop)} />
-            {typeof children === 'function' ? children(state) : children}
-          </>
-        )
-      : children}
-  </ReactPressable>
-);
-
-/** A key has no place. */
-function noteFinger({ nativeEvent: { pageX, pageY } }: GestureResponderEvent): void {
-  if (pageX !== undefined) notePress({ x: pageX, y: pageY });
+export function Pressable({ hitSlop = 0, children, style, ...pressable }: PressableProps) {
+  const control = useId();
+  useLayoutEffect(() => () => leavePlace(control), [control]);
+  return (
+    <ReactPressable
+      hitSlop={hitSlop}
+      onPressIn={({ nativeEvent: { pageX, pageY } }) => {
+        // A key has no place.
+        if (pageX !== undefined) notePress({ x: pageX, y: pageY }, control);
+      }}
+      style={typeof style === 'function' ? style : ({ pressed }) => [style, pressed && styles.pressed]}
+      {...pressable}
+    >
+      {Platform.OS === 'web' && hitSlop > 0
+        ? (state) => (
+            <>
+              <View style={around(hitSlop)} />
+              {typeof children === 'function' ? children(state) : children}
+            </>
+          )
+        : children}
+    </ReactPressable>
+  );
 }
 
 const around = (room: number) =>

@@ -31,3 +31,24 @@ test.each([
   for (const phone of [one, two, one]) await phone.sync();
   expect([most(one), most(two)]).toEqual([holds, holds]);
 });
+
+test.each([
+  [['other'], []],
+  [[], ['other']],
+])('another’s lower maximum gives way only where both phones have said so: %j and %j', async (...said) => {
+  const { buy } = household();
+  const phones = [buy('one'), buy('two')];
+  const [one, two] = phones as [Owned, Owned];
+  one.put('rifle', 'rifle-1', { name: 'Howa', caliber: '.223 Remington' });
+  one.edit((document) => withMaximumOfBook(LOAD as LoadProfile, 23)(document));
+  for (const phone of [one, one, two]) await phone.sync();
+  for (const [i, phone] of phones.entries()) {
+    // Nobody types on two phones within one millisecond.
+    await new Promise((resolve) => setTimeout(resolve, 3));
+    phone.edit((document) => withMaximumOfBook(LOAD as LoadProfile, 24 + i, said[i])(document));
+  }
+  for (const phone of [one, two, one]) await phone.sync();
+  for (const { document } of phones) {
+    expect(document().statedMaxima).toMatchObject([{ mostGrains: 24, overrules: [] }]);
+  }
+});

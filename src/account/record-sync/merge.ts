@@ -61,6 +61,10 @@ export function saysNothingNew(document: LocalData, server: LocalData): boolean 
   return ACCOUNT_MEMBERS.every((name) => isSameContent(document[name], known[name]));
 }
 
+/** Whether the next phone of the account would begin with the rifle and load that this one has in use. */
+export const hasSameInUse = (document: LocalData, server: LocalData): boolean =>
+  document.activeRifleId === server.activeRifleId && document.activeLoadId === server.activeLoadId;
+
 /** Joins the server's record with a document that holds what it lacks, and so waits for its upload. */
 export function mergeConflictState(
   local: LocalData,

@@ -33,7 +33,7 @@ test('what was entered goes up a little later, and is there on the next phone', 
   });
 });
 
-test('neither the wind nor the choice of a rifle sends the record', async () => {
+test('the wind doesn’t send the record', async () => {
   const { world, network, buy } = household();
   const phone = buy('phone');
   phone.put('rifle', 'r', { name: 'One' });
@@ -43,11 +43,31 @@ test('neither the wind nor the choice of a rifle sends the record', async () => 
   for (let windSpeedKmh = 1; windSpeedKmh < 10; windSpeedKmh += 1) {
     const environment = { ...phone.document().environment, windSpeedKmh };
     phone.edit((document) => ({ ...document, environment }), false);
-    phone.edit((document) => ({ ...document, activeRifleId: windSpeedKmh % 2 ? 'r' : '' }));
     await world.pass(20_000);
   }
   expect(sent()).toBe(before);
   expect(isPending(phone)).toBe(false);
+});
+
+test('a new phone begins with the rifle that was chosen last, and takes none from a phone that has its own', async () => {
+  const { world, network, buy } = household();
+  const [old, other] = [buy('old'), buy('other')];
+  for (const id of ['r1', 'r2', 'r3']) old.put('rifle', id, { name: id });
+  await world.pass(MINUTE);
+  const use = (phone: typeof old, activeRifleId: string) =>
+    phone.edit((document) => ({ ...document, activeRifleId }));
+  use(other, 'r1');
+  use(old, 'r2');
+  await world.pass(MINUTE);
+  use(old, 'r3');
+  await world.pass(MINUTE);
+  const next = buy('next');
+  await world.pass(MINUTE);
+  expect([old, other, next].map((phone) => phone.document().activeRifleId)).toEqual(['r3', 'r1', 'r3']);
+  const sent = () => network.requests.filter((request) => request.sent > 0).length;
+  const before = sent();
+  await world.pass(10 * MINUTE);
+  expect(sent()).toBe(before);
 });
 
 test('whoever calculates hears at once what the other phone has changed', async () => {

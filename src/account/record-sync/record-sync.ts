@@ -20,7 +20,12 @@ import { type BetaStateEnvelope, isStateConflict, isTurnedDown, recordTag } from
 import { keptApart } from './kept-apart';
 import { createLastHeard } from './last-heard';
 import { createLastMeeting, type LastMeeting, type Notes } from './last-meeting';
-import { applyRestoredCabinetState, applySnapshotAcknowledgement, saysNothingNew } from './merge';
+import {
+  applyRestoredCabinetState,
+  applySnapshotAcknowledgement,
+  hasSameInUse,
+  saysNothingNew,
+} from './merge';
 import { overruled } from './overruled';
 import { assertCabinetSnapshotRetainsRecords } from './retention';
 import { openServerRecord, type ServerRecord } from './server-record';
@@ -266,7 +271,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
     if (!base) throw new Error('The server baseline is unavailable. Upload was not attempted.');
     const document = documents.latest();
     assertCabinetSnapshotRetainsRecords(base.state, document, contextOf(own));
-    const isKnown = !base.mayLackEdits && saysNothingNew(document, base.state);
+    const isKnown =
+      !base.mayLackEdits && hasSameInUse(document, base.state) && saysNothingNew(document, base.state);
     const known = isKnown ? base : await send(own, base, document);
     const latest = documents.latest();
     documents.adopt({

@@ -949,7 +949,9 @@ test.each([
     await settle();
     for (const one of [a, b]) {
       expect(one.find('component', id)).toMatchObject({ lifecycle: { state: 'archived' } });
-      expect(toldOn(one).some((told) => told.includes('while another one archived it'))).toBe(!!written);
+      expect(toldOn(one).some((told) => told.includes('while the last load with it got another one'))).toBe(
+        !!written,
+      );
     }
   },
 );

@@ -1,4 +1,4 @@
-import { isOnePart } from '../../records/part-names';
+import { isOnePart, type PartNames } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { textOf } from '../../shared/stored-values';
 import { isSameValue } from '../profiles/calibrated-values';
@@ -18,10 +18,7 @@ export const roundOf = (load: Round): Round =>
   Object.fromEntries(RECIPE.map((member) => [member, load[member]])) as unknown as Round;
 
 /** Whether a load is still the ammunition that it was then. */
-export const isSameRound = (
-  then: Partial<Round>,
-  load: Round & Pick<Partial<LoadProfile>, 'partNames'>,
-): boolean =>
+export const isSameRound = (then: Partial<Round>, load: Round & PartNames): boolean =>
   !RECIPE.some(
     (member) =>
       isReplaced(then[member], load[member]) &&

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { createReadyPlan } from '../model/testing/plan-fixture';
+import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { BUILT_IN_DEVELOPMENT_TEMPLATES } from '../templates/built-in';
 import { sanitizeWorkflowTemplateSteps } from '../templates/personal';
-import { asPlannedQuestion } from './as-planned';
+import { answersOfNotes, asPlannedQuestion } from './as-planned';
 import { editingStateOf } from './editing-state';
+import { chargeQuestion } from './same-charge-question';
 import { addStep, changeStep } from './steps';
 
 test('what is printed with a plan’s charges is asked about once where it may tell of other charges', () => {
@@ -51,4 +52,19 @@ test('nobody is asked about instructions that the app has written', () => {
   const { id, instructions } = added.steps.at(-1)!;
   const writtenOn = changeStep(id, () => ({ instructions: `${instructions} A scoop more.` }))(added);
   expect(asPlannedQuestion(revision, writtenOn)?.question.message).toContain('A scoop more.');
+});
+
+test('the plan of a tuner costs one question, whatever is written of its turns', () => {
+  const instructions = 'Turn it half a turn out after each group';
+  const tuner = ladder(['flush', '20 clicks out'], { variable: 'custom', customVariable: 'Tuner' });
+  const { plan, revision } = createReadyPlan([tuner]);
+  const steps = revision.steps.map((step) => ({ ...step, sameChargeBeside: undefined, instructions }));
+  const written = editingStateOf(plan, { ...revision, steps });
+  const asked = chargeQuestion(written)!;
+  expect(asked.question.message).toContain(`“${instructions}”`);
+  expect(asPlannedQuestion(revision, written)).not.toBeNull();
+  expect(asPlannedQuestion(revision, written, asked.notes)).toBeNull();
+  // The same words at a box are answered, too.
+  const said = asked.confirmed(written);
+  expect(asPlannedQuestion(revision, said, [], answersOfNotes(said, asked.notes!))).toBeNull();
 });

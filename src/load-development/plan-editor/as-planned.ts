@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
-import { mayTellOfCharge } from '../../records/charges/told-of-charge';
+import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/told-of-charge';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
@@ -39,6 +39,12 @@ const hasMaximum = (plan: PowderPlan): boolean =>
 const chargesIn = (plan: PowderPlan): string[] =>
   plan.steps.flatMap((step) => roundCharges(plan, step).map((round) => chargeLine(round)));
 
+/** As what the account keeps that its owner has answered for these notes beside the plan's charges: they may stand at a box, too. */
+export const answersOfNotes = (plan: PowderPlan, answered: readonly string[]): string[] =>
+  notesIn(plan)
+    .filter(({ text }) => answered.includes(text))
+    .flatMap(({ text, rounds }) => answersOfHeld(text, rounds));
+
 /**
  * Asked once of all that was written anew and may tell of other charges: does each round get the charge that the plan gives it? `answered`:
  * by another question, or anywhere else in the account. `mendAt`: where the words stand.
@@ -57,8 +63,9 @@ export function asPlannedQuestion(
   const formerly = [...answered, ...(isOfSameRounds ? stood : [])];
   const powders = publishedIn(content).map(({ powder }) => powderText(powder));
   const hints = (words: string) => mayTellOfCharge(words, powders);
+  const tells = (words: string) => tellsOfCharge(words, powders);
   const written = notesIn(content).filter(({ text, rounds }) => {
-    const isAnswered = (former: string) => isAnsweredBy(former, text, hints);
+    const isAnswered = (former: string) => isAnsweredBy(former, text, hints, tells);
     return (
       hints(text) &&
       !known.has(text) &&

@@ -18,6 +18,7 @@ import {
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import { chargeText } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
+import { isProposed } from '../templates/proposed-words';
 import { type Edit, edited, typed, typedCharge } from './inputs';
 import { changeStep } from './steps';
 
@@ -143,6 +144,10 @@ export interface PowderQuestion {
 /** "41.5 gr Kestrel N 150" stands on a button in two lines, also in large letters. */
 const LONGEST_ON_BUTTON = 28;
 
+/** What their owner has written of how the steps are loaded and fired. */
+const instructionsOf = (steps: readonly DevelopmentStep[]): string[] =>
+  steps.map(({ instructions }) => instructions.trim()).filter((text) => text !== '' && !isProposed(text));
+
 /** Asked once for all steps, before they are saved. */
 export function chargeQuestion(
   plan: PowderPlan,
@@ -153,6 +158,9 @@ export function chargeQuestion(
   const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
   const told = steps.map((step) => withOwnNotes(step, ownNote));
+  const lines = steps.map((step) => stepLine(step, plan));
+  const instructions = instructionsOf(steps);
+  const written = instructions.filter((text) => !lines.some((line) => line.includes(text)));
   const above = aboveMaximum(told, plan, bulletGrains);
   const doubt = above?.charge ?? doubtfulWord(told, plan);
   const same = sameCharge(steps, plan);
@@ -169,7 +177,7 @@ export function chargeQuestion(
   return {
     question: {
       title,
-      message: `${steps.map((step) => stepLine(step, plan)).join('\n')}\n\nThat is loaded, whatever else is written there. ${above ? wayOn(above) : instead}`,
+      message: `${[...lines, ...written.map((text) => `“${text}”`)].join('\n')}\n\nThat is loaded, whatever else is written there. ${above ? wayOn(above) : instead}`,
       confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.
@@ -179,7 +187,9 @@ export function chargeQuestion(
     steps,
     beside: title,
     doubt,
-    notes: charge ? steps.flatMap(({ testPoints }) => testPoints.map(({ notes }) => notes.trim())) : [],
+    notes: charge
+      ? [...instructions, ...steps.flatMap(({ testPoints }) => testPoints.map(({ notes }) => notes.trim()))]
+      : [],
     confirmed: confirmSameCharge(...steps),
   };
 }

@@ -94,8 +94,13 @@ export function tellRuns(
         waiting ??= waitingIn(snapshot);
         return runsFor(session, waiting, snapshot, documents.latest()).map((run) => ({
           id: run.id,
-          name: runNameAmong(run, snapshot),
-          hasSeveralCharges: hasSeveralCharges(run, snapshot),
+          // Of years of runs, a page shows two: telling each from all others would hold up the phone for seconds.
+          get name() {
+            return runNameAmong(run, snapshot);
+          },
+          get hasSeveralCharges() {
+            return hasSeveralCharges(run, snapshot);
+          },
           open: (sessionId) => void navigation.goTo({ tab: 'development' }, () => void open(run, sessionId)),
         }));
       },

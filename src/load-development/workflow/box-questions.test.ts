@@ -141,7 +141,9 @@ test.each([
   });
   const answered = { ...place, snapshot: { ...place.snapshot, answers: asked.answers } };
   expect(boxQuestion(answered, box, { rounds: 5, notes })).toBeNull();
-  expect(boxQuestion(answered, box, { rounds: 5, notes: `${notes}, kabili kakhulu` })).not.toBeNull();
+  // Small talk costs one question, and what tells of more powder one each time.
+  expect(boxQuestion(answered, box, { rounds: 5, notes: `${notes}, lekker geskiet` })).toBeNull();
+  expect(boxQuestion(answered, box, { rounds: 5, notes: `${notes}, nog 2 gr meer` })).not.toBeNull();
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { type KnownBesideWords, saidMost, writtenAbove } from '../../records/cha
 import { powderLotsIn, withoutOwnLabel } from '../../records/charges/own-label';
 import { isWordOfAny, otherPowderIn, withLot } from '../../records/charges/powder-names';
 import { withoutOthers } from '../../records/charges/said-of-rounds';
-import { mayTellOfCharge } from '../../records/charges/told-of-charge';
+import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/told-of-charge';
 import { unexplainedAbove } from '../../records/charges/unexplained-numbers';
 import { namedDoubt, notesDoubt } from '../../records/charges/words-doubts';
 import { textOf } from '../../shared/stored-values';
@@ -97,8 +97,8 @@ function boxesAlike({ plan, snapshot }: BoxesAtHand, round: RoundCharge): Develo
 function isAnswered(
   place: RevisionAtHand,
   boxes: readonly Box[],
-  { rounds, notes }: LoadedRounds,
-  hints: (words: string) => boolean,
+  { rounds }: LoadedRounds,
+  covers: (former: string) => boolean,
   maximumIn: (place: RevisionAtHand) => DevelopmentQuantity | null | undefined,
 ): boolean {
   const most = maximumIn(place)?.canonicalDecimal;
@@ -110,7 +110,7 @@ function isAnswered(
   return boxes.some(({ confirmations }) =>
     confirmations.some(
       (said) =>
-        isAnsweredBy(said.notes, notes, hints) &&
+        covers(said.notes) &&
         said.actualRoundsLoaded >= (rounds ?? Number.POSITIVE_INFINITY) &&
         mostAt(said.loadedAt) === most,
     ),
@@ -140,16 +140,22 @@ function namesPowderInUse(notes: string, { snapshot }: PlanAtHand, { powder = ''
 function partsOfRounds({ revision }: RevisionAtHand, { of }: KnownBesideWords): string[] {
   const { primer, brass } = revision.fixedRecipe;
   const { bullet, cartridge } = of?.recipe ?? {};
-  return [primer, brass, bullet, cartridge].map(textOf);
+  return [primer, brass, bullet, of?.bulletName, cartridge].map(textOf);
 }
 
 /** Whether a note hints at something else than the planned charge, or can't be read. */
-export const isDoubtful = (notes: string, place: RevisionAtHand, beside: KnownBesideWords): boolean =>
+export const isDoubtful = (
+  notes: string,
+  place: RevisionAtHand,
+  beside: KnownBesideWords,
+  grains = 0,
+  judge = mayTellOfCharge,
+): boolean =>
   notes.trim() !== '' &&
-  (mayTellOfCharge(
+  (judge(
     withoutOwnLabel(notes, beside),
     [...powdersOfPlans(place.snapshot), beside.powder ?? ''],
-    0,
+    grains,
     partsOfRounds(place, beside),
   ) ||
     unexplainedAbove(notes, beside) !== undefined ||
@@ -215,26 +221,29 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   const ofRounds = round.charge ? withoutBook(notes, grainsOf(round.charge)) : notes;
   const other = otherChargeNoted(ofRounds, round);
   const isHeld = maximum && round.charge && !isDummy(round);
-  const mayTell = (words: string) => isDoubtful(words, place, beside);
-  const planned = plannedPowder(place.revision, step, testPointId).lot;
-  const isOtherTin = !lot.trim() && namesOtherLot(notes, planned);
-  const isAsked = other || isOtherTin || (isHeld && mayTell(ofRounds));
+  const planned = round.charge ? grainsOf(round.charge) : 0;
+  const ownLot = plannedPowder(place.revision, step, testPointId).lot;
+  const isOtherTin = !lot.trim() && namesOtherLot(notes, ownLot);
+  const isAsked = other || isOtherTin || (isHeld && isDoubtful(ofRounds, place, beside, planned));
   if (!isAsked) return null;
   // What reads like another charge, or another tin, may be true of this very box.
   const isOfBox = other !== '' || isOtherTin;
   const boxes = isOfBox ? [box] : [box, ...boxesAlike(place, round)];
   const maximumIn = (then: RevisionAtHand) =>
     latestLimits(then)(step, round)?.safetyEnvelope.publishedMaxCharge;
-  const hints = (words: string) =>
-    mayTell(words) || namesOtherLot(words, planned) || otherChargeNoted(words, round) !== '';
-  const isSaid = (former: string) => isAnsweredBy(former, notes, hints);
-  return isAnswered(place, boxes, loaded, hints, maximumIn) ||
+  const hintsBy = (judge: typeof mayTellOfCharge) => (words: string) =>
+    isDoubtful(words, place, beside, planned, judge) ||
+    namesOtherLot(words, ownLot) ||
+    otherChargeNoted(words, round) !== '';
+  const isSaid = (former: string) =>
+    isAnsweredBy(former, notes, hintsBy(mayTellOfCharge), hintsBy(tellsOfCharge));
+  return isAnswered(place, boxes, loaded, isSaid, maximumIn) ||
     // Where such boxes were confirmed, what was said there counts, and only beside the same maximum.
     (!isOfBox &&
       boxes.every(({ confirmations }) => confirmations.length === 0) &&
       isKept(questionOfHeld([round]), place.snapshot.answers, isSaid))
     ? null
-    : asked(other || `${noted(notes)} ${countedLot(lot.trim() || planned)}`, other !== '');
+    : asked(other || `${noted(notes)} ${countedLot(lot.trim() || ownLot)}`, other !== '');
 }
 
 /** Where the plan names a lot, rounds of another one are told apart. */
@@ -298,10 +307,13 @@ function questionOfRun(
     const beside = besideRounds(text, place, held);
     const own = withoutBook(partedNotes(text, beside).own, most);
     const named = namedNoted(own, beside);
-    const isSaid = (former: string) => former === text.trim();
+    const hintsBy = (judge: typeof mayTellOfCharge) => (words: string) =>
+      isDoubtful(words, place, beside, most, judge);
+    const isSaid = (former: string) =>
+      isAnsweredBy(former, text.trim(), hintsBy(mayTellOfCharge), hintsBy(tellsOfCharge));
     const isAsked =
       named ||
-      (isDoubtful(own, place, beside) && !isSaidOfHeld(held, ofStep, place.snapshot.answers, isSaid));
+      (isDoubtful(own, place, beside, most) && !isSaidOfHeld(held, ofStep, place.snapshot.answers, isSaid));
     return isAsked ? { text, named, message: named || noted(text) } : [];
   });
   if (asked.length === 0) return null;

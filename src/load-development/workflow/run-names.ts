@@ -1,5 +1,6 @@
+import { rememberedBeside } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
-import { dayText, localTimeText } from '../../shared/times';
+import { dayText, localDateOnly, localTimeText } from '../../shared/times';
 import { isSound } from '../kinds/record-members';
 import { named, powdersOfStep } from '../model/plans/plan-powders';
 import { isOnePowder, withPowderByNow } from '../model/plans/powder';
@@ -10,15 +11,21 @@ import type { Plans } from './plan-words';
 
 type Runs = Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs'>;
 
-function powderOf({ revisionId, stepId }: DevelopmentRun, { revisions, powders }: Runs): string {
-  const planned = revisions.find((revision) => revision.id === revisionId && isSound(revision));
-  return planned ? powdersOfStep(withPowderByNow(planned, powders), stepId) : '';
-}
+const powderOf = rememberedBeside<Runs, DevelopmentRun, string>(
+  ['revisions', 'powders'],
+  ({ revisions, powders }, { revisionId, stepId }) => {
+    const planned = revisions.find((revision) => revision.id === revisionId && isSound(revision));
+    return planned ? powdersOfStep(withPowderByNow(planned, powders), stepId) : '';
+  },
+);
+
+const dayOf = ({ createdAt }: DevelopmentRun): string => localDateOnly(new Date(createdAt));
 
 /** When a run was begun, as far as it takes to tell it from these. */
-function begunAmong({ createdAt }: DevelopmentRun, others: readonly DevelopmentRun[]): string {
-  const isOfOneDay = others.some((other) => dayText(other.createdAt) === dayText(createdAt));
-  return `begun ${isOfOneDay ? localTimeText(createdAt) : dayText(createdAt)}`;
+function begunAmong(run: DevelopmentRun, others: readonly DevelopmentRun[]): string {
+  const day = dayOf(run);
+  const isOfOneDay = others.some((other) => dayOf(other) === day);
+  return `begun ${(isOfOneDay ? localTimeText : dayText)(run.createdAt)}`;
 }
 
 /** In this order, after the powder: a lot matters only where its part is the same. */
@@ -34,9 +41,9 @@ export function runNameAmong(run: DevelopmentRun, snapshot: Runs): string {
       id !== run.id && label === run.label && rifleProjectileProfileId === run.rifleProjectileProfileId,
   );
   if (namesakes.length === 0) return run.label;
-  const powder = powderOf(run, snapshot);
+  const powder = powderOf(snapshot, run);
   const isOther = (other: DevelopmentRun) =>
-    !isOnePowder(named(powder), named(powderOf(other, snapshot)), snapshot.powders);
+    !isOnePowder(named(powder), named(powderOf(snapshot, other)), snapshot.powders);
   let alike = powder ? namesakes.filter((other) => !isOther(other)) : namesakes;
   const told = alike.length < namesakes.length ? [powder] : [];
   const partOf = ({ revisionId }: DevelopmentRun, member: RecipeText) =>

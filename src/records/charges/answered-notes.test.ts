@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { answerTo } from '../called-right';
 import { isAnsweredBy } from './answered-notes';
+import { knownCharge } from './known-charge';
 import { isOnlyOfShooting } from './range-words';
 import { mayTellOfCharge } from './told-of-charge';
+import { loadNotesDoubt } from './words-doubts';
 
 test.each([
   ['Lapua, 4th firing', 'Lapua 4th firing', true],
@@ -49,4 +52,27 @@ test.each([
   ['overdone', true],
 ])('“%s” may tell of another charge: %s', (note, mayTell) => {
   expect(mayTellOfCharge(note, ['Harrier'])).toBe(mayTell);
+});
+
+test('small talk that nobody here can read costs one question for as much of a powder, and what tells of more one each time', () => {
+  const rounds = { rifleId: 'r', cartridge: '.308 Win', bullet: 'Sitka MatchKing', bulletWeightGrains: 168 };
+  const load = { ...rounds, powder: 'Harrier', powderChargeGrains: 41 };
+  const published = [{ ...load, planId: 'p', plan: 'Ladder', mostGrains: 42.5 }];
+  const notes = [
+    '168 gr SMK, OAL 71.1',
+    'Lekker dag op die baan, min wind',
+    'Nuwe loop ingeskiet, skiet mooi reguit',
+    'Vir die kompetisie op Bloemfontein',
+    'Die kinders het gehelp',
+    '2 gr meer as laas',
+    'Doppies by Pieter gekoop',
+    "'n skep ekstra",
+  ];
+  const answers: string[] = [];
+  const asked = notes.filter((note) => {
+    const doubt = loadNotesDoubt(note, { ...knownCharge(load, published), answers });
+    if (doubt) answers.push(answerTo(doubt.message, note));
+    return doubt !== undefined;
+  });
+  expect(asked).toEqual([notes[1], notes[5], notes[7]]);
 });

@@ -16,12 +16,21 @@ function addedTo(former: string, note: string): string | undefined {
   return left.length > 0 ? undefined : added.join(' ');
 }
 
-/** Whether the answer to a former note at the same rounds holds for this one: nothing that is new in it `hints` at another charge. */
-export function isAnsweredBy(former: string, note: string, hints: (words: string) => boolean): boolean {
+/**
+ * Whether the answer to a former note at the same rounds holds for this one: nothing that is new in it `hints` at another charge. Some hints are
+ * only words that nobody here can read. Whoever has said once what such rounds hold, whatever is noted there, isn't asked for each of them, but
+ * for what really `tells` of powder.
+ */
+export function isAnsweredBy(
+  former: string,
+  note: string,
+  hints: (words: string) => boolean,
+  tells = hints,
+): boolean {
   if (former.trim() === '') return false;
-  if (!hints(note)) return true;
+  if (!hints(note) || (!tells(note) && hints(former))) return true;
   const added = addedTo(former, note);
-  return added !== undefined && !hints(added);
+  return added !== undefined && !tells(added);
 }
 
 /** Whether the account keeps an answer to this question that was given for words which cover the ones at hand, wherever they stood. */

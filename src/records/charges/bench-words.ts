@@ -26,12 +26,15 @@ export const LOADED = /loaded|gela[ad]|cargad|chargé|ladda[dt]/iu;
 /** "560 instead", "das 560 genommen". */
 export const INSTEAD = 'instead|used|stattdessen|genommen|verwendet|gebruikt?|brukt|använt|utilisé|usad[oa]';
 
-/** What weighs powder, or measures it. */
-export const WEIGHING = word(
+/** What weighs powder, and bullets and cases, too. */
+export const WEIGHED = word(
   'scales?|balance|weigh(?:ed|ing)?|waage|gewogen|weegschaal|skaal|geweeg|våg(?:en)?|vekt(?:en)?|bascule|balanza|balança',
+);
+/** The same, or what measures it. */
+export const WEIGHING = `(?:${WEIGHED}|${word(
   `${LETTER}*füller|thrower|scoop${LETTER}*|(?:table|tea)?spoon${LETTER}*|dippers?|dipped|thimbles?|löffel${LETTER}*|lepels?|skje(?:er)?|sked(?:ar)?`,
   'cuill[eè]res?|cuchar(?:ad)?as?|colher(?:es)?',
-);
+)})`;
 
 /** Set by a notch or two, as measures are: "eine Raste höher", "one click up". */
 const RAISED = [

@@ -183,7 +183,7 @@ const NOTHING_KNOWN =
   'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
-  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140.'],
+  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor.'],
   // The question says it.
   [43, {}, ''],
   [42, { powder: 'Harrier 9' }, NOTHING_KNOWN],
@@ -701,7 +701,7 @@ test('what an accepted load brought along counts for others as well, where its p
   const accepted = { ...load(), id: 'accepted', acceptedLoadProvenance: origin } as LoadProfile;
   const told = (...plans: PublishedCharge[]) =>
     maximumNotice(41.7, knownCharge(load(), [...plans, ...broughtByLoads([accepted], plans)]));
-  expect(told()).toContain('exceeds the published maximum of 41 gr that its development plan gives');
+  expect(told()).toContain('exceeds the published maximum of 41 gr that a load’s development plan gives');
   expect(told(published(42.5))).toBe('');
 });
 

@@ -52,10 +52,9 @@ export function maximumNotice(
     // What was only noted is asked about: see `aboveNotedNotices`.
     return written && !written.most.noted ? aboveNotice(written) : '';
   }
-  const { plan, mostGrains, isOfBook } = published;
+  const { mostGrains } = published;
   const powder = powderInPlan(published);
-  const origin = isOfBook ? sayerOf(published) : plan ? `the plan “${plan}”` : 'its development plan';
-  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${origin} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
@@ -281,7 +280,8 @@ export function saidOfMaximum(grains: number, held: KnownCharge): string {
     const lower = setAside
       ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
       : '';
-    return saidWords(published) + lower;
+    // Whoever reads for what it is sees a wrong one.
+    return saidWords({ ...published, otherCartridge: published.cartridge }) + lower;
   }
   return NOTHING_KNOWN;
 }

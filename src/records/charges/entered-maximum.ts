@@ -24,11 +24,11 @@ export const maximumIsFor = (recipe: Recipe): string =>
 
 type Known = readonly PublishedCharge[];
 
+const enteredIn = (published: Known) => published.filter((said) => said.isOfBook && !said.loadId);
+
 /** All that was entered and holds for these rounds, also by a name that only may be theirs. */
 const ofBook = (recipe: Recipe, published: Known) =>
-  published.filter(
-    (said) => said.isOfBook && !said.loadId && knownCharge(recipe, [said]).published !== undefined,
-  );
+  enteredIn(published).filter((said) => knownCharge(recipe, [said]).published !== undefined);
 
 /** "Match" may be any maker's, "4831" one of two powders, and a rifle gets another barrel: what holds for these may be of other rounds. */
 const isOfThese =
@@ -40,9 +40,9 @@ const isOfThese =
     // Otherwise its owner has said that both are one.
     (isSurelyOne(said.powder, powder) || powderKinship(said.powder, powder) !== 'same');
 
-/** What counts of it, in grains. */
+/** What counts of it, in grains. It is drawn with each key: all are looked through at once. */
 export const maximumOfBook = (recipe: Recipe, published: Known): number | undefined =>
-  lowest(ofBook(recipe, published))?.mostGrains;
+  knownCharge(recipe, enteredIn(published)).published?.mostGrains;
 
 /** What was entered for these very rounds, and can be corrected there. */
 export const enteredMaximum = (recipe: Recipe, published: Known): number | undefined =>

@@ -93,6 +93,8 @@ export interface KnownCharge {
     bulletName?: string;
     /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
     isOfLoading?: boolean;
+    /** The words are what a part is called: its maker may make powder, too. */
+    isPartName?: boolean;
     /** The words may name any bullet that these rounds compare. */
     comparesBullets?: boolean;
     /** Takes out of words what the record knows by its number. */
@@ -114,7 +116,8 @@ export type Published = Pick<
   | 'revisionId'
   | 'noted'
   | 'isOfBook'
->;
+> &
+  Partial<Pick<PublishedCharge, 'cartridge'>>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;

@@ -42,3 +42,32 @@ test('whoever fires hears of a charge that looks like a slip until its owner has
   const answered = question!.answers!.flatMap(({ keeps }) => keeps.map((each) => answerTo(each, load.id)));
   expect(slipsIn({ ...document, confirmedChanges: answered })).toEqual([]);
 });
+
+const OTHERS = [
+  { powder: 'Harrier', mostGrains: 40 },
+  { powder: 'Norvik 203', mostGrains: 40 },
+  { bullet: 'Karoo Hybrid', bulletWeightGrains: 156, mostGrains: 40 },
+];
+
+test.each([
+  ['Lapua, filled with Harrier', 'Harrier'],
+  ['Karoo Hybrid', 'Karoo Hybrid'],
+  ['Norvik 203', 'Norvik 203'],
+  ['Norvik', undefined],
+  ['Lapua, 3rd firing', undefined],
+])(
+  '“%s” in place of a load’s brass or primer is held to the maximum of %s, once that is known',
+  (words, named) => {
+    const { load, document } = openLoad(42);
+    const publishedCharges = [
+      ...document.publishedCharges,
+      ...OTHERS.map((other) => ({ ...document.publishedCharges[0]!, planId: '', ...other })),
+    ];
+    for (const part of ['primer', 'brass']) {
+      const asked = askedAtLoad({ ...load, [part]: words }, { ...document, publishedCharges });
+      expect(asked.map(({ message }) => message.split(' is written')[0])).toEqual(
+        named ? [`“${named}”`] : [],
+      );
+    }
+  },
+);

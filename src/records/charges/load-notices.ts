@@ -21,7 +21,7 @@ import { mostFor, writtenAbove } from './most-for-rounds';
 import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
 import type { OwnRifles } from './other-rifles';
 import { type PublishedCharge, statementOf } from './published-charges';
-import { ownMaximumNotice } from './words-doubts';
+import { asPartName, ownMaximumNotice } from './words-doubts';
 import { aboveNotedNotices, namedNotices, unexplainedNotices } from './words-notices';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -98,6 +98,7 @@ export const namedAtLoad = rememberedOfLoad(
     const known = besideNoted(load, document);
     return [
       ...namedNotices([textOf(load.name)], known),
+      ...namedNotices([textOf(load.primer), textOf(load.brass)], asPartName(known)),
       ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
     ];
   },

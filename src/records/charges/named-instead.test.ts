@@ -22,6 +22,7 @@ const PUBLISHED = [
   of('Lanner N 160', 45),
   of('Fieldmark 12', 46),
   of('Kestrel', 42, HEAVIER),
+  of('Kestrel', 42, { bullet: 'Karoo Swartpunt', bulletWeightGrains: 147 }),
 ];
 
 const knownOf = (members: Partial<Recipe> = {}, published = PUBLISHED) => {
@@ -59,6 +60,10 @@ test.each([
   ['Karoo Hybrid in these', 'Karoo Hybrid', 42],
   ['Karoo Hybird in these', 'Karoo Hybird', 42],
   ['147 gr match load', '147 gr', 42],
+  ['Swrtpunt in these', 'Swrtpunt', 42],
+  ['Wsartpunt in these', 'Wsartpunt', 42],
+  ['Dwartpunt in these', 'Dwartpunt', 42],
+  ['Hrarier instead', 'Hrarier', 41.5],
 ])('“%s” on a load of 43 gr Kestrel is held to what is published for that', (words, shown, most) => {
   expect(told(words)).toContain(
     `“${shown}” is written here, and with that no more than ${most} gr is published`,

@@ -22,7 +22,14 @@ import { madeKinship } from './made-powders';
 import type { Maximum } from './most-for-rounds';
 import { type KnownOfNotes, notedFor } from './noted-below';
 import { withoutLots } from './own-label';
-import { numberOfName, otherPowderIn, partsOfName, phrasesIn, powderKinship } from './powder-names';
+import {
+  isNamedItself,
+  numberOfName,
+  otherPowderIn,
+  partsOfName,
+  phrasesIn,
+  powderKinship,
+} from './powder-names';
 import { withoutOtherNumbers } from './powder-numbers';
 import type { PublishedCharge } from './published-charges';
 import { saidOfRounds } from './said-of-rounds';
@@ -32,7 +39,16 @@ import { UNIT } from './weights-in-words';
 
 type Beside = NonNullable<KnownCharge['of']>;
 
-const FIRST_LETTERS = 3;
+/** One slip in a name leaves either of these as they are. */
+const [FIRST_LETTERS, LAST_LETTERS] = [3, 2];
+
+/** How a name ends, and how long it is: "Sartpunt" begins like no Swartpunt. */
+const endingOf = (name: string): string[] =>
+  name.length > FIRST_LETTERS + 1 && /^\p{L}+$/u.test(name)
+    ? [
+        `${LETTER}{${name.length - LAST_LETTERS - 1},${name.length - LAST_LETTERS + 1}}${name.slice(-LAST_LETTERS)}(?!${LETTER})`,
+      ]
+    : [];
 
 /** Most words name none of them, which is soon seen: whatever is saved is read for it. */
 const mayNameAny = remembered(
@@ -40,9 +56,13 @@ const mayNameAny = remembered(
     const names = publishedCharges.flatMap(({ powder, bullet }) => [powder, bullet].flatMap(partsOfName));
     const begun = names.map((name) => [...name.slice(0, FIRST_LETTERS)].join('[\\s.-]*'));
     const numbered = publishedCharges.flatMap(({ powder }) => numberOfName(powder) ?? []);
-    const starts = new Set([...begun, ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`)]);
+    const known = new Set([
+      ...begun,
+      ...names.flatMap(endingOf),
+      ...numbered.map((number) => `${LETTER}{0,3}[\\s.-]*${number}`),
+    ]);
     return new RegExp(
-      `(?<!${LETTER})(?:${[...starts].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
+      `(?<!${LETTER})(?:${[...known].join('|')})|\\d\\d[\\s-]*(?:gr|['’]?s|ers?)(?!${LETTER})`,
       'iu',
     );
   },
@@ -97,7 +117,7 @@ const anyOf = rememberedText((names) => new RegExp(`(?<!${LETTER}|\\d)(?:${names
 
 /** Other powders than the recipe's own. */
 function otherPowdersIn(said: string, beside: Beside): Other[] {
-  const { recipe, publishedCharges, alsoOwn = [] } = beside;
+  const { recipe, publishedCharges, alsoOwn = [], isPartName } = beside;
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
   const longerNames = powders.filter((powder) => powderKinship(powder, recipe.powder) === 'same');
@@ -112,7 +132,9 @@ function otherPowdersIn(said: string, beside: Beside): Other[] {
   return saidOfRounds(withoutOtherNumbers(words, rounds)).flatMap((clause) => {
     const other = otherPowderIn(clause, own, powders);
     if (!other) return [];
-    const recipes = other.meant.map((powder) => ({ ...recipe, powder }));
+    const meant = isPartName ? other.meant.filter((powder) => isNamedItself(clause, powder)) : other.meant;
+    if (meant.length === 0) return [];
+    const recipes = meant.map((powder) => ({ ...recipe, powder }));
     return { clause, shown: other.shown, own: recipe.powder, recipes };
   });
 }

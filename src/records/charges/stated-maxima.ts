@@ -4,6 +4,7 @@ import { joinRecordCopies } from '../../document/join/record-copies';
 import { canonicalTime } from '../../document/repair/values';
 import { soundEntries } from '../../shared/prefer-stored';
 import { membersOf } from '../../shared/stored-values';
+import { nowAfter } from '../../shared/times';
 import type { PublishedCharge } from './published-charges';
 
 /**
@@ -34,11 +35,18 @@ function isStatedMaximum(stored: unknown): stored is StatedMaximum {
 const heldIn = ({ mostGrains }: StatedMaximum): number => mostGrains || Number.POSITIVE_INFINITY;
 
 /**
- * Of two that were entered on two phones, neither of which knew of the other's, the lower one holds. Whoever takes one back says nothing of
- * another.
+ * Of two that were entered on two phones, neither of which knew of the other's, the lower one holds, and takes no lower one's place on which
+ * only one of them has decided. Whoever takes one back says nothing of another.
  */
 const joinCopies: JoinCopies<StatedMaximum> = (local, remote, changedBy) =>
-  joinRecordCopies(local, remote, changedBy, () => (heldIn(remote) < heldIn(local) ? remote : local));
+  joinRecordCopies(local, remote, changedBy, () => {
+    const [lower, other] = heldIn(remote) < heldIn(local) ? [remote, local] : [local, remote];
+    const overrules = lower.overrules?.filter((said) => other.overrules?.includes(said));
+    if (overrules?.length === lower.overrules?.length) return lower;
+    const [, later = ''] = [lower.updatedAt, other.updatedAt].sort();
+    // What neither has said as it stands now: both phones give it the same time of its own.
+    return { ...lower, overrules, updatedAt: nowAfter(later, later) };
+  });
 
 /** One that was taken back stays with 0 grains: another phone may still have it. */
 export const statedMaxima = listPart<StatedMaximum>(

@@ -45,6 +45,13 @@ const HARMLESS = [
   'für den Wettkampf in Bremen',
   'Geschosse etwas verkratzt',
   'liegt im Schrank oben links',
+  // No case holds twice a charge.
+  'Brass weighed 92-93 gr',
+  'Lapua brass, 172 gr',
+  'Cases 91.5 to 93 gr sorted',
+  'CBTO 55.9, 0.02 off the lands',
+  'SD 6 over 10 rounds',
+  'Box A12, blue lid',
 ];
 
 const OF_POWDER = [

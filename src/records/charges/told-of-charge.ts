@@ -1,6 +1,8 @@
 import { LETTER } from '../../shared/words';
+import { isShortFor } from '../bullet-names';
 import { bareNumbersIn, isCharge, isNearCharge, openNumbersIn, partsOf, withoutDates } from './bare-numbers';
-import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHING, word } from './bench-words';
+import { INSTEAD, LOADED, OTHERWISE, POWDER, WEIGHED, WEIGHING, word } from './bench-words';
+import { numberNamed } from './charge-names';
 import { isSameCharge } from './charge-words';
 import { isSold } from './made-powders';
 import { isNumberOfOther } from './number-neighbours';
@@ -11,7 +13,7 @@ import { isMeasuredAt, loneNumbersIn } from './powder-numbers';
 import { tellsOfPressure } from './pressure-signs';
 import { inFigures, withFewInFigures } from './spelled-numbers';
 import { withoutTolerances } from './tolerances';
-import { DIGITS, decimal, UNIT, weightsIn } from './weights-in-words';
+import { DIGITS, decimal, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
 
 // Whether a note on rounds may say that they hold something else than their record says: by words for powder and amounts, by a number that
 // nothing explains, or because no rule can read it. Wherever such a note is written, its owner is asked by this.
@@ -29,10 +31,26 @@ export const isAboutLoading = (words: string, powders: readonly string[]): boole
 export const isOfCharge = (words: string, powders: readonly string[], grains?: number): boolean =>
   tellsOfPressure(words) || isAboutLoading(words, powders) || openNumbersIn(words, grains).length > 0;
 
+/** No case holds twice a charge: that is the weight of a bullet, or of the case itself. */
+const isTooHeavy = ({ grains }: WrittenCharge, ofRounds: number): boolean =>
+  ofRounds > 0 && grains >= 2 * ofRounds;
+
+const ALL_WEIGHED = new RegExp(WEIGHED, 'giu');
+
+/** "Brass weighed 92-93 gr": where only such weights are told, nothing else was weighed. */
+function withoutHeavy(words: string, ofRounds: number): string {
+  const weights = weightsIn(words);
+  return weights.length > 0 && weights.every((weight) => isTooHeavy(weight, ofRounds))
+    ? words.replace(ALL_WEIGHED, ' ')
+    : words;
+}
+
 function namesPowder(words: string, powders: readonly string[], ofRounds = 0): boolean {
   const parts = new Set(words.toLowerCase().match(/\p{L}+/gu));
   return (
-    weightsIn(words).some(({ grains, isOther }) => !isOther && !isSameCharge(grains, ofRounds)) ||
+    weightsIn(words).some(
+      (weight) => !weight.isOther && !isSameCharge(weight.grains, ofRounds) && !isTooHeavy(weight, ofRounds),
+    ) ||
     powders.some((powder) => partsOfName(powder).some((part) => parts.has(part))) ||
     loneNumbersIn(words, { powders }).length > 0 ||
     [...words.matchAll(NAME)].some(({ index }) => USED_NAME.test(words.slice(0, index)))
@@ -52,9 +70,9 @@ const NO_POWDER = /^(?:cci|lot|fed|box|gm)/iu;
 
 /** "A grain up": behind a number, they may weigh a bullet. */
 const GRAINS = `(?<!\\d[\\s-]*)${word('grains?|greine?|granos?|gr[aã]os?|korrels?')}`;
-/** "Runout < 0.05 mm", "~300 m", "no more than 41 shots", "hot at 35 °C": such a word belongs to what is counted or measured there. */
+/** "Runout < 0.05 mm", "~300 m", "no more than 41 shots", "over 10 rounds", "hot at 35 °C": such a word belongs to what is counted or measured there. */
 const OF_NUMBER = new RegExp(
-  `(?:${OTHERWISE}\\s+${word('than|as|als|dan|que|at|bei|by|bij|à')}\\s+|(?:[<>~≤≥]|${word('under|below|unter|less than|moins de|limite?|grenze|max(?:imum)?|au plus')})\\s*)(?=(${DIGITS}))`,
+  `(?:${OTHERWISE}\\s+(?:${word('than|as|als|dan|que|at|bei|by|bij|à')}\\s+)?|(?:[<>~≤≥]|${word('under|below|unter|less than|moins de|limite?|grenze|max(?:imum)?|au plus')})\\s*)(?=(${DIGITS}))`,
   'giu',
 );
 const withoutMeasured = (words: string): string =>
@@ -164,8 +182,9 @@ const ofTheseRounds = (note: string): string =>
 const isOfThings = (after: string): boolean =>
   (/^\s+(\p{L}+)(?:\s+(\p{L}+))?/u.exec(after)?.slice(1) ?? []).some((each) => isThing(each ?? ''));
 
-/** Nobody puts more scoops or throws into one case. */
+/** Nobody puts more scoops or throws into one case, or weighs to hundredths. */
 const MOST_THROWS = 5;
+const LEAST_ADDED = 0.1;
 
 /** Also "x2", and no "M2". */
 const BARE = new RegExp(`(?<!(?!x)${LETTER}|[\\d.,-])${DIGITS}`, 'giu');
@@ -179,6 +198,7 @@ function mayCountThrows(words: string): boolean {
       ({ 0: number, index }) =>
         number !== '1' &&
         decimal(number) < MOST_THROWS &&
+        decimal(number) >= LEAST_ADDED &&
         // “5x5” and “4-16x44” are sizes.
         !/^[x×-]\d/.test(told.slice(index + number.length)) &&
         !/\d[x×-]$/.test(told.slice(0, index)) &&
@@ -196,18 +216,25 @@ const WORDS = /\p{L}{2,}(?:['’]\p{L}+)?|[\u0370-\u1fff\u2190-\u2712\u2715-\u{1
 /** Of so many words that are known, one more may be missing. */
 const KNOWN_FOR_ONE = 3;
 
+const unweighed = (bullet: string) => ({ bullet, bulletWeightGrains: 0 });
+
 /**
  * Whether a note is in a language that can be read: only there, the lack of words for powder and amounts says something. `own`: what the rounds’
  * other parts are called.
  */
 function canBeRead(note: string, own: readonly string[]): boolean {
-  const isOwn = isWordOfAny(own);
+  const isOfParts = isWordOfAny(own);
+  // “OAL” says what its number is of, and “SMK” is short for the rounds’ own Sitka MatchKing.
+  const isOwn = (each: string) =>
+    isOfParts(each.toLowerCase()) ||
+    numberNamed(each) === 'otherNumber' ||
+    own.some((name) => isShortFor(unweighed(each), unweighed(name)));
   const clauses = withFewInFigures(note)
     .replace(NUMBERS, ' ')
     .split(CLAUSES)
     .map((clause) => ({
       clause,
-      words: (clause.match(WORDS) ?? []).filter((each) => !isOwn(each.toLowerCase())),
+      words: (clause.match(WORDS) ?? []).filter((each) => !isOwn(each)),
     }))
     .filter(({ words }) => words.length > 0);
   return LANGUAGES.some(({ isPlain, isWellKnown, hasNames, vague, manner, ...language }) => {
@@ -233,19 +260,19 @@ function canBeRead(note: string, own: readonly string[]): boolean {
  * Whether anything in a note on loaded rounds hints at another charge, powder or bullet than theirs, or can’t be read. Whoever confirms them has
  * said what they hold, so only such a note is worth a question: one that always comes is answered unread.
  */
-export function mayTellOfCharge(
+export const mayTellOfCharge = (
   note: string,
   powders: readonly string[],
   grains = 0,
   own: readonly string[] = [],
-): boolean {
-  const words = ofTheseRounds(note);
-  return (
-    HINTS.test(words) ||
-    mayNameOther(note, powders, grains) ||
-    mayCountThrows(words) ||
-    !canBeRead(withoutLots(words), own)
-  );
+): boolean =>
+  tellsOfCharge(note, powders, grains) ||
+  !canBeRead(withoutLots(withoutHeavy(ofTheseRounds(note), grains)), own);
+
+/** The same of what is said there, and not only of words that nobody can read. */
+export function tellsOfCharge(note: string, powders: readonly string[], grains = 0): boolean {
+  const words = withoutHeavy(ofTheseRounds(note), grains);
+  return HINTS.test(words) || mayNameOther(note, powders, grains) || mayCountThrows(words);
 }
 
 /** Whether a note holds what may be the name or the number of another powder or charge. */
@@ -262,6 +289,6 @@ export function mayNameOther(note: string, powders: readonly string[], grains = 
       (number) =>
         !isMeasuredAt(number) && isNearCharge(number, grains) && isCharge(number, powders.flatMap(partsOf)),
     ) ||
-    [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code))
+    [...words.matchAll(CODE)].some(([code]) => !NO_POWDER.test(code) && (/\d{3}/.test(code) || isSold(code)))
   );
 }

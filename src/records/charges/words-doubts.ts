@@ -25,7 +25,7 @@ import { withoutOwnLabel } from './own-label';
 import { BELOW } from './past-maximum';
 import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
 import { keptMaximumDoubt } from './still-holding';
-import { mayTellOfCharge } from './told-of-charge';
+import { mayTellOfCharge, tellsOfCharge } from './told-of-charge';
 import { withoutTolerances } from './tolerances';
 import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
 import { weightsIn } from './weights-in-words';
@@ -133,14 +133,15 @@ function otherCharge(words: string, grains: number, answers: KnownBesideWords['a
 function sameCharge(words: string, known: KnownBesideWords): Doubt | undefined {
   const { of, ofLoad, loaded = ofLoad, loadedText = weighed(loaded), powder, answers, ownPowders } = known;
   const unknownIn = (text: string) => of && unknownPowderIn(text, of);
-  const hints = (text: string) =>
-    mayTellOfCharge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded, partsBeside(known)) ||
+  const hintsBy = (judge: typeof mayTellOfCharge) => (text: string) =>
+    judge(withoutOwnLabel(text, { of }), powder ? [powder] : [], loaded, partsBeside(known)) ||
     unexplainedAbove(text, known) !== undefined ||
     unknownIn(text) !== undefined ||
     (of !== undefined && namesOtherPowder(text, of, ownPowders));
   const message = heldQuestion(`${loadedText}${ofPowder(powder)}`);
   const isAnswered = (former: string) =>
-    unknownIn(former) === unknownIn(words) && isAnsweredBy(former, words, hints);
+    unknownIn(former) === unknownIn(words) &&
+    isAnsweredBy(former, words, hintsBy(mayTellOfCharge), hintsBy(tellsOfCharge));
   if (soundCharge(loaded, known) === 0) return otherCharge(words, loaded, answers);
   return isKept(message, answers, isAnswered)
     ? undefined
@@ -398,6 +399,14 @@ export function loadNotesDoubt(notes: string, known: KnownBesideWords): Doubt | 
     (isHandloaded(own, known) ? unsaidChargeQuestion(own, known) : undefined)
   );
 }
+
+/** What stands at a load in place of a part's name: “Lapua, filled with N140” tells what is in the rounds as any note does. */
+export const asPartName = <Known extends Pick<KnownBesideWords, 'of' | 'onlyWithUnit'>>(
+  known: Known,
+): Known => ({ ...known, onlyWithUnit: true, of: known.of && { ...known.of, isPartName: true } });
+
+export const partWordsDoubt = (name: string, known: KnownBesideWords): Doubt | undefined =>
+  moreWrittenDoubt(name, asPartName(known));
 
 /** Words where hardly anybody writes a charge: only a weight with its unit is taken for one. */
 export const roundsWeightDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>

@@ -294,7 +294,8 @@ export function writtenNotice(words: readonly string[], subject: Subject, maxima
   const above = toldIn(words, subject, maxima)
     .map(({ said, known }) => writtenAbove([said], known))
     .find(Boolean);
-  return above ? aboveNotice(above) : unlikeItsLoad(words, subject.load);
+  if (above) return aboveNotice(above);
+  return subject.isSetting ? unlikeItsLoad(words, subject.load) : '';
 }
 
 /** A tool that was set for a load keeps saying so when the load gets another charge. */

@@ -123,10 +123,12 @@ function loadLikeThat(form: LoadForm, rifle: RifleProfile, without: readonly Own
   const next = loadForRifle(form, rifle, without);
   if (!mayNotFit(form, rifle)) return next;
   const isNamedByCharge = form.charge.trim() !== '' && form.name.includes(form.charge.trim());
+  const notesBegin = form.notes.trim() && `For ${cartridgeNamed(form)}:`;
   return {
     ...next,
     name: isNamedByCharge ? '' : form.name,
-    notes: form.notes.trim() && `For ${cartridgeNamed(form)}: ${form.notes}`,
+    notes: notesBegin && `${notesBegin} ${form.notes}`,
+    notesBegin,
   };
 }
 

@@ -57,6 +57,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     answersKnown: 'answersKnown',
     isForFormerBarrel: 'isForFormerBarrel',
     madeLike: 'madeLike',
+    notesBegin: 'notes',
   },
   enteredAsOne: {
     ...ofLines(LOAD_LINES, ENTERED_AS_ONE.load),

@@ -110,25 +110,30 @@ export function stillToEnter<Form extends object, Item extends PersonalRecord>(
   return emptied.find((field) => fieldProblem(field, '', subject))?.key;
 }
 
-/** Makes a new record of the entries, once the owner has said whether it has the same zero, or its charge the same velocity. */
+/**
+ * Makes a new record of the entries, once the owner has said whether it has the same zero, or its charge the same velocity. Some of
+ * several values may be the same: given `lookThrough`, they can go through them first.
+ */
 export function settleMeasured<Form extends object, Item extends PersonalRecord>(
   draft: RecordDraft<Form>,
   blank: Form,
   saving: RecordSaving<Form, Item>,
   { dialogs, document }: { dialogs: Pick<Dialogs, 'show'>; document: LocalData },
   goOnWith: (asNew: RecordDraft<Form>) => void,
+  lookThrough?: (asNew: RecordDraft<Form>) => void,
 ): void {
   const measured = measuredElsewhere(draft, saving, document);
-  const goOn = (without: typeof measured) => goOnWith(asNewRecord(draft, blank, saving, without));
+  const asNew = (without: typeof measured = []) => asNewRecord(draft, blank, saving, without);
   if (measured.length === 0) {
-    goOn([]);
+    goOnWith(asNew());
     return;
   }
   const values = listed(measured.map(({ told }) => told));
   const isInClicks = saving.facts && measured.some(({ members: [member] }) => member !== 'notes');
   const harm = isInClicks ? ' If not, it would give wrong clicks.' : '';
   const message = `You entered ${values} for “${ownerOf(draft, saving, document)}”. Is that true of the new one, too?${harm}`;
-  askWhetherSame(dialogs, message, (isSame) => goOn(isSame ? [] : measured));
+  const look = lookThrough && measured.length > 1 ? () => lookThrough(asNew()) : undefined;
+  askWhetherSame(dialogs, message, (isSame) => goOnWith(asNew(isSame ? [] : measured)), look);
 }
 
 /** Only their owner knows whether values of the stored record hold for the next one. */
@@ -136,6 +141,7 @@ export const askWhetherSame = (
   dialogs: Pick<Dialogs, 'show'>,
   message: string,
   goOn: (isSame: boolean) => void,
+  lookThrough?: () => void,
 ): void =>
   dialogs.show({
     title: 'The same for the new one?',
@@ -143,6 +149,7 @@ export const askWhetherSame = (
     dismissable: true,
     buttons: [
       { label: 'NO, LEAVE IT EMPTY', onPress: () => goOn(false) },
+      ...(lookThrough ? [{ label: 'LOOK THROUGH IT FIRST', onPress: lookThrough }] : []),
       { label: 'YES, KEEP IT', onPress: () => goOn(true) },
     ],
   });

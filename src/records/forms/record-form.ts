@@ -94,7 +94,8 @@ export function keptDraft<Form extends object>(kept: unknown, blank: Form): Reco
     return [name, isAlike && known !== null ? known : value];
   });
   const form = Object.fromEntries(members) as Form;
-  return { ...draftOf(blank), form, isResumed: true, recordId: textOf(kept.recordId) };
+  const [recordId, madeOf] = [kept.recordId, kept.madeOf].map(textOf) as [string, string];
+  return { ...draftOf(blank), form, isResumed: true, recordId, madeOf: madeOf || undefined };
 }
 
 /** The changes of a stored record, to be kept beside the version that they were made in. */

@@ -17,9 +17,9 @@ import { normalizeRifles } from '../repair/rifle';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';
-import { PART_TYPES } from './component-form';
+import { componentSaving, PART_TYPES } from './component-form';
 import { asNewRecord, measuredElsewhere } from './next-record';
-import { draftOf } from './record-form';
+import { draftOf, draftOfRecord } from './record-form';
 import {
   emptyRifleForm,
   RIFLE_SETUP,
@@ -566,6 +566,38 @@ describe('what was chosen by mistake', () => {
     expect(status).toMatch(/^Clicks now count as ¼ MOA/);
     const { status: unknown } = selectPersonalPart(mounted, 'scope', { ...bought, values: [] });
     expect(unknown).toBe('Clicks still count as 0.1 MRAD. Check that Delta has them, too.');
+  });
+
+  test.each([
+    ['March 5-42', '', /^0\.1 MRAD was entered before this scope was called March 5-42\. Enter /],
+    ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as you entered for this scope before/],
+  ])('a scope that lay among the parts and is called %s by now has the click %j', (name, click, told) => {
+    const documents = memoryDocuments({ components: [{ ...delta, updatedAt: '2026-01-01T00:00:00.000Z' }] });
+    const before = documents.latest().components[0]!;
+    saveDraft(
+      { ...draftOfRecord(before, componentSaving), form: { ...componentSaving.formOf(before), name } },
+      componentSaving,
+      documents,
+    );
+    const { form, status } = selectPersonalPart(named, 'scope', documents.latest().components[0]!);
+    expect(form).toMatchObject({ scope: name, manualClickValue: click });
+    expect(status).toMatch(told);
+  });
+
+  test.each([
+    ['Steiner M7', undefined],
+    ['Schmidt 5-25x56', 0.1],
+  ])('a published click that was entered in the cabinet doesn’t go to another scope: %s', (scope, click) => {
+    const rifles = normalizeRifles([
+      { ...{ id: 'r1', name: 'Long', caliber: '.300', scope: 'Schmidt 5-25' }, scopeNominalClickValue: 0.1 },
+    ]);
+    const documents = memoryDocuments({ rifles });
+    const draft = draftOfRecord(rifles[0]!, rifleSaving);
+    const typed = { ...draft, form: { ...draft.form, scope } };
+    saveDraft(asNewRecord(typed, emptyRifleForm(), rifleSaving), rifleSaving, documents);
+    saveDraft(typed, rifleSaving, documents);
+    const clicks = documents.latest().rifles.map((rifle) => rifle.scopeNominalClickValue);
+    expect(clicks).toEqual([click, click]);
   });
 
   test('asks whether another scope has the click of the former one', () => {

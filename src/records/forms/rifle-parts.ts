@@ -1,3 +1,4 @@
+import { fieldTimeOf } from '../../document/items/fields';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
@@ -11,7 +12,9 @@ import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/fact
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../components';
 import { formerScopeOf } from '../former-scope';
+import { isOnePart, namesOf } from '../part-names';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
+import { isSurelyCalled } from '../renamed-part';
 import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../scope-click';
 import { twistIn } from '../twist';
 import { applyBaseRifleCatalogSelection, twistDirectionIn } from './base-rifle';
@@ -241,13 +244,24 @@ function enteredForNext(
     : clickText(clickUnit, clickValue);
 }
 
+/**
+ * Whether a click was entered while its scope was called something else, and nobody has said that this is the same: the record of one
+ * that is on no rifle may have become the next scope's.
+ */
+function isClickOfOther(part: ComponentRecord, enteredAt: string, rifles: readonly RifleProfile[]): boolean {
+  const isSame = (name: string) =>
+    isSurelyCalled('scope', name, part.name) || rifles.some((rifle) => isOnePart(rifle, name, part.name));
+  return fieldTimeOf(part, 'name') > enteredAt && !namesOf(part).every(isSame);
+}
+
 /** A save attaches the scope that is named. One that was on another rifle has the click that was entered there. */
 function nameOwnScope(
   form: RifleForm,
-  { id, name, values }: ComponentRecord,
+  part: ComponentRecord,
   rifles: readonly RifleProfile[],
   rifleId: string,
 ): FormChange<RifleForm> {
+  const { id, name, values } = part;
   // Back on the rifle that it was on, its clicks are what they were there.
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
@@ -269,12 +283,15 @@ function nameOwnScope(
     .filter((rifle) => isPersonalItemVisible(rifle) && rifle.scope === name && rifle.clickValue > 0)
     .map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
   const clicks = new Set(click ? [before, ...others] : []);
-  if (clicks.size > 1) {
+  const doubt =
+    clicks.size > 1
+      ? `Your rifles count the clicks of ${name} as ${listed([...clicks])}.`
+      : click && isClickOfOther(part, click.updatedAt, rifles)
+        ? `${before} was entered before this scope was called ${name}.`
+        : '';
+  if (doubt) {
     const open = { ...named.form, manualClickChoice: '', manualClickValue: '' };
-    return {
-      form: withChosenScope(form, open),
-      status: `Your rifles count the clicks of ${name} as ${listed([...clicks])}. Enter what one click really is.`,
-    };
+    return { form: withChosenScope(form, open), status: `${doubt} Enter what one click really is.` };
   }
   if (!click) {
     const kept = clickText(named.form.manualClickUnit, readTypedNumber(named.form.manualClickValue));

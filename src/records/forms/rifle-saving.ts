@@ -23,7 +23,7 @@ import { scopePartOf } from '../mounted';
 import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
 import type { ComponentAttachment, ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
-import { attachNamed } from '../renamed-part';
+import { attachNamed, isSurelyCalled } from '../renamed-part';
 import { clickText } from '../scope-click';
 import { settleRifle } from '../settle-rifle';
 import { withoutPartsOf } from './base-rifle';
@@ -114,10 +114,16 @@ const PUBLISHED_BY = ['make', 'model', 'caliber', 'twist'] as const;
 /** What the catalogue says of a scope stays true; the click that its owner had before it came isn't even on the screen. */
 function rifleOfAnother(typed: RifleForm, stored: RifleForm): RifleForm {
   const unseen = hasOwnClick(typed) ? {} : { manualClickValue: '', manualClickChoice: '' };
-  const form = { ...typed, ...unseen, replaced: {} };
+  const form = withPublishedClickOf(stored.scope, { ...typed, ...unseen, replaced: {} });
   const isPublished = PUBLISHED_BY.every((key) => form[key].trim() === stored[key].trim());
   return isPublished ? form : withoutPartsOf(stored, form);
 }
+
+/** A published click that was entered in the cabinet belongs to the scope that stood beside it. No field shows it here. */
+const withPublishedClickOf = (scope: string, form: RifleForm): RifleForm =>
+  hasOwnClick(form) && !isSurelyCalled('scope', scope, form.scope)
+    ? { ...form, nominalClickUnit: '', nominalClickValue: '' }
+    : form;
 
 const hasOwnClick = (form: RifleForm): boolean => form.scopeAdjustmentSource === 'manual';
 
@@ -195,7 +201,8 @@ function rifleChange(form: RifleForm, id: string, isEntered: (field: string) => 
     const stored = document.rifles.find((rifle) => rifle.id === id);
     const asNew = () =>
       withoutScopesOf(document.rifles, form.scope.trim() ? form : returnToManualScope(form));
-    const rifle = rifleRecord(stored ? form : asNew(), id, stored?.createdAt);
+    const ofScope = stored ? withPublishedClickOf(stored.scope, form) : asNew();
+    const rifle = rifleRecord(ofScope, id, stored?.createdAt);
     const { components, record } = equippedRifle(document, rifle, isEntered);
     const saved = { ...document, components, rifles: withRecord(document.rifles, record) };
     return document.activeRifleId === id ? saved : withRifle(saved, id);

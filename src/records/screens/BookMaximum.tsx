@@ -38,7 +38,7 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
     <>
       <Button
         compact
-        label={before ? `PUBLISHED MAXIMUM: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
+        label={before ? `MAXIMUM OF YOUR BOOK: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
         onPress={() => setOpen(true)}
         variant="ghost"
       />
@@ -83,13 +83,12 @@ function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }
       {
         title: 'Which maximum counts?',
         message: `${saidWords(lower)} Your book gives ${weighed(mostGrains)}. Compare both sources.`,
-        confirm: `${others} HOLDS`,
-        another: {
-          label: `${own} COUNTS, NOT ${others}`,
-          onPress: () => keep(mostGrains, [statementOf(lower)]),
-        },
+        confirm: `${own} COUNTS, NOT ${others}`,
+        isDestructive: true,
+        // The main button: whoever presses that out of habit goes on with less powder.
+        another: { label: `${others} HOLDS`, onPress: () => keep(mostGrains, []) },
       },
-      () => keep(mostGrains, []),
+      () => keep(mostGrains, [statementOf(lower)]),
     );
   }
   function save() {

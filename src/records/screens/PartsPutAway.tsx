@@ -1,6 +1,5 @@
 import { Text, View } from 'react-native';
 import type { LocalData } from '../../document/local-data';
-import { ignoreSecondTap } from '../../shared/second-tap';
 import { Button, buttonStyles } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
@@ -16,10 +15,7 @@ interface PartsPutAwayProps {
 export function PartsPutAway({ document, documents }: PartsPutAwayProps) {
   const parts = partsPutAway(document);
   if (parts.length === 0) return null;
-  function decide(isNeeded: boolean) {
-    ignoreSecondTap();
-    documents.update(withPartsDecided(parts, isNeeded));
-  }
+  const decide = (isNeeded: boolean) => documents.update(withPartsDecided(parts, isNeeded));
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardBody}>{partsPutAwayText(parts)}</Text>

@@ -43,8 +43,16 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
   const name = pinned ? nameOf(pinned) : '';
   const nameInUse = inUse ? nameOf(inUse) : '';
   if (rifleId === inUse?.id) {
+    const { notes, notesBegin } = form;
     return isStored ? null : (
-      <Text style={[textStyles.cardBody, recordStyles.bold]}>This load is for {name}.</Text>
+      <>
+        <Text style={[textStyles.cardBody, recordStyles.bold]}>This load is for {name}.</Text>
+        {notesBegin !== '' && notes.startsWith(notesBegin) && (
+          <Text style={textStyles.cardBody}>
+            {`Your notes begin with “${notesBegin}” now, because you wrote them for that.`}
+          </Text>
+        )}
+      </>
     );
   }
   const load = nameOfForm(form, loadSaving);

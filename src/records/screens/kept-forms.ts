@@ -58,8 +58,8 @@ export function keptForms<Form extends object, Item extends PersonalRecord>(
     },
 
     keep(draft: RecordDraft<Form>, isChanged: boolean): void {
-      const { form, recordId, isStored } = draft;
-      if (!isStored) unsavedForms.keep(keptAs(draft), isChanged ? { form, recordId } : null);
+      const { form, recordId, madeOf, isStored } = draft;
+      if (!isStored) unsavedForms.keep(keptAs(draft), isChanged ? { form, recordId, madeOf } : null);
       unsavedForms.keep(editName, isStored && isChanged ? editToKeep(draft) : null);
     },
 

@@ -47,13 +47,18 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
   goTo,
 }: FormOnScreen<Form, Item>) {
   /** What only stands in these entries because of the stored record doesn't become a new one's unasked. */
-  const settle = (next: Form, goOnWith: (asNew: RecordDraft<Form>) => void) =>
+  const settle = (
+    next: Form,
+    goOnWith: (asNew: RecordDraft<Form>) => void,
+    lookThrough?: (asNew: RecordDraft<Form>) => void,
+  ) =>
     settleMeasured(
       { ...draft, form: next },
       emptyForm(next),
       saving,
       { dialogs, document: documents.latest() },
       goOnWith,
+      lookThrough,
     );
 
   /** Goes on with these entries in a new record's form. */
@@ -71,8 +76,8 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
     save(store: (asNew: RecordDraft<Form>) => void, saveOnceDrawn: () => void): void {
       const question = saving.questionOfNew?.(draft, documents.latest(), { dialogs });
       const isMadeAgain = draft.outcome?.saved === false;
-      const goOnWith = (next: Form, toEnter?: string) =>
-        settle(next, (asNew) => {
+      const goOnWith = (next: Form, toEnter?: string) => {
+        const goOn = (asNew: RecordDraft<Form>) => {
           const missing = toEnter ?? stillToEnter(asNew, next, saving, documents.latest());
           // Its field asks about a name that is the stored record's.
           if (
@@ -82,7 +87,9 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
           )
             beginWith(asNew.form, missing ? () => goTo(missing) : saveOnceDrawn);
           else store(asNew);
-        });
+        };
+        settle(next, goOn, ({ form }) => beginWith(form));
+      };
       if (question) question(goOnWith);
       else goOnWith(draft.form);
     },

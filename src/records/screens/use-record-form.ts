@@ -4,7 +4,6 @@ import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
-import { ignoreSecondTap } from '../../shared/second-tap';
 import { FORM_TOP, type FormState, useAnswered, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
@@ -407,11 +406,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       another: mayKeepUse
         ? {
             label: `SAVE AND USE THIS ${kind.toUpperCase()}`,
-            onPress() {
-              // The button is gone once the record is in use.
-              ignoreSecondTap();
-              save(AND_USE);
-            },
+            onPress: () => save(AND_USE),
           }
         : undefined,
       status: leftInUse(label),

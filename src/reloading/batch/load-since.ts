@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { lotIn } from '../../records/charges/powder-names';
 import { asFiredThen } from '../../records/fired-brass';
 import { editedBatch } from '../../records/made-with';
-import { asCalledNow } from '../../records/part-names';
+import { asCalledNow, type PartNames } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
@@ -17,7 +17,7 @@ import { batchRows, recordBatchOf } from './stored-batches';
 // A load gets another bullet, powder, primer or charge, or another lot of them. Either it is loaded so from now on, and the rounds that exist
 // keep what they have; or its record was wrong, and so is theirs. Only its owner knows.
 
-type Recipe = Partial<PartsOfLoad> & Pick<SeenRecipe, 'powderChargeGrains' | 'partNames'>;
+type Recipe = Partial<PartsOfLoad> & PartNames & Pick<SeenRecipe, 'powderChargeGrains'>;
 type Followed = keyof PartsOfLoad | 'powderChargeGrains';
 
 /**
@@ -99,7 +99,8 @@ export function loadSince(row: ReloadBatchRow, loads: readonly LoadProfile[]): L
   const { loadSaid, loadId } = row;
   const load = loadSaid?.loadId === loadId && loads.find(({ id }) => id === loadId);
   if (!load || isSameContent(loadSaid, loadSaidBy(load))) return undefined;
-  const before: Recipe = { ...asCalledNow(recipeOf({ ...loadSaid }), load), partNames: load.partNames };
+  const { partNames, namesTakenBack } = load;
+  const before: Recipe = { ...asCalledNow(recipeOf({ ...loadSaid }), load), partNames, namesTakenBack };
   const followed = followedOf(row, before, load);
   // The next can is no news of rounds that were loaded from the last one, unless the record of their load was wrong since.
   const others: readonly Followed[] = [...otherParts(before, load), 'powderChargeGrains'];

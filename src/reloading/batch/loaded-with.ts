@@ -1,8 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { weighedBullet } from '../../records/bullet-names';
 import type { Recipe } from '../../records/charges/known-charge';
-import { asCalledNow } from '../../records/part-names';
-import type { LoadProfile } from '../../records/record-types';
+import { asCalledNow, type PartNames } from '../../records/part-names';
 import { otherParts } from '../../records/rounds-as-loaded';
 import { numberOr, textOf } from '../../shared/stored-values';
 
@@ -41,7 +40,7 @@ export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =
   weighedBullet({ bullet: textOf(bullet), bulletWeightGrains: numberOr(bulletWeightGrains, 0) });
 
 /** A load's parts by name, with the names that they had before. */
-export type NamedParts = LoadedWith & Pick<Partial<LoadProfile>, 'partNames'>;
+export type NamedParts = LoadedWith & PartNames;
 
 /** Says that a batch's rounds have another bullet than its load by now; empty where they have the same. */
 export function otherBulletText(rounds: LoadedWith, load: NamedParts | undefined): string {

@@ -1,5 +1,5 @@
 import { type LoadLengths, lengthsOfLoad } from '../../records/load-lengths';
-import { asCalledNow } from '../../records/part-names';
+import { asCalledNow, type PartNames } from '../../records/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import { bulletText, type LoadedWith, type NamedParts } from './loaded-with';
@@ -20,6 +20,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     bulletWeightGrains,
     powderChargeGrains,
     partNames,
+    namesTakenBack,
     acceptedLoadProvenance,
     lengths = acceptedLoadProvenance && lengthsOfLoad(load as LoadProfile),
   }: Stored = {
@@ -34,6 +35,7 @@ export function recipeOf(load: LoadProfile | Stored): SeenRecipe {
     bulletWeightGrains: numberOr(bulletWeightGrains, 0),
     powderChargeGrains: numberOr(powderChargeGrains, 0),
     ...(Array.isArray(partNames) && { partNames }),
+    ...(isRecord(namesTakenBack) && { namesTakenBack: namesTakenBack as PartNames['namesTakenBack'] }),
     ...(isRecord(lengths) && { lengths }),
   };
 }
@@ -46,7 +48,7 @@ export interface LoadSaid extends SeenRecipe {
 }
 
 export function loadSaidBy(load: LoadProfile): LoadSaid {
-  const { partNames: _, lengths: __, ...said } = recipeOf(load);
+  const { partNames: _, namesTakenBack: __, lengths: ___, ...said } = recipeOf(load);
   return { loadId: load.id, correctedAt: load.recipeCorrectedAt ?? '', ...said };
 }
 

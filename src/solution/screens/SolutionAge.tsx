@@ -6,8 +6,7 @@ import type { Timers } from '../../shared/timers';
 import { localTimeText } from '../../shared/times';
 import { solutionCardStyles as styles } from './card-styles';
 
-const SECOND_MS = 1000;
-const MINUTE_MS = 60 * SECOND_MS;
+const MINUTE_MS = 60_000;
 
 interface SolutionAgeProps {
   calculatedAt: string;
@@ -15,18 +14,18 @@ interface SolutionAgeProps {
   timers: Timers;
 }
 
-/** When the solution was calculated and how long ago. It counts on by itself: nothing around it is drawn again. */
+/** It counts on by itself, and in minutes: a weak phone would lay out the whole page anew with each second. */
 export function SolutionAge({ calculatedAt, clock, timers }: SolutionAgeProps) {
   const calculatedMs = Date.parse(calculatedAt);
   const [nowMs, setNowMs] = useState(clock.now);
+  const ageMs = nowMs - calculatedMs;
   useEffect(() => {
-    const ageMs = clock.now() - calculatedMs;
-    const untilNextMs = ageMs < MINUTE_MS ? SECOND_MS : MINUTE_MS - (ageMs % MINUTE_MS);
+    const untilNextMs = MINUTE_MS - ((clock.now() - calculatedMs) % MINUTE_MS);
     return timers.after(untilNextMs, () => setNowMs(clock.now()));
   });
   return (
     <Text style={styles.solutionCalculatedAt}>
-      {localTimeText(calculatedAt)} · {ageText(nowMs - calculatedMs)}
+      {localTimeText(calculatedAt)} · {ageText(ageMs - (ageMs % MINUTE_MS))}
     </Text>
   );
 }

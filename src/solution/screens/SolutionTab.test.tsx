@@ -109,6 +109,8 @@ test('conditions in, clicks out, read aloud; other conditions make the clicks pr
   expect(clicks()).toBe(`ELEVATION CLICKS${elevation}UP`);
   screen.getByText(wind ?? '');
   screen.getByText('CURRENT');
+  act(() => time.pass(50_000));
+  screen.getByText(/ · just now$/);
   for (const passedMs of [3 * 60_000, 60_000]) act(() => time.pass(passedMs));
   screen.getByText(/ min ago$/);
 

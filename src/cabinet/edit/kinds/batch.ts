@@ -3,6 +3,7 @@ import {
   nameDoubt,
   numberDoubt,
   partDoubt,
+  partWordsDoubt,
   powderDoubt,
   roundsNoteDoubt,
 } from '../../../records/charges/words-doubts';
@@ -19,7 +20,7 @@ import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
 import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
-import { date, measure, NOTES, optionalNumber, text } from '../fields';
+import { type DoubtAmong, date, measure, NOTES, optionalNumber, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds, partBeside } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
 
@@ -31,6 +32,10 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   const begun = String(roundTo(numberOr(powderChargeGrains, 0), 3));
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
+
+const partOfBatch: DoubtAmong = (name, batch, document) =>
+  partBeside(partDoubt, knownOfBatch)(name, batch, document) ??
+  besideCharge(partWordsDoubt, knownOfBatch)(name, batch, document);
 
 export const BATCH: EditKind = {
   title: 'Edit reload batch',
@@ -82,8 +87,8 @@ export const BATCH: EditKind = {
       ...ofLoad(measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE), weightDoubt),
       required: false,
     },
-    text('primer', 'Primer', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
-    text('brass', 'Brass', undefined, { doubtAmong: partBeside(partDoubt, knownOfBatch) }),
+    text('primer', 'Primer', undefined, { doubtAmong: partOfBatch }),
+    text('brass', 'Brass', undefined, { doubtAmong: partOfBatch }),
     'Cartridge measurements',
     [
       ofRounds(item, 'coal', optionalNumber('coalMm', 'COAL (mm)', 'COAL', NOT_NEGATIVE, null)),

@@ -3,10 +3,10 @@ import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
 import { oneKeyOffDoubt } from '../../../records/charges/one-key-off';
 import {
   loadNotesDoubt,
-  moreWrittenDoubt,
   nameDoubt,
   numberDoubt,
   partDoubt,
+  partWordsDoubt,
   powderDoubt,
 } from '../../../records/charges/words-doubts';
 import {
@@ -66,10 +66,7 @@ const LOAD_ORDER = [
 const G7_BC = { ...POSITIVE, max: 2 };
 
 /** Of a load's other texts, nobody expects a charge. */
-const besideLoad = besideCharge(
-  (words, known) => moreWrittenDoubt(words, { ...known, onlyWithUnit: true }),
-  knownOfLoad,
-);
+const besideLoad = besideCharge(partWordsDoubt, knownOfLoad);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>
   enteredChargeDoubt(numberOr(value, 0), valuesOfLoad(load), knownOfLoad(load, document));

@@ -6,10 +6,12 @@ import { asCorrected, asMeasured } from '../../../chronograph/left-out';
 import { reportByNow } from '../../../chronograph/report-lines';
 import { loadOfSession } from '../../../records/load-then';
 import { readAsMetres, stringDoubt } from '../../../records/plausible/plausible-string';
+import { ABOUT } from '../../../records/record-words';
 import { shotOn } from '../../../records/session-words';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, type Stored, textOf } from '../../../shared/stored-values';
 import { choice, date, impact, NOTES, number, optionalNumber, text, velocities, yesOrNo } from '../fields';
+import { besidePublished } from '../judged-fields';
 import { besideItsLoad, type EditKind, NOT_NEGATIVE, POSITIVE, recordName, UNKNOWN_LOAD } from './edit-kind';
 
 export const DOPE: EditKind = {
@@ -56,7 +58,7 @@ export const DOPE: EditKind = {
 
 export const SESSION: EditKind = {
   title: 'Edit chronograph session',
-  wordsDoubt: besideItsLoad,
+  wordsDoubt: besidePublished(ABOUT.chronographSession),
   context: {
     label: 'Load',
     value: (session, document) => loadOfSession(document, session) || UNKNOWN_LOAD,

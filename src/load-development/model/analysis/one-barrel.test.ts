@@ -1,22 +1,12 @@
 import { expect, test } from 'vitest';
 import type { FormerBarrel } from '../../../records/barrel';
 import type { DevelopmentRun } from '../records/run-types';
-import { ladder } from '../testing/plan-fixture';
-import { judgedBy, shootStep, velocities } from '../testing/shot-step';
+import { shootVelocityLadder } from '../testing/shot-step';
 import { developmentAnalysisIsStale } from './currency';
 import { runDevelopmentAnalysis } from './run-analysis';
 import { velocityAt } from './told-velocities';
 
-const step = judgedBy(ladder(['41', '41.5', '42'], { kind: 'velocity_ladder' }), {
-  strategy: 'velocity_adjacent_window',
-  minimumCompatibleRuns: 1,
-  requireExactRepeat: false,
-  minimumVelocitySamplesPerPoint: 2,
-  maximumVelocitySpreadFps: 100,
-  maximumWithinPointSdFps: 50,
-});
-const shootAll = (fps: number) => [0, 10, 20].map((more) => velocities(fps + more, fps + more + 2));
-const shot = shootStep(step, [shootAll(2637), shootAll(2578)]);
+const shot = shootVelocityLadder(2637, 2578);
 
 const day = (date: string, hour = 'T12:00:00.000Z') => `${date}${hour}`;
 const shotOn = (

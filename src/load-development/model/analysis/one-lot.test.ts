@@ -1,22 +1,12 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentRun } from '../records/run-types';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../runs/reload-batches';
-import { ladder } from '../testing/plan-fixture';
-import { judgedBy, shootStep, velocities } from '../testing/shot-step';
+import { shootVelocityLadder } from '../testing/shot-step';
 import { developmentAnalysisIsStale } from './currency';
 import { runDevelopmentAnalysis } from './run-analysis';
 import { velocityAt } from './told-velocities';
 
-const step = judgedBy(ladder(['40', '40.3', '40.6'], { kind: 'velocity_ladder' }), {
-  strategy: 'velocity_adjacent_window',
-  minimumCompatibleRuns: 1,
-  requireExactRepeat: false,
-  minimumVelocitySamplesPerPoint: 2,
-  maximumVelocitySpreadFps: 100,
-  maximumWithinPointSdFps: 50,
-});
-const shootAll = (fps: number) => [0, 10, 20].map((more) => velocities(fps + more, fps + more + 2));
-const shot = shootStep(step, [shootAll(2700), shootAll(2730)]);
+const shot = shootVelocityLadder(2700, 2730);
 
 /** The boxes of a run, each with the lot that was said there. */
 const boxesOf = (run: DevelopmentRun, lots: readonly string[]) =>
@@ -31,7 +21,7 @@ test.each<[string, first: string[], repeat: string[], means: (number | null)[], 
     [],
     ['', '', 'B'],
     [2716, 2726, 2721],
-    '. Not counted: 40.6 gr of “Charge ladder - run 2” (another powder lot)',
+    '. Not counted: 42 gr of “Charge ladder - run 2” (another powder lot)',
   ],
   [
     'a whole repeat from a new tin',

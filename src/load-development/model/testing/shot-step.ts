@@ -2,7 +2,7 @@ import { createDevelopmentDisposition } from '../evidence/dispositions';
 import type { DispositionTarget } from '../records/evidence-types';
 import type { DevelopmentAnalysisRule, DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun, FunctionObservation } from '../records/run-types';
-import { createReadyPlan, createRun } from './plan-fixture';
+import { createReadyPlan, createRun, ladder } from './plan-fixture';
 import { importedImpact, typedShot } from './shot-fixture';
 
 /** What a run brought home from each test point, in their order. */
@@ -29,6 +29,20 @@ export const judgedBy = (step: DevelopmentStep, rule: Partial<DevelopmentAnalysi
 export const velocities = (...fps: number[]) => ({
   shots: fps.map((velocityFps, i) => typedShot(i + 1, velocityFps)),
 });
+
+/** Three charges, each faster by 10 fps than the one before it; one run for each velocity of the first one. */
+export function shootVelocityLadder(...firstFps: number[]) {
+  const step = judgedBy(ladder(['41', '41.5', '42'], { kind: 'velocity_ladder' }), {
+    strategy: 'velocity_adjacent_window',
+    minimumCompatibleRuns: 1,
+    requireExactRepeat: false,
+    minimumVelocitySamplesPerPoint: 2,
+    maximumVelocitySpreadFps: 100,
+    maximumWithinPointSdFps: 50,
+  });
+  const shootAll = (fps: number) => [0, 10, 20].map((more) => velocities(fps + more, fps + more + 2));
+  return shootStep(step, firstFps.map(shootAll));
+}
 
 export const holes = (...heightsMm: number[]) => ({
   shots: heightsMm.map((heightMm, i) => importedImpact(i + 1, 0, heightMm)),

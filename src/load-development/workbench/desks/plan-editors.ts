@@ -15,7 +15,7 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
-import { asPlannedQuestion } from '../../plan-editor/as-planned';
+import { answersOfNotes, asPlannedQuestion } from '../../plan-editor/as-planned';
 import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
@@ -230,7 +230,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
             throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
           }
-          const answers = [aboveNoted, asPlanned].flatMap((asked) => asked?.answers ?? []);
+          const answers = [
+            ...[aboveNoted, asPlanned].flatMap((asked) => asked?.answers ?? []),
+            ...answersOfNotes(content, answered),
+          ];
           if (answers.length > 0) documents.update(withConfirmed(answers));
           try {
             const overrules = isSettled ? overruledBy({ plan, snapshot }, asked?.maxima ?? []) : [];

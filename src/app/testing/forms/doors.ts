@@ -1,7 +1,7 @@
-import type { World } from '../../account/record-sync/testing/world';
-import { fieldOf, NAME, WORDS } from './form-words';
-import type { FormKind } from './ledger';
-import { type Person, saying } from './person';
+import type { World } from '../../../account/record-sync/testing/world';
+import { fieldOf, NAME, saying, WORDS } from './form-words';
+import { type FormKind, nameOf } from './ledger';
+import type { Person } from './person';
 import type { Work } from './work';
 
 /** Where a way to a new record led. */
@@ -23,7 +23,7 @@ interface Door {
 
 /** Every way to the form of a new record, as far as it is open now. */
 function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[] {
-  const { ledger, inUse, nameOf, follow, toPage, toWorkspace, tell } = person;
+  const { ledger, inUse, follow, toPage, toWorkspace, tell } = person;
   const phone = person.phone();
   const { rifle, load } = ledger.pair();
   const { page, another: beginAnother, editing } = WORDS[kind];

@@ -1,11 +1,11 @@
-import { isSaidAlike } from '../../document/items/fields';
-import { COLLECTION_OF_KIND } from '../../document/items/kinds';
-import { lifecycleOf } from '../../document/items/lifecycle';
-import type { LocalData } from '../../document/local-data';
-import { activeLoad, activeRifle } from '../../records/active-pair';
-import type { CartridgeAnswer, RifleProfile } from '../../records/record-types';
-import { answerAbout, isOneCartridge } from '../../records/same-cartridge';
-import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { isSaidAlike } from '../../../document/items/fields';
+import { COLLECTION_OF_KIND } from '../../../document/items/kinds';
+import { lifecycleOf } from '../../../document/items/lifecycle';
+import type { LocalData } from '../../../document/local-data';
+import { activeLoad, activeRifle } from '../../../records/active-pair';
+import type { CartridgeAnswer, RifleProfile } from '../../../records/record-types';
+import { answerAbout, isOneCartridge } from '../../../records/same-cartridge';
+import { listOf, membersOf, type Stored, textOf } from '../../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */
 export const MEMBERS = {
@@ -75,7 +75,7 @@ export interface Entry {
 /** What the app notes at a record by itself, also because of another one. */
 const NOTED = [
   ...['id', 'lifecycle', 'archivedAt', 'trashedAt', 'createdAt', 'updatedAt', 'logged', 'fieldTimes'],
-  ...['cartridge', 'names', 'partNames', 'recipeSince', 'formerRecipes'],
+  ...['cartridge', 'names', 'partNames', 'namesTakenBack', 'recipeSince', 'formerRecipes'],
 ];
 
 export const nameOf = ({ texts }: Pick<Entry, 'texts'>): string => texts.name ?? texts.title ?? '';
@@ -182,6 +182,8 @@ export function createLedger() {
   return {
     entries: () => [...entries.values()],
     get: (id: string) => entries.get(id),
+    /** What a rifle is made for by now. */
+    barrelOf: (rifle: string) => entries.get(rifle)?.texts.caliber,
     fits,
     pair,
     takeRifle,

@@ -1,21 +1,14 @@
-import { isSameCartridge } from '../../records/same-cartridge';
-import { localDateOnly } from '../../shared/times';
+import { isSameCartridge } from '../../../records/same-cartridge';
+import { localDateOnly } from '../../../shared/times';
 import { type Entry, inRounds, type Ledger, nameOf, recordsIn } from './ledger';
-import type { PhoneInHand } from './phone-in-hand';
+import type { Phones } from './phones';
 import type { Work } from './work';
 
 /** What the person writes into their ledger once something was saved: what each record must hold from then on. */
-export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, works: () => readonly Work[]) {
-  const barrelOf = ({ owner }: Work) => ledger.get(owner)?.texts.caliber;
-
-  /** Compares what the phone has stored with what the person typed. */
-  async function check(): Promise<void> {
-    const faults = ledger.faults(await phone().stored());
-    if (faults.length > 0) throw new Error(faults.join('\n'));
-  }
-
-  /** Writes down what was saved, and whether that put it into use. */
-  async function write(work: Work, isUsed: boolean): Promise<void> {
+export function createBookkeeping(ledger: Ledger, { phone, works, check, drop }: Phones) {
+  /** Writes down what was begun and is saved now, and whether that put it into use. */
+  async function book(work: Work, isUsed: boolean): Promise<void> {
+    drop(work);
     const { kind, id, typed, owner } = work;
     const found = { ...work.found, ...work.ofLoad };
     const records = recordsIn(await phone().stored());
@@ -72,7 +65,7 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
       ledger.get(work.madeOf ?? '') ??
       ledger.entries().find((other) => other.kind === kind && nameOf(other) === nameOf({ texts: found }));
     entry.cartridge = work.barrel ?? madeOf?.cartridge ?? '';
-    if (kind === 'load' && ledger.fits(entry)) entry.cartridge = barrelOf(work) ?? '';
+    if (kind === 'load' && ledger.fits(entry)) entry.cartridge = ledger.barrelOf(owner) ?? '';
     else if (kind === 'load' && !before && !work.isBarrelSaid) {
       throw new Error(`Nobody said that the new load ${name} is for ${entry.cartridge}.`);
     }
@@ -148,5 +141,5 @@ export function createBookkeeping(ledger: Ledger, phone: () => PhoneInHand, work
     return renamed.map(({ id }) => id);
   }
 
-  return { check, write, renamePart };
+  return { book, renamePart };
 }

@@ -26,6 +26,8 @@ export interface Work {
   emptied?: readonly string[];
   /** Of those, what they had typed: the form waits for what holds there. */
   toEnter?: Texts;
+  /** They look through the new record before they save it. */
+  isToSave?: boolean;
   /** What they had typed and emptied before they said what holds for the new record, by the question. */
   before?: { readonly [question: string]: Pick<Work, 'typed' | 'emptied'> };
   /** What a load's rifle had when they began the load, or said that it fits. */

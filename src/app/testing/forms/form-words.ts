@@ -94,6 +94,8 @@ export const OVERTAKEN = /^This was changed to (.+) meanwhile, and here stands (
 export const AS_ONE: Readonly<Partial<Record<FormKind, readonly string[]>>> = {
   component: ['manufacturer', 'model', 'partNumber'],
 };
+/** Tells what has become of the record whose form it is. */
+export const DELETED_MEANWHILE = / was deleted for good while /;
 /** Opens the fields of a rifle. */
 export const BY_HAND = /^(CREATE THIS RIFLE|CONTINUE EDITING) MANUALLY$/;
 /** The field that names the record. */
@@ -119,3 +121,7 @@ export const NEEDED: Readonly<Record<FormKind, readonly string[]>> = {
   equipmentSetting: ['title', 'value'],
   reloadBatch: ['name', 'rounds'],
 };
+
+/** Text with a name in it, whose points are no more than that: "rifle 1." isn't "rifle 12.". */
+export const saying = (before: string, name: string, after = ''): RegExp =>
+  new RegExp(`^${before}${name.replaceAll('.', '\\.')}${after}`);

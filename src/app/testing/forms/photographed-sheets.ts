@@ -1,7 +1,8 @@
-import type { World } from '../../account/record-sync/testing/world';
-import { localDateOnly } from '../../shared/times';
-import { type Entry, inRounds, recordsIn, type Texts } from './ledger';
-import { type Person, sheetOf } from './person';
+import type { World } from '../../../account/record-sync/testing/world';
+import { localDateOnly } from '../../../shared/times';
+import { type Entry, inRounds, nameOf, recordsIn, type Texts } from './ledger';
+import { sheetOf } from './open-form';
+import type { Person } from './person';
 import type { Work } from './work';
 
 const IMPORT = 'IMPORT INTO ONE BATCH FOR REVIEW';
@@ -12,7 +13,7 @@ const OF_NEW_BATCH = ['NEW BATCH', 'TODAY', 'AS IT IS NOW'];
 
 /** Batches that come from paper: their values count once somebody has compared them with the photo. */
 export function createPhotographer(person: Person, { pick, between }: World) {
-  const { ledger, tell, follow, toPage, nameOf } = person;
+  const { ledger, tell, follow, toPage } = person;
   const photographed = new Set<string>();
   let count = 0;
 
@@ -82,3 +83,5 @@ export function createPhotographer(person: Person, { pick, between }: World) {
     },
   };
 }
+
+export type Photographer = ReturnType<typeof createPhotographer>;

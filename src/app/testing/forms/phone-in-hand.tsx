@@ -1,18 +1,18 @@
 import { act, fireEvent, render } from '@testing-library/react';
-import type { LocalServer } from '../../../local-server/server';
-import type { LocalData } from '../../document/local-data';
-import { createDocumentStorage } from '../../document/storage/document-storage';
-import type { DatabaseConnection, Databases } from '../../platform/database';
-import { nodeDatabases } from '../../platform/database.node';
-import type { DialogRequest } from '../../platform/dialogs';
-import type { Files } from '../../platform/files';
-import type { Recorder } from '../../platform/recorder';
-import { atOnce } from '../../shared/in-turns';
-import { nowIso } from '../../shared/times';
-import * as trace from '../../shared/trace';
-import { memorySecureStore, testPlatform } from '../../testing/test-platform';
-import { onceDrawn } from '../../ui/once-drawn';
-import { QuenlarkApp } from '../QuenlarkApp';
+import type { LocalServer } from '../../../../local-server/server';
+import type { LocalData } from '../../../document/local-data';
+import { createDocumentStorage } from '../../../document/storage/document-storage';
+import type { DatabaseConnection, Databases } from '../../../platform/database';
+import { nodeDatabases } from '../../../platform/database.node';
+import type { DialogRequest } from '../../../platform/dialogs';
+import type { Files } from '../../../platform/files';
+import type { Recorder } from '../../../platform/recorder';
+import { atOnce } from '../../../shared/in-turns';
+import { nowIso } from '../../../shared/times';
+import * as trace from '../../../shared/trace';
+import { memorySecureStore, testPlatform } from '../../../testing/test-platform';
+import { onceDrawn } from '../../../ui/once-drawn';
+import { QuenlarkApp } from '../../QuenlarkApp';
 
 const CONTROLS = new Set(['button', 'tab', 'radio', 'checkbox', 'input', 'textarea']);
 const isControl = (part: Element) =>
@@ -293,5 +293,3 @@ export function phoneInHand(server: LocalServer, folder: string) {
     },
   };
 }
-
-export type PhoneInHand = ReturnType<typeof phoneInHand>;
