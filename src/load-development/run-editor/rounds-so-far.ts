@@ -1,5 +1,6 @@
 import { placesAmong } from '../../chronograph/same-rounds';
 import type { ChronographSession } from '../../records/chronograph-session';
+import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition, EvidenceEnvelope } from '../model/records/evidence-types';
@@ -19,6 +20,11 @@ export type Known = Pick<
   LoadDevelopmentSnapshot,
   'evidence' | 'runs' | 'dispositions' | 'developmentBatches'
 >;
+
+/** Of years of evidence, few are sessions; each session of the chronograph is held to all of these. */
+const sessionsAmong = remembered((evidence: readonly EvidenceEnvelope[]) =>
+  evidence.filter((each) => sessionIn(each) !== null),
+);
 
 /** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
 function idsIn(earlier: DevelopmentChronographImport | null, { shots }: MeasuredSession) {
@@ -49,7 +55,7 @@ export function sessionOfRun(
   importData: MeasuredSession,
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
-  const [last] = evidence
+  const [last] = sessionsAmong(evidence)
     .filter((each) => each.runId === run.id && idsIn(sessionIn(each), importData))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   const known = last && sessionIn(last);
@@ -71,7 +77,7 @@ export function roundIdsIn(
 ): (shot: DevelopmentShot) => string | undefined {
   /** By the name of a file, and a round's id there. */
   const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
-  for (const each of evidence) {
+  for (const each of sessionsAmong(evidence)) {
     const earlier = sessionIn(each);
     for (const [id, known] of idsIn(earlier, session.completeImport) ?? []) {
       ids.set(`${earlier!.id} ${known}`, id);
@@ -129,7 +135,10 @@ export function saidOfRounds(
 export const isKnownTo = (
   { run, snapshot }: { run: DevelopmentRun; snapshot: Known },
   importData: MeasuredSession,
-): boolean => snapshot.evidence.some((each) => each.runId === run.id && idsIn(sessionIn(each), importData));
+): boolean =>
+  sessionsAmong(snapshot.evidence).some(
+    (each) => each.runId === run.id && idsIn(sessionIn(each), importData),
+  );
 
 /**
  * Who has some of a session's rounds so far, and where the others may belong. Whatever was measured after rounds that a run has was fired there,
@@ -140,7 +149,7 @@ export function sharedSoFar(
   { createdAt = '' }: Pick<ChronographSession, 'createdAt'>,
   snapshot: Known,
 ): { holders: readonly DevelopmentRun[]; mayGoTo: (run: DevelopmentRun) => boolean } {
-  const reviewed = snapshot.evidence.flatMap((each) => {
+  const reviewed = sessionsAmong(snapshot.evidence).flatMap((each) => {
     const session = sessionIn(each);
     const reviews = new Map(session?.mappings.map((mapping) => [mapping.physicalRoundId, mapping.review]));
     return [...(idsIn(session, importData) ?? [])].map(([id, known]) => ({ id, review: reviews.get(known) }));
