@@ -43,6 +43,7 @@ import {
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
+  withOwnClick,
 } from './rifle-scope';
 import { saveDraft } from './save-record';
 
@@ -471,6 +472,17 @@ describe('what was chosen by mistake', () => {
     // An older release keeps what it doesn't know of, and may have put another part there.
     const next = { ...stored.catalogReferences?.[role], researchKey: 'next' } as CatalogReference;
     expect(rifleFormOf({ ...stored, catalogReferences: { [role]: next } }).replaced).toEqual({});
+  });
+
+  test('a published scope that is still on stays the one that it was, with its owner’s click', () => {
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(quarter, ['scope', wrongScope])), rifleSaving, documents);
+    const [before] = documents.latest().rifles as [RifleProfile];
+    saveDraft({ ...saved, form: withOwnClick(saved.form) }, rifleSaving, documents);
+    const { scope, componentAttachments } = before;
+    const [after] = documents.latest().rifles as [RifleProfile];
+    expect(after).toMatchObject({ scope, componentAttachments, clickUnit: 'moa', clickValue: 0.25 });
+    expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
