@@ -949,6 +949,13 @@ test('a rifle’s only load needs no word, until the scope is another one', () =
   expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
 });
 
+test('a scope that was taken off a rifle’s record before it had a load had no zero yet', () => {
+  const { besideClicks, edit } = withTwoLoads({}, [{ ...MATCH, createdAt: '2026-06-01T00:00:00.000Z' }]);
+  for (const scope of ['Long scope', '', 'Long scope']) edit({ scope });
+  expect(besideClicks({ ...MATCH, createdAt: '2026-06-01T00:00:00.000Z' })).toEqual(['']);
+  expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
+});
+
 test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
   ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+ [56]\sUP$/],
   ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+ 4\sUP$/],

@@ -10,7 +10,7 @@ import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
-import { type EndedZero, endedZero } from './ended-zero';
+import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
@@ -135,7 +135,8 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
   // With another scope, or one that was off, even the only load hits elsewhere.
-  const isFirstZero = zeroedAt(document, solution) === '' && !sightingOf(document, solution).remountedAt;
+  const isRemounted = remountedWithLoad(document.loads, rifleOf(document, solution)) !== '';
+  const isFirstZero = zeroedAt(document, solution) === '' && !isRemounted;
   const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
   const ended = known
     ? undefined
