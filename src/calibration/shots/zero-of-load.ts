@@ -3,7 +3,6 @@ import { leastMissRad } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { rememberedBeside } from '../../shared/remembered';
@@ -265,7 +264,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
   const rifle = document.rifles.find(({ id }) => id === set.rifleId);
   return {
     name: rifle?.name ?? 'another rifle',
-    isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
+    isWithoutIt: !rifle?.componentAttachments.some(({ componentId }) => componentId === set.scopePart),
     at: set.at,
     how: set.shownBy || set.isSeen ? 'shot' : set.isPutOn ? 'put' : 'zeroed',
   };
