@@ -182,6 +182,11 @@ export interface Measured<Form> {
 }
 
 /** What sets one kind of record apart when its form is filled and saved. */
+/** Why entries can't be saved, with the rifle that they wait for where that was put away. */
+export interface Refusal extends Notice {
+  rifleToRestore?: string;
+}
+
 export interface DoubtElsewhere {
   message: string;
   answer?: { label: string; change: DocumentChange };
@@ -259,7 +264,7 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   renamedPart?(draft: RecordDraft<Form>, document: LocalData): RenamedInLoad | undefined;
   partNamedBy?: keyof Form & string;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
-  refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
+  refusal(form: Form, document: LocalData, isLeaving?: boolean): Refusal | undefined;
   /**
    * Goes on to the save with what becomes of the records that belong to this one, or of its own entries; where that is in
    * doubt, the user is asked.

@@ -836,6 +836,21 @@ test('while the rifle in use lies in Trash, the loads’ page offers it and the 
   expect(field('Load name').value).toBe('');
 });
 
+test('a changed load whose rifle another phone has archived is saved with that back in use', () => {
+  const archived = { ...tikka, archivedAt: '2026-12-31T08:00:00Z' };
+  const restore = vi.fn(() => update((document) => ({ ...document, rifles: [tikka] })));
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: match.id };
+  const { latest, update, dialogs } = openRecords(LoadRecords, records, { restore });
+  press('EDIT');
+  type('Notes', 'Cold bore high');
+  act(() => update((document) => ({ ...document, rifles: [archived] })));
+  press('SAVE CHANGES');
+  const [asked] = dialogs;
+  expect(asked?.title).toBe('Tikka is in the archive');
+  act(() => asked?.buttons?.find(({ label }) => label === 'RESTORE IT AND SAVE')?.onPress?.());
+  expect(latest()).toMatchObject({ activeRifleId: 'r1', loads: [{ notes: 'Cold bore high' }] });
+});
+
 test('changes of a stored load are given up only when the user says so', () => {
   const other = { ...match, id: 'l2', name: 'Other' };
   const { dialogs } = openRecords(LoadRecords, {
