@@ -114,7 +114,6 @@ export function RifleRecords(screen: RecordScreenProps) {
     screen.dialogs.show({
       title: 'Is this scope still on the rifle?',
       message: `Your own clicks count from now on. If ${form.scope} is still on, it keeps its name here.`,
-      dismissable: true,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
         { label: 'IT IS STILL ON', onPress: () => takeManual(withOwnClick(form)) },
