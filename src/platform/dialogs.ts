@@ -1,5 +1,6 @@
 import { Alert } from 'react-native';
 import { ignoreSecondTap, UNREAD_MS } from '../shared/second-tap';
+import { isDismissable } from './dismissable';
 
 export interface DialogButton {
   label: string;
@@ -12,7 +13,7 @@ export interface DialogRequest {
   message?: string;
   /** At most three, the phone's limit; without any, one "OK". */
   buttons?: DialogButton[];
-  /** Whether the back button or a tap beside the dialog closes it without a choice. */
+  /** Whether the back button or a tap beside the dialog closes it without a choice; unsaid: where a button does nothing else. */
   dismissable?: boolean;
   onDismiss?(): void;
 }
@@ -33,7 +34,7 @@ function inOrder(buttons: readonly DialogButton[]): DialogButton[] {
 
 export const dialogs: Dialogs = {
   show(request) {
-    const { title, message, buttons, dismissable = false, onDismiss } = request;
+    const { title, message, buttons, onDismiss } = request;
     const shownAt = Date.now();
     const nativeButtons = inOrder(buttons ?? [{ label: 'OK' }]).map(({ label, look, onPress }) => ({
       text: label,
@@ -46,6 +47,6 @@ export const dialogs: Dialogs = {
         else onPress?.();
       },
     }));
-    Alert.alert(title, message, nativeButtons, { cancelable: dismissable, onDismiss });
+    Alert.alert(title, message, nativeButtons, { cancelable: isDismissable(request), onDismiss });
   },
 };

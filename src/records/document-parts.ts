@@ -17,6 +17,7 @@ import { normalizeRifles } from './repair/rifle';
 import { settleMounted } from './settle-fields';
 import { settleLoad } from './settle-load';
 import { withVelocityTimes } from './velocity-time';
+import { withVerifiedEnded } from './verified';
 
 const { rifle, load, component, equipment, equipmentSetting } = RECORD_FIELDS;
 const rifleList = fieldwiseListPart((stored) => normalizeRifles(stored), rifle, settleMounted, asNamedAlike);
@@ -34,7 +35,10 @@ const loadList = fieldwiseListPart(
 export const loads: typeof loadList = {
   ...loadList,
   edited: (before, after) =>
-    loadList.edited!(before, withFormerNames(before, withVelocityTimes(before, after))),
+    loadList.edited!(
+      before,
+      withFormerNames(before, withVerifiedEnded(before, withVelocityTimes(before, after))),
+    ),
 };
 export const components = fieldwiseListPart((stored) => normalizeComponents(stored), component);
 export const reloadingEquipment = fieldwiseListPart((stored) => normalizeEquipment(stored), equipment);

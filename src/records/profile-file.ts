@@ -167,6 +167,7 @@ export function personalProfileExport(
       recipeSince: undefined,
       recipeCorrectedAt: undefined,
       wrongRecipes: undefined,
+      verifiedAt: undefined,
     },
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)

@@ -109,6 +109,7 @@ const load: FieldsOf<LoadProfile> = {
   partNames: 'partNames',
   namesTakenBack: 'namesTakenBack',
   verified: 'verified',
+  verifiedAt: 'verified',
   notes: 'notes',
   catalogReferences: LOAD_PARTS,
   replaced: LOAD_PARTS,

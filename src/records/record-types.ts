@@ -180,7 +180,10 @@ export interface LoadProfile extends PersonalRecord {
   primer: string;
   brass: string;
   notes: string;
+  /** Ends once the load is another one: see `withVerifiedEnded`. */
   verified: boolean;
+  /** When its owner called it so for what it became with the same save. */
+  verifiedAt?: string;
   catalogReferences?: CatalogReferences;
   /** As in a rifle. */
   replaced?: Record<string, ReplacedEntries>;

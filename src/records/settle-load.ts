@@ -13,6 +13,7 @@ import type { LoadProfile } from './record-types';
 import { isSameCartridge } from './same-cartridge';
 import { withBelongings } from './settle-belongings';
 import { settleNames } from './settle-names';
+import { withTrueWord } from './verified';
 
 /** What a charge was meant for beside its own field: a hotter primer makes the same charge more. */
 const BESIDE_CHARGE = ['primer', 'brass'];
@@ -134,4 +135,5 @@ export const settleLoad: SettleChoices<LoadProfile> = (choices, local, remote, c
     withOneHistory,
     withPartTimes,
     withOwnVelocity,
+    withTrueWord,
   ].reduce((settled, settle) => settle(settled, local, remote, changedBy), choices);

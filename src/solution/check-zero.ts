@@ -28,12 +28,27 @@ export function checkZero(core: Asker, openForm: (request: FormRequest) => void)
   const zero = zeroOfLoad(document, solution);
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const other = zero?.state === 'unknown' ? zero.zeroedOn : undefined;
-  if (!rifle || !other || other.isWithoutIt) {
+  if (!rifle || !other) {
     askOfZero(core);
     return;
   }
-  dialogsInChosenUnits(core).show({
-    title: `Where is ${rifle.scope || 'the scope'} now?`,
+  const eachHasItsOwn = () => core.documents.update(withOwnScopes(scopePartOf(rifle)));
+  const dialogs = dialogsInChosenUnits(core);
+  const scope = rifle.scope || 'the scope';
+  if (other.isWithoutIt) {
+    dialogs.show({
+      title: `Was ${scope} on ${other.name}?`,
+      message: `${zeroText(document, solution)}\n\nIf ${other.name} had another one of that name, the zero here is as it was.`,
+      dismissable: true,
+      buttons: [
+        { label: 'IT WAS THERE', onPress: () => askOfZero(core) },
+        { label: 'THAT WAS ANOTHER ONE', look: 'cancel', onPress: eachHasItsOwn },
+      ],
+    });
+    return;
+  }
+  dialogs.show({
+    title: `Where is ${scope} now?`,
     message: `${zeroText(document, solution)}\n\nBy their records, both rifles have it. If it is on ${other.name}, enter what ${rifle.name} has now.`,
     dismissable: true,
     buttons: [
@@ -45,7 +60,7 @@ export function checkZero(core: Asker, openForm: (request: FormRequest) => void)
       {
         label: 'EACH HAS ITS OWN',
         look: 'cancel',
-        onPress: () => core.documents.update(withOwnScopes(scopePartOf(rifle))),
+        onPress: eachHasItsOwn,
       },
       { label: 'ON THIS RIFLE', look: 'cancel', onPress: () => askOfZero(core) },
     ],

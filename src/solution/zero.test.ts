@@ -827,6 +827,38 @@ test.each<[answer: string, isItThere: boolean]>([
   },
 );
 
+test('a scope that another rifle only had by its record for a while has the zero that it had, once its owner says so', () => {
+  const shooter = withTwoLoads({}, [MATCH]);
+  const scope = (attachedAt: string) => [{ ...attached('scope'), attachedAt }];
+  shooter.edit({ scope: 'Kestrel', componentAttachments: scope('2026-01-01') });
+  shooter.shoot(MATCH, 100, '0');
+  const here = shooter.sent();
+  const [rifle] = here.rifles as [RifleProfile];
+  const former = { formerScopes: scope('2026-05-02T08:00') };
+  const other = { ...rifle, id: 'other', name: 'Karoo 20', ...former };
+  const without = { ...other, scope: '', componentAttachments: [] };
+  const typed = { ...other, ownScope: attached('scope').componentId };
+  for (const [there, told, answer] of [
+    [without, 'the scope was put on Karoo 20', 'THAT WAS ANOTHER ONE'],
+    [typed, 'a scope of this name was put on Karoo 20', 'EACH HAS ITS OWN'],
+  ] as const) {
+    let document: LocalData = { ...here, rifles: [rifle, there] };
+    const text = () => zeroText(document, here.lastSolution!);
+    expect(text()).toContain(told);
+    const documents = {
+      latest: () => document,
+      update: (change: (current: LocalData) => LocalData) => {
+        document = change(document);
+      },
+    };
+    const dialogs = {
+      show: ({ buttons }: DialogRequest) => buttons?.find(({ label }) => label === answer)?.onPress?.(),
+    };
+    checkZero({ documents, platform: { dialogs } } as unknown as Parameters<typeof checkZero>[0], () => {});
+    expect(text()).toBe('');
+  }
+});
+
 test('a rifle whose record named no scope has another zero once it gets the one of another rifle', () => {
   const { shoot, sent } = withTwoLoads({}, [MATCH]);
   shoot(MATCH, 100, '0');
@@ -946,6 +978,13 @@ test('a rifle’s only load needs no word, until the scope is another one', () =
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 400, '0');
   edit({ scope: 'Other 5-25' });
+  expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
+});
+
+test('a scope that was taken off a rifle’s record before it had a load had no zero yet', () => {
+  const { besideClicks, edit } = withTwoLoads({}, [{ ...MATCH, createdAt: '2026-06-01T00:00:00.000Z' }]);
+  for (const scope of ['Long scope', '', 'Long scope']) edit({ scope });
+  expect(besideClicks({ ...MATCH, createdAt: '2026-06-01T00:00:00.000Z' })).toEqual(['']);
   expect(besideClicks(MATCH)).toEqual([REMOUNTED]);
 });
 

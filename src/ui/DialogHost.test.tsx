@@ -9,6 +9,12 @@ beforeEach(() => dialogStore.setState({ open: [] }));
 
 const show = (request: DialogRequest) => act(() => dialogs.show(request));
 const press = (label: string) => fireEvent.click(screen.getByRole('button', { name: label }));
+/** Without the space beside the dialog, which closes it, too. */
+const labels = () =>
+  screen
+    .getAllByRole('button')
+    .map((button) => button.textContent)
+    .filter(Boolean);
 const pressBack = () => fireEvent.keyUp(document.body, { key: 'Escape' });
 
 test('asks one question after the other and passes each answer on', () => {
@@ -23,8 +29,7 @@ test('asks one question after the other and passes each answer on', () => {
     ],
   });
   show({ title: 'Saved' });
-  const labels = screen.getAllByRole('button').map((button) => button.textContent);
-  expect(labels).toEqual(['ARCHIVE', 'DELETE', 'CANCEL']);
+  expect(labels()).toEqual(['ARCHIVE', 'DELETE', 'CANCEL']);
 
   press('DELETE');
   expect(remove).toHaveBeenCalledOnce();
@@ -40,7 +45,6 @@ test('whoever presses the way on twice never hits what can’t be undone', () =>
   const cancel = { label: 'CANCEL', look: 'cancel' } as const;
   const last = { title: 'For good?', buttons: [cancel, { label: 'DELETE', look: 'destructive' } as const] };
   show({ title: 'Review', buttons: [cancel, { label: 'CONTINUE', onPress: () => dialogs.show(last) }] });
-  const labels = () => screen.getAllByRole('button').map((button) => button.textContent);
   expect(labels()).toEqual(['CONTINUE', 'CANCEL']);
   press('CONTINUE');
   expect(labels()).toEqual(['CANCEL', 'DELETE']);
@@ -50,6 +54,18 @@ test('whoever presses the way on twice never hits what can’t be undone', () =>
   expect(secondTap.getState().isIgnored).toBe(false);
   press('CANCEL');
   vi.useRealTimers();
+});
+
+test('the back button leaves a question as the button does that does nothing', () => {
+  render(<DialogHost />);
+  const add = { label: 'ADD A NEW ONE' };
+  show({ title: 'Change it?', buttons: [{ label: 'KEEP EDITING', look: 'cancel' }, add] });
+  pressBack();
+  expect(screen.queryByRole('dialog')).toBeNull();
+  show({ title: 'Where is it?', buttons: [{ label: 'HERE', look: 'cancel', onPress() {} }, add] });
+  pressBack();
+  expect(screen.queryByRole('dialog')).toBeTruthy();
+  press('HERE');
 });
 
 test.each([true, false])(

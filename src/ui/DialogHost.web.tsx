@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { DialogButton } from '../platform/dialogs';
 import { closeDialog, dialogStore } from '../platform/dialogs.web';
+import { isDismissable } from '../platform/dismissable';
 import { ignoreSecondTap, UNREAD_MS } from '../shared/second-tap';
 import { Button, type ButtonVariant } from './Button';
 import { LongWords } from './LongWords';
@@ -22,14 +23,19 @@ export function DialogHost() {
   }, [request, isDestructive]);
   if (!request) return null;
 
-  const { title, message, buttons = [OK], dismissable, onDismiss } = request;
+  const { title, message, buttons = [OK], onDismiss } = request;
   const close = (then?: () => void) => {
     closeDialog(request);
     setAnswered(answered + 1);
     then?.();
   };
   return (
-    <Sheet isLow key={answered} onClose={dismissable ? () => close(onDismiss) : undefined} title={title}>
+    <Sheet
+      isLow
+      key={answered}
+      onClose={isDismissable(request) ? () => close(onDismiss) : undefined}
+      title={title}
+    >
       {message ? (
         <LongWords>
           <Text selectable style={textStyles.cardBody}>

@@ -727,6 +727,26 @@ test('the size that one phone corrected is not given to the bullet that another 
   ]);
 });
 
+test.each([
+  ['the load that another phone has changed', { powderChargeGrains: 40 }, { verified: true }, false],
+  ['the very load that stands', { notes: 'Shot at 800 m' }, { verified: true }, true],
+  ['the lower charge', { powderChargeGrains: 42 }, { powderChargeGrains: 41, verifiedAt: 'then' }, true],
+  [
+    'the charge that gave way',
+    { powderChargeGrains: 41 },
+    { powderChargeGrains: 42, verifiedAt: 'then' },
+    false,
+  ],
+])('verified was %s', async (_, changed, said, verified) => {
+  const { world, a, b, settle } = await pair('load', 'l', { ...LOAD, verified: 'verifiedAt' in said });
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('load', 'l', changed);
+  await world.pass(MINUTE);
+  b.put('load', 'l', said);
+  await settle();
+  for (const one of [a, b]) expect(one.find('load', 'l')).toMatchObject({ verified });
+});
+
 test('a charge that one phone lowered stands while another one, without reception, changes the primer', async () => {
   const { world, a, b, settle } = await pair('load', 'l', { ...LOAD, powderChargeGrains: 38 });
   b.phone.weather = OFFLINE;

@@ -273,6 +273,18 @@ test('half typed text is back in the editor after the app’s end, over what the
   expect(field('Notes').value).toBe(spare.notes);
 });
 
+test('an editor asks once whether a load that was verified is so with its next charge', async () => {
+  const { core } = openWorkspace();
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  type('Powder charge (gr), required', '38');
+  type('Muzzle velocity (fps), required', '2500');
+  await press('Save item changes');
+  screen.getByText(/^The load was verified with /);
+  await follow('NOT YET');
+  expect(core.documents.latest().loads).toMatchObject([{ powderChargeGrains: 38, verified: false }]);
+});
+
 test('an editor asks what becomes of the loads when a rifle gets another cartridge', async () => {
   const { core, answer } = openWorkspace();
   const corrected = async (caliber: string) => {
@@ -308,6 +320,7 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   type('Primer, required', 'CR4');
   await press('Save item changes');
   await press('Keep 2700 as Muzzle velocity (fps)');
+  await follow('YES, THIS ONE, TOO');
   await answer('KEEP EDITING');
   expect(primers()).toEqual(['BR2', 'BR2']);
   await press('Save item changes');

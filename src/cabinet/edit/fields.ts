@@ -194,7 +194,7 @@ export function choice(
   };
 }
 
-export function yesOrNo(key: string, label: string, yes: string, no: string): EditField {
+export function yesOrNo(key: string, label: string, yes: string, no: string, extras: Extras = {}): EditField {
   const options = [
     { value: 'yes', label: yes },
     { value: 'no', label: no },
@@ -205,5 +205,6 @@ export function yesOrNo(key: string, label: string, yes: string, no: string): Ed
     options,
     load: (item) => (item[key] === true ? 'yes' : 'no'),
     read: (chosen) => chosen === 'yes',
+    ...extras,
   };
 }

@@ -4,7 +4,7 @@ import type { nameDoubt, numberDoubt } from '../../records/charges/words-doubts'
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
 import { ownPowdersOf } from '../../records/components';
 import { asMeant, formerBarrelDoubt, formerClickDoubt } from '../../records/former-values';
-import { rifleSaving } from '../../records/forms/rifle-saving';
+import { otherClickNotice } from '../../records/forms/rifle-saving';
 import { namesOf } from '../../records/part-names';
 import { formerFirst } from '../../records/plausible/left-over';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
@@ -112,7 +112,7 @@ export function ofRounds(
 
 /** The click of a scope that another rifle has, too, is the same there. */
 export const clickElsewhere: DoubtAmong = (_click, rifle, document) => {
-  const message = rifleSaving.doubtElsewhere?.(rifle as unknown as RifleProfile, document);
+  const message = otherClickNotice(rifle as unknown as RifleProfile, document);
   return message ? { message, isBeside: true } : undefined;
 };
 

@@ -16,6 +16,7 @@ import { withNameFollowed } from '../../records/renamed-part';
 import { withReplaced } from '../../records/replaced-values';
 import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
 import { temperatureOfVelocity } from '../../records/velocity-time';
+import { verifiedAnew } from '../../records/verified';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import { listOf, numberOrNull, type Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -127,8 +128,9 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     // What was published of a former scope has left the form with its name: what stands there was entered for this one.
     return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
   },
-  load: (values, stored, document) => {
-    const load = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
+  load: (values, stored, document, at) => {
+    const typed = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
+    const load = verifiedAnew(typed, asLoad(stored), at);
     const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
     const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);
     const entered = asCompared(load, asLoad(stored), document.publishedCharges, document.rifles);

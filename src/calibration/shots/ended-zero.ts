@@ -1,6 +1,7 @@
 import { isHitAtZero, isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { LocalData } from '../../document/local-data';
 import { isSameMounted, mountedOn } from '../../records/mounted';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isSameHeight } from '../../records/sight';
 import { dayText } from '../../shared/times';
 import { flightLedger } from './flight-ledger';
@@ -18,6 +19,12 @@ export interface EndedZero {
   miss?: ZeroResult;
 }
 
+/** When a rifle got another scope, barrel or mount. Before it had a load, nobody had zeroed it: its record was only filled in. */
+export const remountedWithLoad = (
+  loads: readonly LoadProfile[],
+  { id, remountedAt = '' }: Pick<RifleProfile, 'id' | 'remountedAt'>,
+): string => (loads.some((load) => load.rifleId === id && load.createdAt < remountedAt) ? remountedAt : '');
+
 /** `set`: who last set the scales of the scope to 0; `calibratedAt`: from when on a calibration makes up for misses. */
 export function endedZero(
   document: Zeroed & Pick<LocalData, 'loads'>,
@@ -27,7 +34,7 @@ export function endedZero(
 ): EndedZero | undefined {
   const { rifleId, loadId } = solution;
   const now = sightingOf(document, solution);
-  const { remountedAt = '' } = now;
+  const remountedAt = remountedWithLoad(document.loads, { id: rifleId, ...now });
   const since = set?.at ?? '';
   const word = toldZeroings(document).findLast(
     (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,

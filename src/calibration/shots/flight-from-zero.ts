@@ -6,6 +6,7 @@ import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { markedClick } from '../../records/scope-click';
 import { isSameClick } from '../../records/sight';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { remountedWithLoad } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { smallerIfWrong } from './other-click';
 import type { FormerScope } from './reckoned-miss';
@@ -77,7 +78,7 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
     ? !isSaidByWrong(document.calibration, word)
     : result
       ? isHitAtZero(result.missingClicks)
-      : turnedAt === '' && !rifle.remountedAt && neededNoWord(document, shot);
+      : turnedAt === '' && !remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot);
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
   return {
     at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,

@@ -3,14 +3,13 @@ import { leastMissRad } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { scopePartOf } from '../../records/mounted';
 import type { LoadProfile } from '../../records/record-types';
 import { firedAt } from '../../records/shot-time';
 import { rememberedBeside } from '../../shared/remembered';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { calibratedValues } from '../profiles/calibrated-values';
-import { type EndedZero, endedZero } from './ended-zero';
+import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { flightLedger } from './flight-ledger';
 import { isSaidByWrong } from './said-by-result';
 import { isSameRound } from './same-round';
@@ -135,7 +134,8 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const isThis = ({ id }: LoadProfile) => id === solution.loadId;
   const others = ofRifle.filter((load) => !isThis(load));
   // With another scope, or one that was off, even the only load hits elsewhere.
-  const isFirstZero = zeroedAt(document, solution) === '' && !sightingOf(document, solution).remountedAt;
+  const isRemounted = remountedWithLoad(document.loads, rifleOf(document, solution)) !== '';
+  const isFirstZero = zeroedAt(document, solution) === '' && !isRemounted;
   const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
   const ended = known
     ? undefined
@@ -264,7 +264,7 @@ function otherZeroed(document: Held, solution: ZeroedPair): OtherRifle | undefin
   const rifle = document.rifles.find(({ id }) => id === set.rifleId);
   return {
     name: rifle?.name ?? 'another rifle',
-    isWithoutIt: !rifle || scopePartOf(rifle) !== set.scopePart,
+    isWithoutIt: !rifle?.componentAttachments.some(({ componentId }) => componentId === set.scopePart),
     at: set.at,
     how: set.shownBy || set.isSeen ? 'shot' : set.isPutOn ? 'put' : 'zeroed',
   };

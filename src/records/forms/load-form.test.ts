@@ -272,6 +272,7 @@ test('what the form doesn’t show survives an edit, and an emptied dimension do
     name: 'old',
     cartridge: '6.5 CM',
     verified: true,
+    muzzleVelocityFps: 0,
     bulletLengthInches: 1.4,
     muzzleVelocityTemperatureC: 21,
     acceptedLoadProvenance: { recipe },

@@ -1,5 +1,5 @@
-import type { Notice } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
 import { measuredVelocityText } from '../../shared/units';
@@ -35,11 +35,11 @@ import {
 import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';
-import type { RecordSaving } from './record-form';
+import type { RecordSaving, Refusal } from './record-form';
 import { membersOfTexts, ofLines, readableMembers } from './record-lines';
 import { renamedBullet } from './renamed-bullet';
 import { keptOfReplaced } from './replaced-texts';
-import { withRecord } from './save-record';
+import { PUT_AWAY, withRecord } from './save-record';
 
 export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   kind: 'load',
@@ -155,7 +155,7 @@ export function canSavePinnedLoadForm(activeRifleId: string, pinnedRifleId: stri
   return activeRifleId !== '' && activeRifleId === pinnedRifleId;
 }
 
-function loadRefusal(form: LoadForm, document: LocalData, isLeaving = false): Notice | undefined {
+function loadRefusal(form: LoadForm, document: LocalData, isLeaving = false): Refusal | undefined {
   const problem = isLeaving ? undefined : rifleRefusal(form, document);
   if (problem || form.name.trim()) return problem;
   return {
@@ -165,15 +165,23 @@ function loadRefusal(form: LoadForm, document: LocalData, isLeaving = false): No
 }
 
 /** Saving a load chooses it with its rifle, which must be the one in use. */
-function rifleRefusal(form: LoadForm, document: LocalData): Notice | undefined {
+function rifleRefusal(form: LoadForm, document: LocalData): Refusal | undefined {
   const active = activeRifle(document);
+  const pinned = pinnedRifle(form, document);
+  const place = pinned && PUT_AWAY[lifecycleOf(pinned).state];
+  if (!active && place) {
+    return {
+      title: `${pinned.name} is ${place}`,
+      message: 'This load is for that rifle. What you entered can be saved once it is back.',
+      rifleToRestore: pinned.id,
+    };
+  }
   if (!active) {
     return {
       title: 'Rifle profile required',
       message: 'Create or select a rifle before creating a load.',
     };
   }
-  const pinned = pinnedRifle(form, document);
   if (pinned && canSavePinnedLoadForm(active.id, pinned.id)) return undefined;
   return {
     title: 'Retained draft belongs to another rifle',

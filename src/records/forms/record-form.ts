@@ -59,7 +59,7 @@ export interface RecordDraft<Form> extends Entered<Form> {
   /** What the last save has put into use, until somebody chooses a rifle or load. */
   newUse?: NewUse;
   /** How the last save ended, until the next key. */
-  outcome: { saved: boolean; message: string; doubt?: string } | null;
+  outcome: { saved: boolean; message: string } | null;
 }
 
 export function draftOf<Form>(form: Form, recordId = ''): RecordDraft<Form> {
@@ -182,6 +182,16 @@ export interface Measured<Form> {
 }
 
 /** What sets one kind of record apart when its form is filled and saved. */
+/** Why entries can't be saved, with the rifle that they wait for where that was put away. */
+export interface Refusal extends Notice {
+  rifleToRestore?: string;
+}
+
+export interface DoubtElsewhere {
+  message: string;
+  answer?: { label: string; change: DocumentChange };
+}
+
 export interface RecordSaving<Form, Item extends PersonalRecord> {
   kind: PersonalItemKind;
   /** To which field of the record each member of the form belongs. */
@@ -233,8 +243,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   tiesOf?(record: Item, document: LocalData): string;
   /** What solutions go on with unless this record is put into use: empty where nothing is, undefined where it is itself or can't be. */
   usedInstead?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string | undefined;
-  /** What a saved record shows to be wrong in another one. */
-  doubtElsewhere?(record: Item, document: LocalData): string;
+  /** What a saved record shows to be wrong in another one, with the answer that nothing is. */
+  doubtElsewhere?(record: Item, document: LocalData): DoubtElsewhere | undefined;
   /**
    * What only the owner can tell of a new record, where that is open: the entries go on as they follow from the answer, and
    * nothing in them can be judged before. What has to be entered anew is entered before the save.
@@ -254,7 +264,7 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   renamedPart?(draft: RecordDraft<Form>, document: LocalData): RenamedInLoad | undefined;
   partNamedBy?: keyof Form & string;
   /** What the user must mend first. A save on the way elsewhere needs nothing that is in use. */
-  refusal(form: Form, document: LocalData, isLeaving?: boolean): Notice | undefined;
+  refusal(form: Form, document: LocalData, isLeaving?: boolean): Refusal | undefined;
   /**
    * Goes on to the save with what becomes of the records that belong to this one, or of its own entries; where that is in
    * doubt, the user is asked.

@@ -43,6 +43,7 @@ import {
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
+  withOwnClick,
 } from './rifle-scope';
 import { saveDraft } from './save-record';
 
@@ -431,7 +432,8 @@ describe('what was chosen by mistake', () => {
   });
   const chambering = catalogReply('cartridge_chambering', '6 Dasher');
   const wrongScope = catalogReply('scope_variant', 'Wrong one', scopeFacts);
-  const deltaClick = { ...SCOPE_CLICK, value: 0.1, unit: 'mil' } as ComponentValue;
+  const entered = { value: 0.1, unit: 'mil', updatedAt: '2026-01-01T00:00:00.000Z' };
+  const deltaClick = { ...SCOPE_CLICK, ...entered } as ComponentValue;
   const delta = { id: 'c1', name: 'Delta', categoryCode: 'scope', values: [deltaClick] } as ComponentRecord;
   const withDelta = selectPersonalPart(half, 'scope', delta).form;
 
@@ -471,6 +473,17 @@ describe('what was chosen by mistake', () => {
     // An older release keeps what it doesn't know of, and may have put another part there.
     const next = { ...stored.catalogReferences?.[role], researchKey: 'next' } as CatalogReference;
     expect(rifleFormOf({ ...stored, catalogReferences: { [role]: next } }).replaced).toEqual({});
+  });
+
+  test('a published scope that is still on stays the one that it was, with its owner’s click', () => {
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(quarter, ['scope', wrongScope])), rifleSaving, documents);
+    const [before] = documents.latest().rifles as [RifleProfile];
+    saveDraft({ ...saved, form: withOwnClick(saved.form) }, rifleSaving, documents);
+    const { scope, componentAttachments } = before;
+    const [after] = documents.latest().rifles as [RifleProfile];
+    expect(after).toMatchObject({ scope, componentAttachments, clickUnit: 'moa', clickValue: 0.25 });
+    expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
@@ -533,11 +546,12 @@ describe('what was chosen by mistake', () => {
       { ...scope, id: 'r3', name: 'Other', clickValue: 0.25, scope: 'Gamma' },
     ]);
     const told = (rifles: (typeof feld)[]) =>
-      rifleSaving.doubtElsewhere?.(feld!, { ...memoryDocuments().latest(), rifles: rifles as never });
+      rifleSaving.doubtElsewhere?.(feld!, { ...memoryDocuments().latest(), rifles: rifles as never })
+        ?.message;
     expect(told([feld, wald, other])).toBe(
       'One click is 0.1 MRAD here, and Wald has 0.05 MRAD for the same Delta. Correct the one that is wrong.',
     );
-    expect(told([feld, other])).toBe('');
+    expect(told([feld, other])).toBeUndefined();
   });
 
   test('of two scopes with one name, the rifle has the one that was chosen', () => {
@@ -554,7 +568,7 @@ describe('what was chosen by mistake', () => {
       'c2',
     ]);
     expect(components.map(({ values }) => values[0]?.value)).toEqual([0.1, 0.25]);
-    expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBe('');
+    expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBeUndefined();
   });
 
   test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {

@@ -24,12 +24,13 @@ import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../record-fi
 import type { ComponentAttachment, ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { attachNamed, isSurelyCalled } from '../renamed-part';
+import { withOwnScopes } from '../rifle-change';
 import { clickText } from '../scope-click';
 import { settleRifle } from '../settle-rifle';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';
-import type { RecordSaving } from './record-form';
+import type { DoubtElsewhere, RecordSaving } from './record-form';
 import { membersOfTexts, ofLines } from './record-lines';
 import { keptOfReplaced } from './replaced-texts';
 import {
@@ -96,7 +97,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     about: ABOUT.rifle({ ...form, id: recordId }, document),
     maxima: document,
   }),
-  doubtElsewhere: otherClickNotice,
+  doubtElsewhere: otherClick,
   refusal: rifleRefusal,
   settle: ({ form, recordId }, document, { dialogs }, save) =>
     settleRifle(dialogs, document, typedRifle(form, recordId), (change) => save({ change })),
@@ -219,6 +220,9 @@ function withoutScopesOf(rifles: readonly RifleProfile[], form: RifleForm): Rifl
   return { ...form, componentAttachments: form.componentAttachments.filter((part) => !isOfOther(part)) };
 }
 
+const scopeIn = ({ componentAttachments }: RifleProfile): string | undefined =>
+  componentAttachments.find(({ role }) => role === 'scope')?.componentId;
+
 /** The rifle with its parts in the fields that were entered. */
 export function equippedRifle(
   parts: KnownParts & Pick<LocalData, 'rifles'>,
@@ -231,8 +235,6 @@ export function equippedRifle(
     rifleParts(rifle, parts.rifles).filter(({ role }) => isEntered(fieldOfRole(RIFLE_PARTS, role))),
   );
   const { record } = equipped;
-  const scopeIn = ({ componentAttachments }: RifleProfile) =>
-    componentAttachments.find(({ role }) => role === 'scope')?.componentId;
   const scope = scopeIn(record);
   if (!scope || scope === scopeIn(rifle)) return equipped;
   // Two scopes of one model have one name. Whoever moves one chooses its saved part.
@@ -321,6 +323,15 @@ export function otherClickNotice(rifle: RifleProfile, { rifles }: Pick<LocalData
   return others.length > 0
     ? `One click is ${clickText(rifle.clickUnit, rifle.clickValue)} here, and ${listed(others)} for the same ${rifle.scope}. Correct the one that is wrong.`
     : '';
+}
+
+/** Some models are made with several clicks: only the owner knows whether each rifle has its own scope. */
+function otherClick(rifle: RifleProfile, { rifles }: Pick<LocalData, 'rifles'>): DoubtElsewhere | undefined {
+  const message = otherClickNotice(rifle, { rifles });
+  const part = scopeIn(rifle);
+  const isOneModel = countedOtherwise(rifle, rifles).every((other) => scopeIn(other) === part);
+  const answer = { label: 'BOTH ARE RIGHT', change: withOwnScopes(part) };
+  return message ? { message, ...(part && isOneModel && { answer }) } : undefined;
 }
 
 /** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was entered first stays. */

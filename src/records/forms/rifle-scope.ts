@@ -82,6 +82,13 @@ export function returnToManualScope(form: RifleForm): RifleForm {
   });
 }
 
+/** A scope that is still on goes on with its owner’s click: only what is published of it goes. */
+export const withOwnClick = (form: RifleForm): RifleForm => ({
+  ...returnToManualScope(form),
+  scope: form.scope,
+  componentAttachments: form.componentAttachments,
+});
+
 export function enterRifleText(form: RifleForm, key: string, text: string): FormChange<RifleForm> {
   if (key === 'scope') return enterScope(form, text);
   if (key === 'manualClickValue') return { form: enterCustomManualClickIncrement(form, text) };

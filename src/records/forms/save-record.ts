@@ -57,11 +57,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   return {
     ...saved,
     newUse,
-    outcome: {
-      saved: true,
-      message: news.filter(Boolean).join(' '),
-      doubt: saving.doubtElsewhere?.(record, now) || undefined,
-    },
+    outcome: { saved: true, message: news.filter(Boolean).join(' ') },
   };
 }
 

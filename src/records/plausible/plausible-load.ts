@@ -11,7 +11,7 @@ import {
   weighed,
 } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { isOneBullet } from '../bullet-names';
+import { isOneBullet, weightsInName } from '../bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../bullet-sizes';
 import { caseCapacityOf } from '../case-capacities';
 import { weightsIn } from '../charges/weights-in-words';
@@ -256,16 +256,20 @@ export function bulletDoubt(bullet: string, load: OfBullet): Doubt | undefined {
 /** The same for one whose name tells no diameter: all other loads with this bullet are for rifles that take another one. */
 export function bulletElsewhereDoubt(
   bullet: string,
-  { cartridge, weightGrains: bulletWeightGrains, diameterInches }: LoadValues,
+  { cartridge, weightGrains, diameterInches }: LoadValues,
   loads: readonly LoadProfile[],
   loadId: unknown,
 ): Doubt | undefined {
   if (!bullet.trim() || diameterInches || sizeInBullet(bullet)) return undefined;
+  // Until its weight is entered, a name often tells it.
+  const weights = weightGrains ? [weightGrains] : weightsInName(bullet);
+  const named = (weights.length > 0 ? weights : [0]).map((weight) => ({
+    bullet,
+    bulletWeightGrains: weight,
+  }));
   const alike = loads.filter(
     (other) =>
-      other.id !== loadId &&
-      isPersonalItemVisible(other) &&
-      isOneBullet(other, { bullet, bulletWeightGrains }),
+      other.id !== loadId && isPersonalItemVisible(other) && named.some((each) => isOneBullet(other, each)),
   );
   const fitting = bulletsOfCartridge(cartridge);
   const [first] = alike;

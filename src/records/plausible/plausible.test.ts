@@ -278,6 +278,9 @@ test.each<[string, told: boolean, Partial<LoadValues>, ...string[]]>([
   ['Fielding 175 HPBT', false, {}, 'My own wildcat'],
   ['Fielding 175 HPBT', false, { diameterInches: 0.264 }, '.308 Win'],
   ['Fielding 140 HPBT', false, { weightGrains: 140 }, '.308 Win'],
+  ['Fielding HPBT 69', false, { weightGrains: 0 }, '.308 Win'],
+  ['Fielding HPBT 175', true, { weightGrains: 0 }, '.308 Win'],
+  ['Fielding HPBT', true, { weightGrains: 0 }, '.308 Win'],
   ['', false, {}, '.308 Win'],
 ])('“%s” in a 6.5 Creedmoor is asked about: %s', (bullet, isAsked, values, ...cartridges) => {
   const others = cartridges.map((cartridge, i) => ({

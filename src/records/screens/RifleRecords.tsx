@@ -30,7 +30,7 @@ import {
   selectRiflePart,
 } from '../forms/rifle-parts';
 import { rifleSaving } from '../forms/rifle-saving';
-import { returnToManualScope } from '../forms/rifle-scope';
+import { returnToManualScope, withOwnClick } from '../forms/rifle-scope';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
 import { importedWhen } from '../profile-file';
@@ -101,6 +101,25 @@ export function RifleRecords(screen: RecordScreenProps) {
       pickerRole === 'rifle',
     );
     closePicker();
+  }
+
+  /** Whoever only counts by their own clicks still has the scope. */
+  function chooseManualScope() {
+    const without = returnToManualScope(form);
+    const takeManual = (next: typeof form) => recordForm.take({ form: next });
+    if (form.scope.trim() === '' || without.scope === form.scope) {
+      takeManual(without);
+      return;
+    }
+    screen.dialogs.show({
+      title: 'Is this scope still on the rifle?',
+      message: `Your own clicks count from now on. If ${form.scope} is still on, it keeps its name here.`,
+      buttons: [
+        { label: 'CANCEL', look: 'cancel' },
+        { label: 'IT IS STILL ON', onPress: () => takeManual(withOwnClick(form)) },
+        { label: 'IT IS ANOTHER ONE', onPress: () => takeManual(without) },
+      ],
+    });
   }
 
   function chooseOwnPart(role: PersonalPartRole) {
@@ -186,9 +205,7 @@ export function RifleRecords(screen: RecordScreenProps) {
                 ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,
               )}
               label="Scope adjustment source"
-              onChange={(source) =>
-                source === 'manual' && recordForm.take({ form: returnToManualScope(form) })
-              }
+              onChange={(source) => source === 'manual' && chooseManualScope()}
               value={form.scopeAdjustmentSource}
             />
             <ClickBasis form={form} Input={recordForm.Input} onChange={change} />

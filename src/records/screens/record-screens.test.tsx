@@ -57,6 +57,25 @@ test('a rifle and its scope from the catalogue become the active rifle with its 
   expect(screen.getByText('.308 Win | 610 mm barrel')).toBeTruthy();
 });
 
+test('of two rifles with one scope model and other clicks, the owner says once that both are right', () => {
+  const scope = { componentId: 'c', role: 'scope', attachedAt: '2026-01-01T00:00:00.000Z' };
+  const click = (clickUnit: 'moa', clickValue: number) => ({
+    ...{ scope: 'Ridge', scopeAdjustmentSource: 'manual' as const, componentAttachments: [scope] },
+    ...{ clickUnit, clickValue, manualClickUnit: clickUnit, manualClickValue: clickValue },
+  });
+  const howa = { ...tikka, ...click('moa', 0.125), id: 'r2', name: 'Howa' };
+  openRecords(RifleRecords, { rifles: [{ ...tikka, ...click('moa', 0.25) }, howa] });
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[1]!);
+  press('SAVE CHANGES');
+  screen.getByText(/^One click is ⅛ MOA here, and Tikka has ¼ MOA for the same Ridge\./);
+  press('BOTH ARE RIGHT');
+  expect(screen.queryByText(/^One click is/)).toBeNull();
+  type('Notes', 'Shoots well');
+  press('SAVE CHANGES');
+  screen.getByText(/^Howa saved on this device/);
+  expect(screen.queryByText(/^One click is/)).toBeNull();
+});
+
 test('the load in use stays with its rifle when that is pressed again', () => {
   const inUse = { activeRifleId: 'r1', activeLoadId: 'l1' };
   const load = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: '6.5 Creedmoor' } as LoadProfile;
@@ -815,6 +834,21 @@ test('while the rifle in use lies in Trash, the loads’ page offers it and the 
   fireEvent.click(screen.getByRole('radio', { name: 'Rifle: Howa' }));
   expect(latest().activeRifleId).toBe('r2');
   expect(field('Load name').value).toBe('');
+});
+
+test('a changed load whose rifle another phone has archived is saved with that back in use', () => {
+  const archived = { ...tikka, archivedAt: '2026-12-31T08:00:00Z' };
+  const restore = vi.fn(() => update((document) => ({ ...document, rifles: [tikka] })));
+  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: match.id };
+  const { latest, update, dialogs } = openRecords(LoadRecords, records, { restore });
+  press('EDIT');
+  type('Notes', 'Cold bore high');
+  act(() => update((document) => ({ ...document, rifles: [archived] })));
+  press('SAVE CHANGES');
+  const [asked] = dialogs;
+  expect(asked?.title).toBe('Tikka is in the archive');
+  act(() => asked?.buttons?.find(({ label }) => label === 'RESTORE IT AND SAVE')?.onPress?.());
+  expect(latest()).toMatchObject({ activeRifleId: 'r1', loads: [{ notes: 'Cold bore high' }] });
 });
 
 test('changes of a stored load are given up only when the user says so', () => {

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react';
 import { askToDiscard } from '../../core/asking';
+import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
@@ -20,6 +21,7 @@ import { formerUse } from '../forms/new-use';
 import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
 import {
+  type DoubtElsewhere,
   draftOf,
   draftOfRecord,
   enterText,
@@ -63,6 +65,9 @@ export interface RecordForm<Form, Item = never> {
   isResumed: boolean;
   /** Gives back what was in use before the last save, where that has put its record into use. */
   backToUse?: { label: string; onPress: () => void };
+  /** What the saved record shows to be wrong in another one, until its owner has settled that. */
+  doubt?: DoubtElsewhere;
+  settle(answer: DocumentChange): void;
   change(form: Form): void;
   /** Takes over what a selection led to, and tells the user what they should know of it. */
   take(change: FormChange<Form>): void;
@@ -346,6 +351,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const goBackToNew = (begunFor?: string) => show(newRecord(draft.form, begunFor));
 
   const former = draft.newUse && formerUse(draft.newUse, latest);
+  const saved = draft.outcome?.saved ? saving.find(latest, recordId) : undefined;
+  const elsewhere = saved && saving.doubtElsewhere?.(saved, latest);
 
   /**
    * Whoever comes back by a tab means no record that they only looked at, and no rifle that they were only led to. The way back to what a
@@ -385,6 +392,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       label: `GO BACK TO ${[former.rifleName, former.loadName].filter(Boolean).join(' · ').toUpperCase()}`,
       onPress: () => documents.update((current) => withPair(current, former)),
     },
+    doubt: elsewhere,
+    settle: documents.update,
     change,
     take,
     choose,

@@ -11,6 +11,7 @@ import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
 import { saveDraft } from '../forms/save-record';
+import { backInUse } from '../put-away';
 import { askWhichIsMeant, madeOfStored, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { usePartQuestion } from './use-part-question';
@@ -58,11 +59,27 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   const { documents, dialogs } = screen;
 
   /** Whether the entries can be saved; if not, the user is told why. */
-  function isComplete({ then }: SaveWay): boolean {
-    const isLeaving = then !== undefined;
+  function isComplete(way: SaveWay): boolean {
+    const isLeaving = way.then !== undefined;
     const refusal = saving.refusal(draft.form, seenFrom(draft, saving, documents.latest()), isLeaving);
     if (!refusal) return form.check();
-    dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: () => void form.check() }] });
+    const { title, message, rifleToRestore: id } = refusal;
+    const restoreAndSave = () => {
+      if (!id) return;
+      screen.restore({ kind: 'rifle', id });
+      documents.update((current) => backInUse(current, id));
+      setAnswered(way);
+    };
+    dialogs.show({
+      title,
+      message,
+      buttons: id
+        ? [
+            { label: 'KEEP EDITING', look: 'cancel' },
+            { label: 'RESTORE IT AND SAVE', onPress: restoreAndSave },
+          ]
+        : [{ label: 'OK', onPress: () => void form.check() }],
+    });
     return false;
   }
 

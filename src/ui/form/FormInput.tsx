@@ -128,8 +128,10 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
       text={sides ? withNamedSide(text, sides) : text}
     />
   );
+  const isAsked = problem !== undefined && isAboutOther(problem);
+  const error = message ?? (isAsked ? undefined : problem?.message);
   if (options) {
-    const choice = { error: message ?? problem?.message, label, onChange: onEnter, value: text };
+    const choice = { error, label, onChange: onEnter, value: text };
     return (
       <>
         {field.inRow ? (
@@ -149,12 +151,11 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
   }
   const shown = sides ? sidedText(text).size : text;
   const withoutSide = sides ? sidedText(withNamedSide(text, sides)).size : text;
-  const isAsked = problem !== undefined && isAboutOther(problem);
   return (
     <>
       <Field
         accessibilityLabel={required ? `${fullName}, required` : fullName}
-        error={message ?? (isAsked ? undefined : problem?.message)}
+        error={error}
         hint={hint}
         hintBeside={props.hintBeside}
         inCapitals={inCapitals}

@@ -33,6 +33,7 @@ import {
 import { besideMeasuredDoubt } from '../../../records/plausible/plausible-velocity';
 import type { LoadProfile } from '../../../records/record-types';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/renamed-part';
+import { verifiedDoubt } from '../../../records/verified';
 import { numberOr, textOf } from '../../../shared/stored-values';
 import { knownOfLoad } from '../../charge-limits';
 import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';
@@ -172,7 +173,13 @@ export const LOAD: EditKind = {
     },
     text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
-    yesOrNo('verified', 'Load verified', 'Yes', 'Not yet'),
+    yesOrNo('verified', 'Load verified', 'Yes', 'Not yet', {
+      doubtAmong: (_, load, document) =>
+        verifiedDoubt(
+          load as unknown as LoadProfile,
+          findItem(document, { kind: 'load', id: textOf(load.id) }) as LoadProfile | undefined,
+        ),
+    }),
     { ...NOTES, doubtAmong: besideCharge(loadNotesDoubt, knownOfLoad) },
   ],
   readFirst: LOAD_ORDER,
