@@ -512,6 +512,24 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test.each([
+  ['grams', '2.95', ['THEY HOLD 45.5 GR', 'IT IS 45.53 GR']],
+  ['grams below the maximum', '2.7', ['THEY HOLD 45.5 GR']],
+  ['a slipped point', '4.53', ['THEY HOLD 45.5 GR', 'IT IS 45.3 GR']],
+])('%s never take the warning from rounds that hold too much', (_, typed, ways) => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45.5 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded, muzzleVelocityFps: 2600 })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43.2 }],
+  }));
+  editor.type(chargeOfBatch, typed);
+  const { mayStand, readings = [], answer } = editor.judge(chargeOfBatch) ?? {};
+  expect(mayStand).toBe(false);
+  expect([...readings, ...(answer ? [answer] : [])].map(({ label }) => label)).toEqual(ways);
+});
+
 test('in a column in grams, a charge that is too much is put back in grams', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',

@@ -125,3 +125,19 @@ test.each(['SMK 140', 'Sierra MatchKing 140'])(
     expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);
   },
 );
+
+test.each([
+  ['2.95', 'In grams, it would be 45.53 gr, above the published maximum of 44 gr.'],
+  ['4.53', 'it would be 45.3 gr, above the published maximum of 44 gr.'],
+  ['2.8', ''],
+])('rounds that were recorded with %s gr are marked where that was meant as too much', (grains, told) => {
+  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: Number(grains) })]);
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, muzzleVelocityFps: 2600 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
+  const document = documents.latest();
+  const row = findBatchRow(document, 'reload-1')!;
+  for (const notice of [tooMuchNotice, chargeNotice]) {
+    expect(notice(row, document)).toEqual(told && expect.stringContaining(told));
+  }
+});
