@@ -50,9 +50,10 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
   const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
   const boxes = snapshot.developmentBatches.filter(({ planId }) => plans.has(planId));
   boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
-  return boxesOfRuns(boxes, snapshot).map(({ loadedBy, ...above }) => ({
-    ...above,
-    ...(isOther(above.run) && { otherPlan: loadedBy.title }),
+  return boxesOfRuns(boxes, snapshot).map(({ loadedBy, run, lines }) => ({
+    run,
+    lines,
+    ...(isOther(run) && { otherPlan: loadedBy.title }),
   }));
 }
 
@@ -66,15 +67,16 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const above = aboveMaximum({ plan: loadedBy, revision, snapshot }, step);
-    const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
+    const held = [...above].flatMap(([pointId, { charge, maximum }]) => {
       const box = ofRun.find(({ testPointId }) => testPointId === pointId);
       const result = run.results.find(({ testPointId }) => testPointId === pointId);
       const left = box ? roundsLeft(box, result) : 0;
       if (!box || left === 0) return [];
-      const [held, most] = [charge, maximum].map((each) => chargeText(each));
-      return `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
+      const rounds = `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${chargeText(charge)}`;
+      return { rounds, line: `${rounds}, and ${chargeText(maximum)} is the most by now` };
     });
-    return lines.length > 0 ? [{ run, loadedBy, lines }] : [];
+    const lines = held.map(({ line }) => line);
+    return held.length > 0 ? [{ run, loadedBy, lines, rounds: held.map(({ rounds }) => rounds) }] : [];
   });
 }
 

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { withMaximumOfBook } from '../../records/charges/entered-maximum';
 import { askedAtLoad, loadNotice } from '../../records/charges/load-notices';
+import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
+import { warnedBatches } from '../book/rounds-at-hand';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
@@ -140,4 +142,16 @@ test.each([
   for (const notice of [tooMuchNotice, chargeNotice]) {
     expect(notice(row, document)).toEqual(told && expect.stringContaining(told));
   }
+});
+
+test('whoever deletes a maximum hears of each batch that it warned of', () => {
+  const { documents } = reloadersDocuments([newBatch({ lot: 'N1', powderChargeGrains: 45.5 })]);
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
+  const runs = () => [];
+  const told = (rounds: typeof load) =>
+    warnedOnlyByBook(rounds, documents.latest(), { batches: warnedBatches, runs });
+  expect(told(load)).toEqual(['The batch “N1”: 45.5 gr']);
+  expect(told({ ...load, powder: 'N 150' })).toEqual([]);
 });
