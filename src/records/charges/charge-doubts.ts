@@ -167,7 +167,9 @@ export function similarQuestion(
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
   const compared = { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
-  const same = of && asSameBullet(of.recipe, similar);
+  // Whoever has said that theirs is another one isn't asked once more.
+  const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
+  const same = of && !isOther && asSameBullet(of.recipe, similar);
   return same && !similar.otherCartridge
     ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
     : compared;
