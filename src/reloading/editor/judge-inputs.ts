@@ -98,7 +98,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))
             : undefined))
-      : input.besideLoad?.(input.read(text), knownIn(document), batch);
+      : (typedChargeDoubt(0, ofRounds(input)) ??
+          input.besideLoad?.(input.read(text), knownIn(document), batch));
   }
 
   /** What is stored is doubtful only where another charge beside it has made it so since. */

@@ -28,7 +28,7 @@ import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { gramsInGrains, MM_PER_INCH, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { askingInstead } from '../../ui/form/typed-unit';
+import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, isOtherThanBatch } from '../batch/charge';
@@ -230,17 +230,17 @@ const theyHold = ({ grains, text }: Recorded) => ({
   enters: text,
 });
 
-/** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
+/** Whoever corrects a charge that is too much, or clears it, takes its warning away, and says that of the rounds. */
 function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): Doubt | undefined {
   // What can be no charge is asked about itself.
-  if (grains <= 0 || grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
+  if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
-  return tooMuch && isReleased([recorded.grains, known], [grains, known])
-    ? {
-        message: `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
-        answer: theyHold(recorded),
-      }
-    : undefined;
+  if (!tooMuch || !isReleased([recorded.grains, known], [grains, known])) return undefined;
+  const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
+  const answer = theyHold(recorded);
+  return grains > 0
+    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer }
+    : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
 }
 
 interface OfRounds {
@@ -252,7 +252,7 @@ interface OfRounds {
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
 export const typedChargeDoubt = (grains: number, { known, recorded, ofBatch }: OfRounds): Doubt | undefined =>
-  loweredDoubt(grains, recorded, known) ?? chargeDoubt(grains, known, ofBatch);
+  loweredDoubt(grains, recorded, known) ?? (grains > 0 ? chargeDoubt(grains, known, ofBatch) : undefined);
 
 /** The same as it is asked: what can be no charge never takes the place of one that is too much. */
 export function askedOfCharge<Told extends Doubt>(
@@ -263,10 +263,12 @@ export function askedOfCharge<Told extends Doubt>(
 ): Told | undefined {
   const told = withSoundOffer(doubt, grains, known, grainsIn);
   if (!told || !isNoChargeOf(grains, known) || !recordedTooMuch(recorded.grains, known)) return told;
+  const inGrams =
+    told.instead && asksForUnit(told.message) ? `In grams, it would be ${told.instead} gr. ` : '';
   return {
     ...told,
     mayStand: false,
-    message: askingInstead(told.message, 'What do these rounds hold?'),
+    message: askingInstead(told.message, `${inGrams}What do these rounds hold?`),
     readings: [theyHold(recorded)],
   };
 }
