@@ -95,11 +95,12 @@ test('of rounds from before recipes were kept, only their day is told once the l
 
 test.each([
   ['2026-05-02', 41.4],
-  ['2019-06-12', 41.4],
+  // Its load wasn't entered yet, and was changed before they were saved.
+  ['2019-06-12', undefined],
   ['2026-05-04', undefined],
   // In files, such a day can mean two.
   ['01-05-2026', 41.4],
-  ['01-06-2026', 41.4],
+  ['01-06-2026', undefined],
   ['', undefined],
 ])(
   'rounds that were saved on the 5th belong to what their load had when they were fired: %j',
@@ -117,6 +118,19 @@ test('what a copy of somebody else’s load had before it came says nothing of e
   const [load] = loads.edited!([copy], [edited]) as [LoadProfile];
   const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn: '2026-05-01' } };
   expect(otherRecipeOf(load, saved)).toBeNull();
+});
+
+test.each([
+  ['before these rounds were given to it', 3, null],
+  ['after that', 6, 41.4],
+])('what a load was before its first save, nobody knows once it was corrected %s', (_, day, grains) => {
+  const first = { ...measured, createdAt: '2026-05-02T12:00:00.000Z' };
+  const edited = { ...first, powderChargeGrains: 42, updatedAt: `2026-05-0${day}T12:00:00.000Z` };
+  const [load] = loads.edited!([first], [edited]) as [LoadProfile];
+  const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn: '2026-05-01' } };
+  for (const session of [saved, { ...saved, loadSaid: loadSaidThen(day < 5 ? load : first) }]) {
+    expect(otherRecipeOf(load, session)?.powderChargeGrains ?? null).toBe(grains);
+  }
 });
 
 test.each<[how: string, change: Partial<LoadProfile>, firedOn: string, grains?: number]>([

@@ -160,8 +160,13 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
   if (time === undefined) return null;
   const firedOn = time === createdAt ? firedEarlier(saved) : '';
   const fired = firedOn || time;
-  // What somebody else loaded by it is nobody's here.
-  if (isImported(load) && fired < textOf(load.createdAt) && load.formerRecipes) return null;
+  const first = textOf(load.createdAt);
+  if (fired < first && load.formerRecipes) {
+    // What somebody else loaded by it is nobody's here, and of what an own one was before it was entered, only its first words tell:
+    // whatever was corrected before the rounds were given to it was never in them.
+    const isCorrected = isOtherRound(recipeAt(load, first), recipeAt(load, time));
+    if (isImported(load) || isCorrected) return null;
+  }
   return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
 }
 

@@ -391,7 +391,7 @@ describe('on the way out and in', () => {
     friend.update(addTo);
     const told = () => askedAtLoad(friend.latest().loads[0]!, friend.latest());
     const [{ words, message, answers }] = told() as [WordsNotice];
-    expect([message, answers?.[0]?.label]).toEqual([asked, 'NO, IT IS 2.85 GR']);
+    expect([message, answers?.[0]?.label]).toEqual([asked, 'NO, IT IS 2.85 GRAINS']);
     friend.update(withConfirmed([answerTo(message, words)]));
     expect(told()).toEqual([]);
   });

@@ -3,7 +3,9 @@ import { createOtherPhones } from '../core/other-phones';
 import type { SessionState } from '../core/session';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createWaysOut } from '../paper/ways-out';
+import { createWarnedRounds } from '../records/charges/warned-rounds';
 import { createBatchBook } from './book/batch-book';
+import { warnedBatches } from './book/rounds-at-hand';
 
 /** The batch book of the account that is signed in. */
 export function createReloading(core: Core) {
@@ -22,6 +24,7 @@ export function createReloading(core: Core) {
     unsavedForms,
   });
   session.onAccountChange(book.reset);
+  core.subject(createWarnedRounds).setState({ batches: warnedBatches });
   const isConnected = ({ authPhase, transportOnline }: SessionState) =>
     authPhase === 'signedIn' && transportOnline;
   return {

@@ -5,6 +5,7 @@ import { MountedSince } from '../../calibration/screens/MountedSince';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { LocalData } from '../../document/local-data';
+import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { createDevelopedVelocities } from '../../records/retold-velocities';
@@ -60,6 +61,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         showStatus={session.report}
         sinceMounted={sinceMounted}
         unsavedForms={useSubject(createUnsavedForms)}
+        warned={useSubject(createWarnedRounds).getState}
       />
     );
   };

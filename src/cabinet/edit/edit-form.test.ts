@@ -7,7 +7,7 @@ import { newBatch } from '../../reloading/testing/batches';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
 import type { Stored } from '../../shared/stored-values';
 import { createSeenTexts, seenIn } from '../../ui/form/chosen-units';
-import { fieldsIn } from '../../ui/form/fields';
+import { fieldsIn, judgeField } from '../../ui/form/fields';
 import { own, trashed, workspace } from '../testing/workspace';
 import {
   baselineOf,
@@ -434,6 +434,40 @@ test('a tool that is set for a load says when that has another charge by now', (
   expect(warningOf(43.5)).toBe('');
   expect(warningOf(42)).toMatch(/^“43,5 gr” is written here, and its load has 42 gr by now/);
 });
+
+const OF_HARRIER = {
+  rifleId: 'rifle',
+  cartridge: '.308 Winchester',
+  bullet: 'Match',
+  bulletWeightGrains: 175,
+  powder: 'Harrier',
+};
+const HARRIER_MOST = { planId: 'p', plan: 'Winter', ...OF_HARRIER, mostGrains: 44 };
+
+test.each<[PersonalItemKind, typed: string, mostFor: object, told: object]>([
+  ...(['reloadBatch', 'load'] as const).flatMap((kind): [PersonalItemKind, string, object, object][] => [
+    [kind, '2.8', {}, { instead: '43.21' }],
+    [kind, '2.95', {}, { answer: { label: 'IT IS 45.53 GR', enters: '45.53' } }],
+    [kind, '4.53', {}, { answer: { label: 'IT IS 45.3 GR', enters: '45.3' } }],
+  ]),
+  ['load', '2.9', { bulletWeightGrains: 168 }, { instead: '44.75' }],
+])(
+  'a %s takes %s for no charge in grains, whatever speaks against what is meant',
+  (kind, typed, most, told) => {
+    const charged = { ...OF_HARRIER, muzzleVelocityFps: 2600, powderChargeGrains: 43 };
+    const document = workspace({
+      loads: [{ id: 'load', ...charged }],
+      reloadBatches: [{ id: 'reloadBatch', loadId: 'load', ...charged }],
+      publishedCharges: [{ ...HARRIER_MOST, ...most }],
+    });
+    const stored = baselineOf(document, own(kind));
+    const field = fieldsIn(editForm(document, own(kind), stored)!.lines).find(
+      ({ key }) => key === 'powderChargeGrains',
+    )!;
+    const beside = editedItem(document, own(kind), { ...stored, powderChargeGrains: typed });
+    expect(judgeField(field, typed, beside, false)).toMatchObject({ needsUnit: 'grains', ...told });
+  },
+);
 
 test('a batch is asked about when its rounds are longer than those that its load was tested with', () => {
   const coal = { enteredText: '71', canonicalDecimal: '71', unit: 'mm' };

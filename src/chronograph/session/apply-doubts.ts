@@ -131,7 +131,7 @@ function forgottenRecipeDoubt({ saved = {} }: Measured, load: LoadProfile): Roun
   return otherRecipeOf(load, saved) === null && !otherRounds(load, saved)
     ? {
         title: 'Was this load changed since?',
-        message: `${load.name} was edited after these rounds were saved, and what it had then is not known.`,
+        message: `${load.name} was edited after these rounds were fired, and what it had then is not known.`,
       }
     : null;
 }

@@ -1,4 +1,4 @@
-import { farLessDoubt } from '../../records/charges/charge-doubts';
+import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { lowerMaximumIn } from '../../records/charges/perhaps-maximum';
@@ -265,25 +265,26 @@ export function leastCharge(
 }
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
-export function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
+function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
   const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
     maximum ? grainsOf(maximum) : [],
   );
   const most = Math.max(...maxima);
   const meant = gramsInGrains(grains);
   if (maxima.length === 0 || grains <= 0 || meant >= 2 * most) return undefined;
-  return {
-    message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
-    // Nobody is offered more than is published.
-    instead: isAboveMaximum(meant, most) ? undefined : String(meant),
-  };
+  const message = `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`;
+  return withSoundOffer({ message, instead: String(meant) }, grains, { published: { mostGrains: most } });
 }
 
 /** Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that. */
-export const plannedDoubt = (grains: number, plan: SeenPlan): Doubt | undefined =>
-  doubtOf('powderChargeGrains', grains) ??
-  inGramsBeside(grains, plan) ??
-  (plan.profile && chargeDoubt(grains, roundOf(plan.profile)));
+export function plannedDoubt(grains: number, { profile, ...plan }: SeenPlan): Doubt | undefined {
+  const load = profile && roundOf(profile);
+  return (
+    doubtOf('powderChargeGrains', grains) ??
+    inGramsBeside(grains, plan) ??
+    (load && withSoundOffer(chargeDoubt(grains, load), grains, load))
+  );
+}
 
 /** Ladders go up by a hundredth or two of the charge. */
 const WIDEST_STEP = 0.05;

@@ -32,7 +32,7 @@ const withPowder = (typed: Record<string, string>) => {
 test.each([
   ['nothing', {}, []],
   ['a charge', { charge: '2.8' }, ['Point 2, Powder charge (gr)', '43.21']],
-  ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', undefined]],
+  ['more than is published', { charge: '2.95' }, ['Point 2, Powder charge (gr)', 'IT IS 45.53 GR']],
   ['a published start', { publishedStartCharge: '2.6' }, ['Point 2, Published start (gr)', '40.12']],
   ['a published maximum', { publishedMaxCharge: '2.7' }, ['Point 2, Published maximum (gr)', '41.67']],
   ['a subsonic load', { charge: '11' }, []],
@@ -41,7 +41,7 @@ test.each([
   const state = editingStateOf(plan, revision);
   const found = measuredFields(state).flatMap((field) => {
     const problem = judgeField(field, field.load(state), state, false);
-    return problem ? [field.fullName, problem.instead] : [];
+    return problem ? [field.fullName, problem.instead ?? problem.answer?.label] : [];
   });
   expect(found).toEqual(expected);
 });

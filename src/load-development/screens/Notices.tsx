@@ -88,6 +88,12 @@ function OtherRifleInUse({ rifle }: Pick<RifleProjectileProfile, 'rifle'>) {
   return <LdNotice>{text}</LdNotice>;
 }
 
+/** What stands on a page anyway, unless the last thing that was tried has just ended with the same words. */
+export function StandingNotice({ text }: { text: string }) {
+  const isTold = useWorkbenchState(({ problem }) => problem === text);
+  return text === '' || isTold ? null : <LdNotice warning>{text}</LdNotice>;
+}
+
 /** What the owner must know wherever they are, and how the last save ended. */
 export function Notices() {
   const { retryRoute } = useWorkbench();

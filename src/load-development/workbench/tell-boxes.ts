@@ -1,5 +1,7 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
+import { saidElsewhere } from '../../records/charges/published-charges';
+import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
@@ -27,10 +29,19 @@ const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
 export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workbench): () => void {
   const told = subject(createOtherBoxes);
   const above = subject(createRunBoxes);
+  const warned = subject(createWarnedRounds);
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
     if (snapshot === before) return;
+    warned.setState({
+      runs({ publishedCharges }) {
+        const beside: BenchSnapshot = { ...snapshot, elsewhere: saidElsewhere(publishedCharges) };
+        return allBoxesAbove(beside).flatMap(({ loadedBy, rounds }) =>
+          rounds.map((each) => `A box of “${loadedBy.title}”, ${each}`),
+        );
+      },
+    });
     above.setState({
       cautionsFor: (inUse) =>
         cautionOfRuns(aboveIn(snapshot).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse))),
@@ -40,5 +51,6 @@ export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workben
     stop();
     told.setState(told.getInitialState());
     above.setState(above.getInitialState());
+    warned.setState({ runs: warned.getInitialState().runs });
   };
 }

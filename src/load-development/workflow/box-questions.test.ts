@@ -112,6 +112,21 @@ test.each([
 );
 
 test.each([
+  ['Harrier', 1, 'with that no more than 41.2 gr is published: do not load or fire 41.5 gr'],
+  ['Harrier', 0, 'if they hold Harrier, take them apart'],
+  ['varget', 0, 'if they hold varget, take them apart'],
+  ['Osprey', 0, 'if they hold Osprey, take them apart'],
+  ['4512', 0, undefined],
+  ['B', 0, undefined],
+  ['N150 lot B', 0, undefined],
+])('“%s” as a powder lot is asked about where it is another powder', (lot, at, told) => {
+  const place = createPlace();
+  const question = boxQuestion(place, boxAt(place, at), { rounds: 5, notes: '', lot });
+  expect(question?.message).toEqual(told && expect.stringContaining(told));
+  if (told) expect(question?.title).toBe(`Is “${lot}” a lot of Kestrel N 150?`);
+});
+
+test.each([
   '2x gegooi',
   'twee skeppies',
   'bo maksimum gelaai',

@@ -35,6 +35,7 @@ import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
 import { plannedPowder } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
+import { lotQuestion } from './powder-as-lot';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, so a note is worth a question only where it
@@ -210,6 +211,8 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   }
   const asCount = chargeAsCount(round, box, rounds);
   if (asCount) return asCount;
+  const ofLot = lotQuestion(lot, round, place);
+  if (ofLot) return ofLot;
   if (!notes.trim()) return null;
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;

@@ -142,7 +142,7 @@ test('whoever repeats a run of a powder that its plan has left is sent to no rev
     expect(getState().isRefused).toBe(true);
     return getState().problem;
   };
-  expect(await problemOfRepeat()).toContain('in the current revision of this one');
+  expect(await problemOfRepeat()).toContain('in this plan’s current revision');
   goTo(planRoute(first));
   await does.commitRevision({ fixedRecipe: { ...fixedRecipe, powderName: 'N 133' } }, 'Another powder');
   expect(await problemOfRepeat()).toMatch(
@@ -543,4 +543,20 @@ test('what a plan said before it named its powder ends with that name', () => {
       ({ mostGrains }) => mostGrains,
     );
   expect(saidIn(nameless, named.revision)).toEqual([40.8]);
+});
+
+test.each([
+  [{ plan: 'Winter' }, 'Compare both plans with their source.'],
+  [
+    { plan: '', isOfBook: true },
+    'By now your book gives 41 gr as the most for this powder behind this projectile in 6.5 mm. Compare this plan with it.',
+  ],
+])('a lower maximum of %j is compared with what it stands in', (by, told) => {
+  const { profile, plan, revision } = createReadyPlan();
+  const { rifle, projectile } = profile;
+  const rounds = { rifleId: 'other', cartridge: rifle.calibre!, powder: 'Kestrel N 150', mostGrains: 41 };
+  const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+  const elsewhere = [{ planId: 'm', ...by, ...rounds, ...bullet }];
+  const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], elsewhere };
+  expect(limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }))).toContain(told);
 });

@@ -13,7 +13,7 @@ import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixtur
 import { planMarks } from './plan-marks';
 import { lastWords, type Plans } from './plan-words';
 import { publishedChargesIn } from './published-by-plans';
-import { batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
+import { allBoxesAbove, batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
 
 /** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
 function shelf(otherWeight = 140) {
@@ -182,4 +182,19 @@ test('another plan’s lower maximum that the owner has compared with this one�
   const linesWith = (revisions: typeof compared) =>
     onShelf(plan!, { ...snapshot, revisions }, document).length;
   expect([linesWith(snapshot.revisions), linesWith(compared)]).toEqual([1, 0]);
+});
+
+test('a box whose powder lot is another powder is told once that has a lower maximum', () => {
+  const { snapshot } = shelf();
+  const { rifle, projectile } = snapshot.profiles[0]!;
+  const developmentBatches = snapshot.developmentBatches.map((box) => ({ ...box, powderLot: 'varget' }));
+  const firstWith = (mostGrains: number) => {
+    const said = { planId: 'm', plan: '', isOfBook: true, rifleId: 'r', cartridge: rifle.calibre };
+    const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
+    const elsewhere = [{ ...said, ...bullet, powder: 'Varget', mostGrains }];
+    const records = { ...snapshot, developmentBatches, elsewhere };
+    return allBoxesAbove(records)[0]!.lines.find((line) => line.includes('-P1:'));
+  };
+  expect(firstWith(39)).toMatch(/5 rounds with 41 gr, and “varget” .* no more than 39 gr is published/);
+  expect(firstWith(41)).toBeUndefined();
 });

@@ -19,8 +19,9 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox } from '../model/runs/taken-over';
 import { chargeText } from '../model/values/quantity';
-import { aboveMaximum, loadedFrom, type Records } from './loaded-boxes';
+import { aboveMaximum, loadedFrom, type Records, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
+import { tooMuchForLot } from './powder-as-lot';
 import { mayBeForSameRounds } from './published-by-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
@@ -50,9 +51,10 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
   const isOther = ({ planId }: { planId: string }) => planId !== plan.id;
   const boxes = snapshot.developmentBatches.filter(({ planId }) => plans.has(planId));
   boxes.sort((a, b) => Number(isOther(a)) - Number(isOther(b)));
-  return boxesOfRuns(boxes, snapshot).map(({ loadedBy, ...above }) => ({
-    ...above,
-    ...(isOther(above.run) && { otherPlan: loadedBy.title }),
+  return boxesOfRuns(boxes, snapshot).map(({ loadedBy, run, lines }) => ({
+    run,
+    lines,
+    ...(isOther(run) && { otherPlan: loadedBy.title }),
   }));
 }
 
@@ -65,16 +67,22 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const { run, revision, step } = loadedFrom(runId, snapshot);
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
-    const above = aboveMaximum({ plan: loadedBy, revision, snapshot }, step);
-    const lines = [...above].flatMap(([pointId, { charge, maximum }]) => {
-      const box = ofRun.find(({ testPointId }) => testPointId === pointId);
-      const result = run.results.find(({ testPointId }) => testPointId === pointId);
-      const left = box ? roundsLeft(box, result) : 0;
+    const place = { plan: loadedBy, revision, snapshot };
+    const above = aboveMaximum(place, step);
+    const held = roundsByNow(place, step).flatMap((round) => {
+      const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
+      const box = ofRun.find(isOfPoint);
+      const most = above.get(round.point.id)?.maximum;
+      const told = most
+        ? `${chargeText(most)} is the most by now`
+        : box?.powderLot && tooMuchForLot(box.powderLot, round, place);
+      const left = box && told ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
       if (!box || left === 0) return [];
-      const [held, most] = [charge, maximum].map((each) => chargeText(each));
-      return `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${held}, and ${most} is the most by now`;
+      const rounds = `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${chargeText(round.charge)}`;
+      return { rounds, line: `${rounds}, and ${told}` };
     });
-    return lines.length > 0 ? [{ run, loadedBy, lines }] : [];
+    const lines = held.map(({ line }) => line);
+    return held.length > 0 ? [{ run, loadedBy, lines, rounds: held.map(({ rounds }) => rounds) }] : [];
   });
 }
 

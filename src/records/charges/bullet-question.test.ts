@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
-import { asSameBullet } from './bullet-question';
-import { maximumNotice } from './charge-doubts';
-import { knownInAccount } from './known-charge';
+import { asOtherBullet, asSameBullet } from './bullet-question';
+import { besideLoadDoubt, maximumNotice } from './charge-doubts';
+import { knownCharge, knownInAccount } from './known-charge';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const ROUNDS = {
@@ -30,3 +30,12 @@ test.each(['Harding Zephyr', 'SP', '77', 'Z', '弾'])(
     expect(maximumNotice(45, known)).toContain('exceeds the published maximum of 43.5 gr');
   },
 );
+
+test('whoever has said that theirs is another bullet is asked to compare the charge, and not once more for the bullet', () => {
+  const own = { ...ROUNDS, bullet: 'Harding Zephyr', powderChargeGrains: 45 };
+  const known = knownCharge(own, [{ ...ROUNDS, planId: 'plan-1', plan: 'Ladder', mostGrains: 43.5 }]);
+  const labelsAfter = (answers: readonly string[]) =>
+    besideLoadDoubt(45, { ...known, ofLoad: 0, answers })?.answers?.map(({ label }) => label);
+  expect(labelsAfter([])).toEqual(['IT IS THE SAME BULLET']);
+  expect(labelsAfter(asOtherBullet(own, ROUNDS).keeps)).toBeUndefined();
+});

@@ -867,11 +867,12 @@ test('the maximum of another powder in a load’s notes is none of its own', () 
 
 test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
   const doubt = { message: '2.98 gr is far from the usual 45 gr. Grams?', instead: '45.9' };
-  const offered = (mostGrains: number) => withSoundOffer(doubt, { published: published(mostGrains) });
-  expect(offered(46)).toEqual(doubt);
+  const offered = (mostGrains: number) => withSoundOffer(doubt, 2.98, { published: published(mostGrains) });
+  expect(offered(46)).toEqual({ ...doubt, needsUnit: 'grains' });
   expect(offered(45)).toEqual({
     message:
-      '2.98 gr is far from the usual 45 gr. In grams, it would be 45.9 gr, above the published maximum of 45 gr. Is it right?',
+      '2.98 gr is far from the usual 45 gr. In grams, it would be 45.9 gr, above the published maximum of 45 gr. Grams?',
+    needsUnit: 'grains',
     answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
   });
 });

@@ -1,4 +1,5 @@
 import { grouped } from '../../shared/grouped';
+import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
@@ -7,7 +8,13 @@ import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
 import { factOf, formerFirst } from '../plausible/left-over';
-import { chargeDoubt, type LoadValues, tooLittleDoubt, valuesOfLoad } from '../plausible/plausible-load';
+import {
+  chargeDoubt,
+  isNoCharge,
+  type LoadValues,
+  tooLittleDoubt,
+  valuesOfLoad,
+} from '../plausible/plausible-load';
 import { asSameBullet, saidOfBullets } from './bullet-question';
 import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
@@ -160,7 +167,9 @@ export function similarQuestion(
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
   const compared = { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
-  const same = of && asSameBullet(of.recipe, similar);
+  // Whoever has said that theirs is another one isn't asked once more.
+  const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
+  const same = of && !isOther && asSameBullet(of.recipe, similar);
   return same && !similar.otherCartridge
     ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
     : compared;
@@ -211,6 +220,7 @@ export function openSlip(grains: number, known: Compared): Doubt | undefined {
   const { of, answers = [], loadId = '' } = known;
   const doubt = withSoundOffer(
     chargeDoubt(grains, valuesOfLoad({ ...of?.recipe })) ?? besideOwnDoubt(grains, { ...known, ofLoad: 0 }),
+    grains,
     known,
   );
   return doubt && !isCalledRight(factOf(doubt), loadId, answers) ? doubt : undefined;
@@ -229,32 +239,66 @@ export const withTooMuch = <Told extends FieldProblem>(
     ? { ...problem, message: `${maximumNotice(grains, known)} ${problem.message}` }
     : problem;
 
+/** With less than this part of the most for the same powder, no bullet leaves its barrel. */
+const LEAST_OF_MOST = 1 / 4;
+
+/** Whether a number can be no charge of these rounds in grains: it was weighed in grams, or its point has slipped. */
+export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean => {
+  const { cartridge, velocityFps, bulletWeightGrains: weightGrains, published } = known;
+  return (
+    grains > 0 &&
+    (isNoCharge(grains, { cartridge, velocityFps, weightGrains }) ||
+      grains < LEAST_OF_MOST * (published?.mostGrains ?? 0))
+  );
+};
+
+/** How near to the usual charge it must be what a number with a slipped point was. */
+const NEAR_USUAL = 1.3;
+
+/** Of 4.53 beside 45 gr, the point has slipped: as many grams fit into no case. */
+function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Partial<Compared>): Told {
+  const usual = known.published?.mostGrains ?? known.ofLoad ?? 0;
+  const isNear = (meant: number) => meant <= usual * NEAR_USUAL && meant >= usual / NEAR_USUAL;
+  const pointed = roundTo(grains * 10, 3);
+  return isNear(pointed) && !isNear(gramsInGrains(grains))
+    ? {
+        ...doubt,
+        message: askingInstead(doubt.message, 'Is the point in its place?'),
+        instead: String(pointed),
+      }
+    : doubt;
+}
+
 /**
- * Nobody is offered more than is published or noted as the most. Whoever typed 2.98 and loads in grams reads what that is, and can say so:
- * kept as 2.98 gr, it would be compared with no maximum.
+ * Nobody is offered more than is published or noted as the most. Whoever typed 2.98 and loads in grams reads what that is, and says so:
+ * kept as 2.98 gr, it would be compared with no maximum. So little is a charge only for whoever writes that they mean grains.
  */
 export function withSoundOffer<Told extends Doubt>(
   doubt: Told | undefined,
-  known: Pick<Compared, 'published' | 'maxima' | 'ownIds' | 'of'>,
+  grains: number,
+  known: Partial<Compared>,
   grainsIn = decimal,
 ): Told | undefined {
-  const offered = doubt?.instead ? grainsIn(doubt.instead) : 0;
-  if (!doubt?.instead || !offered) return doubt;
+  if (!doubt) return undefined;
+  const isNone = isNoChargeOf(grains, known);
+  const told = isNone ? { ...withPoint(doubt, grains, known), needsUnit: 'grains' } : doubt;
+  const offered = told.instead ? grainsIn(told.instead) : 0;
+  if (!told.instead || !offered) return told;
   const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
   const noted = notedBelow(offered, known)?.words;
-  if (!isAboveMaximum(offered, most) && !noted) return doubt;
-  if (!asksForUnit(doubt.message)) return { ...doubt, instead: undefined };
+  if (!isAboveMaximum(offered, most) && !noted) return told;
+  const isInGrams = asksForUnit(told.message);
+  if (!isInGrams && !isNone) return { ...told, instead: undefined };
   const above = isAboveMaximum(offered, most)
     ? `above the published maximum of ${weighed(most)}`
     : `and “${noted}” is noted`;
+  const meant = isInGrams ? 'In grams' : 'With its point one place on';
+  const question = isNone && isInGrams ? 'Grams?' : 'Is it right?';
   return {
-    ...doubt,
-    message: askingInstead(
-      doubt.message,
-      `In grams, it would be ${weighed(offered)}, ${above}. Is it right?`,
-    ),
+    ...told,
+    message: askingInstead(told.message, `${meant}, it would be ${weighed(offered)}, ${above}. ${question}`),
     instead: undefined,
-    answer: { label: `IT IS ${weighed(offered).toUpperCase()}`, enters: doubt.instead },
+    answer: { label: `IT IS ${weighed(offered).toUpperCase()}`, enters: told.instead },
   };
 }
 
@@ -340,7 +384,7 @@ export function enteredChargeDoubt(grains: number, load: LoadValues, known: Know
   const doubt = isLeft
     ? formerFirst(besideLoadDoubt(grains, known), slip)
     : (slip ?? besideLoadDoubt(grains, known));
-  return withSoundOffer(doubt, known);
+  return withSoundOffer(doubt, grains, known);
 }
 
 function besideOwnDoubt(grains: number, known: Compared): Doubt | undefined {

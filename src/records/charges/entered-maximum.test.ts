@@ -58,6 +58,10 @@ describe('what somebody enters of their book', () => {
     const without = entered(corrected, 0);
     expect(maximumOfBook(LOAD as never, without.publishedCharges)).toBeUndefined();
     expect(noticeAt(entered(without, 43))).toContain('43 gr');
+    // The next one is compared with it, too.
+    const doubtOf = (grains: number) => maximumDoubt(grains, LOAD as never, without)?.message;
+    expect(doubtOf(46)).toMatch(/^Before you deleted it, 44\.5 gr was the most\. Does your book give 46 gr/);
+    expect(doubtOf(44)).toBeUndefined();
   });
 
   test.each<[what: string, other: object, raised: number]>([
@@ -89,11 +93,11 @@ describe('what somebody enters of their book', () => {
   });
 
   test('is asked about where it looks like a slip, or lets more through than before', () => {
-    const asked = (grains: number) => maximumDoubt(grains, document.loads[0]!, document.publishedCharges);
+    const asked = (grains: number) => maximumDoubt(grains, document.loads[0]!, document);
     expect(asked(435)?.message).toContain('435 gr');
     expect(asked(45.3)?.message).toContain('Until now, 43.5 gr was the most.');
     const vague = { ...document.loads[0]!, bullet: 'MatchKing' };
-    expect(maximumDoubt(45.3, vague, document.publishedCharges)?.message).toContain(
+    expect(maximumDoubt(45.3, vague, document)?.message).toContain(
       'Sierra MatchKing in .308 Winchester. That may be the same, and goes on to hold',
     );
     expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);

@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
@@ -11,6 +12,7 @@ import { isAboveMaximum, knownCharge, type Published, type Recipe, saidWords } f
 import { lowest } from './left-by-others';
 import { isSurelyOne, powderKinship } from './powder-names';
 import { type PublishedCharge, statementOf } from './published-charges';
+import { toldByBook } from './stated-maxima';
 
 // What the owner enters of their book, for the rounds at hand.
 
@@ -23,6 +25,8 @@ export const maximumIsFor = (recipe: Recipe): string =>
   `${recipe.powder.trim()} behind ${bulletWithWeight(recipe)} in ${recipe.cartridge.trim()}`;
 
 type Known = readonly PublishedCharge[];
+
+type Stated = Pick<LocalData, 'statedMaxima' | 'publishedCharges'>;
 
 const enteredIn = (published: Known) => published.filter((said) => said.isOfBook && !said.loadId);
 
@@ -48,8 +52,25 @@ export const maximumOfBook = (recipe: Recipe, published: Known): number | undefi
 export const enteredMaximum = (recipe: Recipe, published: Known): number | undefined =>
   lowest(ofBook(recipe, published).filter(isOfThese(recipe)))?.mostGrains;
 
+/** What was entered for these rounds and taken back since. */
+const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
+  ofBook(
+    recipe,
+    toldByBook(stated.map((each) => ({ ...each, mostGrains: each.tookBackGrains ?? 0 }))),
+  ).filter(isOfThese(recipe));
+
+/** What is published without what was entered for these rounds. */
+export const withoutMaximumOfBook = (recipe: Recipe, published: Known): PublishedCharge[] => {
+  const entered = ofBook(recipe, published).filter(isOfThese(recipe));
+  return published.filter((said) => !entered.includes(said));
+};
+
 /** Why a maximum looks like a slip: it would let every charge through. */
-export function maximumDoubt(grains: number, recipe: Recipe, published: Known): Doubt | undefined {
+export function maximumDoubt(
+  grains: number,
+  recipe: Recipe,
+  { publishedCharges: published, statedMaxima }: Stated,
+): Doubt | undefined {
   const slip = chargeDoubt(grains, valuesOfLoad({ ...recipe }));
   if (slip) return slip;
   const held = ofBook(recipe, published).filter((said) => isAboveMaximum(grains, said.mostGrains));
@@ -59,12 +80,13 @@ export function maximumDoubt(grains: number, recipe: Recipe, published: Known): 
     const said = saidWords({ ...other, otherCartridge: other.cartridge });
     return { message: `${said} That may be the same, and goes on to hold for these, too.` };
   }
-  const before = lowest(held);
-  return (
-    before && {
-      message: `Until now, ${weighed(before.mostGrains)} was the most. Does your book give ${weighed(grains)} for ${maximumIsFor(recipe)}?`,
-    }
-  );
+  const hasOwn = ofBook(recipe, published).some(isOwn);
+  const before = lowest(hasOwn ? held : takenBack(recipe, statedMaxima));
+  return before && isAboveMaximum(grains, before.mostGrains)
+    ? {
+        message: `${hasOwn ? 'Until now' : 'Before you deleted it'}, ${weighed(before.mostGrains)} was the most. Does your book give ${weighed(grains)} for ${maximumIsFor(recipe)}?`,
+      }
+    : undefined;
 }
 
 /** All that others give as less for the same rounds, the lowest first: each holds until their owner says otherwise. */
@@ -95,7 +117,13 @@ export const withMaximumOfBook =
       statedMaxima: [
         ...statedMaxima.map((each) =>
           entered.has(each.id) && (each.mostGrains !== mostGrains || overrules)
-            ? { ...each, mostGrains, overrules, updatedAt: nowAfter(each.updatedAt) }
+            ? {
+                ...each,
+                mostGrains,
+                overrules,
+                tookBackGrains: mostGrains ? undefined : each.mostGrains,
+                updatedAt: nowAfter(each.updatedAt),
+              }
             : each,
         ),
         ...(isNew ? [{ ...rounds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }] : []),

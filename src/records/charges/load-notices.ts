@@ -160,10 +160,11 @@ export const slipAtLoad = rememberedOfLoad(
   (load, document) => {
     const known = besideNoted(load, document);
     const words = textOf(load.id);
-    const { message, instead, answer } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
+    const { message, instead, answer, needsUnit } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
     if (!message) return [];
     // "Grams?" and "Is a point missing?" ask for another one.
-    const label = `${instead || answer ? 'NO' : 'YES'}, IT IS ${weighed(known.ofLoad).toUpperCase()}`;
+    const held = needsUnit ? `${known.ofLoad} ${needsUnit}` : weighed(known.ofLoad);
+    const label = `${instead || answer ? 'NO' : 'YES'}, IT IS ${held.toUpperCase()}`;
     const isPossible = known.ofLoad <= PLAUSIBLE.powderChargeGrains.to;
     return [{ words, message, answers: isPossible ? [{ label, keeps: [message] }] : [] }];
   },

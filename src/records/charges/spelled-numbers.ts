@@ -1,5 +1,6 @@
 import { rarePattern } from '../../shared/rare-pattern';
 import { remembered, rememberedText } from '../../shared/remembered';
+import { HALF } from '../../shared/spelled-half';
 import { LETTER } from '../../shared/words';
 
 // Numbers that people write in words, in English, German, Dutch, Afrikaans, Swedish, Norwegian, French, Spanish and Portuguese.
@@ -102,8 +103,6 @@ const ONES_BEHIND = `${anyOf(ONES)}|(?:[\\s-]+|\\s+[ye]\\s+)${anyOf(ONES_APART)}
 const TENS_FIRST = `${anyOf(TENS)}(?:(?:${ONES_BEHIND})(?!${LETTER}))?`;
 const POINT = `[\\s-]+(?:point|punk?t|[ck]omm?a)[\\s-]+${anyOf([...ONES, '\\d+'])}`;
 
-/** "And a half" behind a number, "en ’n half", "y medio". */
-export const HALF = `[\\s-]*(?:(?:and|en|und|och|og|et|y)[\\s-]+)?(?:(?:an?|een|ein|en|['’]n)[\\s-]*)?(?:half|halb|halve?|demie?|medi[oa])(?!${LETTER})`;
 const SPELLED = rarePattern(
   new RegExp(TENS.join('|'), 'iu'),
   `(?<!${LETTER}|${HUNDRED})(?:${ONES_FIRST}|${TENS_FIRST})(?:${POINT}(?!${LETTER})|(${HALF}))?(?=ish|(?!${LETTER}))`,

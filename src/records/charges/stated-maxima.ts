@@ -18,6 +18,8 @@ export interface StatedMaximum
   > {
   id: string;
   updatedAt: string;
+  /** What it gave before it was taken back: who enters more after that hasn't compared the two yet. */
+  tookBackGrains?: number;
 }
 
 const TEXTS = ['id', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -58,7 +60,7 @@ export const statedMaxima = listPart<StatedMaximum>(
 export const toldByBook = (stated: readonly StatedMaximum[]): PublishedCharge[] =>
   stated
     .filter(({ mostGrains }) => mostGrains > 0)
-    .map(({ id, updatedAt, ...said }) => ({
+    .map(({ id, updatedAt, tookBackGrains: _, ...said }) => ({
       ...said,
       // Entered anew, it says something new.
       id: `${id} ${updatedAt}`,

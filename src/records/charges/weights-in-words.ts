@@ -1,10 +1,11 @@
 import { roundTo } from '../../shared/numbers';
 import { rarePattern } from '../../shared/rare-pattern';
 import { rememberedText } from '../../shared/remembered';
+import { HALF } from '../../shared/spelled-half';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../shared/units';
 import { LETTER } from '../../shared/words';
 import { PLAUSIBLE } from '../plausible/plausible';
-import { asWritten, HALF, inFigures, TENTH, withSmallNumbers } from './spelled-numbers';
+import { asWritten, inFigures, TENTH, withSmallNumbers } from './spelled-numbers';
 
 // How people write a weight, in words, fractions and the units of any scale. What it may mean for a charge is judged elsewhere.
 

@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { type Bullet, isOtherWeight } from '../bullet-names';
+import { asOtherBullet } from '../charges/bullet-question';
 import { isAmong, namesOf, othersCalled } from '../part-names';
 import { formerlyCalled, type RenamedPart, renamedPart } from '../renamed-part';
 import { attachedPart } from './load-parts';
@@ -9,6 +10,8 @@ export interface RenamedInLoad extends RenamedPart {
   id: string;
   /** What it is called in the load now. */
   name: string;
+  /** As what the account keeps that this is another bullet: its charges are asked about by that, too. */
+  keptAsOther: readonly string[];
 }
 
 /**
@@ -35,5 +38,8 @@ export function renamedBullet(
     othersCalled(part, name, components).length > 0 ||
     formerlyCalled(components, 'projectile', name) !== undefined;
   const asked = isOther ? undefined : renamedPart(document, part.id, name, 'nothing else changes');
-  return asked && { ...asked, id: part!.id, name };
+  if (!asked || !part) return undefined;
+  const { bulletWeightGrains } = typed;
+  const { keeps } = asOtherBullet(typed, { bullet: part.name, bulletWeightGrains });
+  return { ...asked, id: part.id, name, keptAsOther: bulletWeightGrains > 0 ? keeps : [] };
 }

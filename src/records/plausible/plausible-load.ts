@@ -124,6 +124,12 @@ function overfullDoubt(chargeGrains: number, { cartridge }: LoadValues): Doubt |
     : undefined;
 }
 
+/** Whether so little powder drives no bullet out of a rifle, whoever loads it: too little for its case, or for what it has been seen to do. */
+export const isNoCharge = (chargeGrains: number, load: Partial<LoadValues>): boolean =>
+  mayBeGrams({ ...load, chargeGrains }) ||
+  (!doubtOf('muzzleVelocityFps', load.velocityFps) &&
+    (joulesPerGrain({ weightGrains: 0, velocityFps: 0, ...load, chargeGrains }) ?? 0) > MOST_JOULES);
+
 /** A scale may show grams. */
 export function tooLittleDoubt(
   chargeGrains: number,

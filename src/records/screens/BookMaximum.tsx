@@ -19,6 +19,7 @@ import {
 } from '../charges/entered-maximum';
 import { type Recipe, saidWords } from '../charges/known-charge';
 import { type PublishedCharge, statementOf } from '../charges/published-charges';
+import { type WarnedRounds, warnedOnlyByBook } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {
   rounds: Recipe;
@@ -26,6 +27,7 @@ export interface BookMaximumProps {
   published: readonly PublishedCharge[];
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   dialogs: Pick<Dialogs, 'show'>;
+  warned: () => WarnedRounds;
   onEntered: () => void;
 }
 
@@ -59,7 +61,8 @@ interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
   onClose: () => void;
 }
 
-function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }: MaximumSheetProps) {
+function MaximumSheet(props: MaximumSheetProps) {
+  const { rounds, before, documents, dialogs, warned, onEntered, onClose } = props;
   const [grains, setGrains] = useState(before ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
@@ -92,10 +95,31 @@ function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }
       () => keep(mostGrains, lower.map(statementOf)),
     );
   }
+  function takeBack(given: number) {
+    const lines = warnedOnlyByBook(rounds, documents.latest(), warned());
+    ask(
+      dialogs,
+      {
+        title: `Is ${weighed(given)} wrong?`,
+        message: [
+          `Without it, your book says nothing of ${maximumIsFor(rounds)}.`,
+          lines.length > 0 && 'These hold more, and nobody would be warned of them any more:',
+          ...lines.map((line) => `• ${line}`),
+        ]
+          .filter(Boolean)
+          .join('\n'),
+        confirm: 'DELETE THE MAXIMUM',
+        cancel: `KEEP ${weighed(given).toUpperCase()}`,
+        isCancelFirst: true,
+        isDestructive: true,
+      },
+      () => keep(0),
+    );
+  }
   function save() {
     setAsked(true);
     if (isMissing) return;
-    const doubt = maximumDoubt(grains, rounds, published());
+    const doubt = maximumDoubt(grains, rounds, documents.latest());
     if (doubt) {
       const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
       ask(dialogs, { title: 'Published maximum', message: doubt.message, confirm }, () =>
@@ -117,8 +141,10 @@ function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }
         value={grains}
       />
       <Button label="SAVE MAXIMUM" onPress={save} />
-      {before !== undefined && <Button label="TAKE IT BACK" onPress={() => keep(0)} variant="secondary" />}
-      <Button label="CANCEL" onPress={onClose} variant="ghost" />
+      <Button label="CANCEL" onPress={onClose} variant="secondary" />
+      {before !== undefined && (
+        <Button label="DELETE THE MAXIMUM" onPress={() => takeBack(before)} variant="ghost" />
+      )}
     </Sheet>
   );
 }

@@ -245,6 +245,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                         ...document,
                         notedMaxima: notedWithTyped(judged, document),
                       })}
+                      warned={screen.warned}
                     />
                   )}
                   {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (

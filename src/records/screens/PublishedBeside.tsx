@@ -7,7 +7,7 @@ import { useEvent } from '../../ui/use-event';
 import { saidOfMaximum } from '../charges/charge-doubts';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
 
-interface PublishedBesideProps extends Pick<BookMaximumProps, 'documents' | 'dialogs'> {
+interface PublishedBesideProps extends Pick<BookMaximumProps, 'documents' | 'dialogs' | 'warned'> {
   /** Where the charge is typed. */
   field: FormField | undefined;
   grains: number;

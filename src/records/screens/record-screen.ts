@@ -5,6 +5,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { CatalogClient } from '../catalog/client';
+import type { WarnedRounds } from '../charges/warned-rounds';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
 import type { LoadProfile, RifleProfile } from '../record-types';
@@ -28,6 +29,8 @@ export interface RecordScreenProps extends SettlePorts {
   noticeOfLoad?(load: LoadProfile): ReactNode;
   /** Why the load’s velocity may not hold, and the way to say that it does. */
   checkOfVelocity?(load: LoadProfile, document: LocalData): ReactNode;
+  /** What else than loads is held to a maximum. */
+  warned: () => WarnedRounds;
   /** What load development has measured. */
   developed?: DevelopedByLoad;
   /** Asks what was shot first with a rifle’s new scope or barrel. */

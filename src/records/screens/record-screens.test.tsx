@@ -2159,6 +2159,39 @@ test('a maximum that is entered at a charge holds it at once, beside a lower one
   expect(latest().statedMaxima).toMatchObject([{ mostGrains: 41.5, powder: 'N150' }]);
 });
 
+test('a maximum goes only by a question that names what is above it', () => {
+  const rounds = {
+    cartridge: match.cartridge,
+    bullet: 'Harrier 140',
+    bulletWeightGrains: 140,
+    powder: 'N150',
+  };
+  const stated = {
+    ...rounds,
+    id: 'm',
+    rifleId: tikka.id,
+    mostGrains: 41,
+    updatedAt: '2026-05-01T00:00:00.000Z',
+  };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [{ ...match, ...rounds, powderChargeGrains: 42 }],
+    activeRifleId: tikka.id,
+    statedMaxima: [stated],
+  });
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  press('YOUR BOOK: 41 gr');
+  press('DELETE THE MAXIMUM');
+  expect(dialogs.at(-1)?.message).toMatch(
+    new RegExp(`nobody would be warned .*\\n• The load “${match.name}”: 42 gr$`),
+  );
+  answerWith(dialogs, 'KEEP 41 GR');
+  expect(latest().statedMaxima[0]?.mostGrains).toBe(41);
+  press('DELETE THE MAXIMUM');
+  answerWith(dialogs, 'DELETE THE MAXIMUM');
+  expect(latest().statedMaxima[0]?.mostGrains).toBe(0);
+});
+
 test('whoever corrects a note is told beforehand that it puts the load in use, where none is', () => {
   const loads = [match, { ...match, id: 'l2', name: 'Spring' }];
   openRecords(LoadRecords, { rifles: [tikka], loads, activeRifleId: tikka.id });

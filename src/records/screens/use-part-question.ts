@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useEvent } from '../../ui/use-event';
+import { withConfirmed } from '../called-right';
 import type { RenamedInLoad } from '../forms/renamed-bullet';
 import { withPartCalled } from '../renamed-part';
 import { askWhichIsMeant } from './new-record-ways';
@@ -30,11 +31,12 @@ export function usePartQuestion<Way>(
 
   return (part: RenamedInLoad | undefined, way: Way): boolean => {
     if (!part || (part.id === other?.id && part.name === other.name)) return false;
-    const { id, name } = part;
+    const { id, name, keptAsOther } = part;
     askWhichIsMeant(dialogs, {
       ...part,
       cancel: 'KEEP EDITING',
       add() {
+        documents.commit(withConfirmed(keptAsOther));
         setOther({ id, name });
         setToSave({ way });
       },

@@ -9,6 +9,7 @@ import { KeptWords } from '../../ui/form/kept-words';
 import { answerTo, withConfirmed } from '../called-right';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import type { CatalogClient } from '../catalog/client';
+import { createWarnedRounds } from '../charges/warned-rounds';
 import type { FormRequest } from '../form-requests';
 import type { RecordScreenProps } from '../screens/record-screen';
 import { memoryDocuments } from './memory-documents';
@@ -86,6 +87,7 @@ export function openRecords(
           news.add(text);
           return () => news.delete(text);
         }}
+        warned={createWarnedRounds().getState}
         unsavedForms={unsavedForms}
         {...props}
       />

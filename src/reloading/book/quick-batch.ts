@@ -98,6 +98,7 @@ const FIELDS = [
         chargeDoubt(charge, known, null) ??
           doubtOf('powderChargeGrains', charge) ??
           (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
+        charge,
         known,
       ),
   },

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherBoxesBy } from '../../records/boxes';
+import type { WarnedIn } from '../../records/charges/warned-rounds';
 import { formerLoad, linkedName } from '../../records/former-records';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import type { LoadProfile } from '../../records/record-types';
@@ -179,6 +180,14 @@ function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
     },
   ];
 }
+
+/** Every batch that holds too much, and that somebody may fire. */
+export const warnedBatches: WarnedIn = (document) =>
+  batchRows(document).flatMap((row) =>
+    !areRoundsSpent(row, document) && aboveNotice(document, row)
+      ? `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`
+      : [],
+  );
 
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
 export type BoxAtHand = string | null | undefined;

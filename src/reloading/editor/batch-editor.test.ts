@@ -512,6 +512,40 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s”', (typed) => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
+  const load = {
+    ...documents.latest().loads[0]!,
+    powder: 'Harrier',
+    bullet: 'Match',
+    bulletWeightGrains: 140,
+  };
+  documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+  editor.type(chargeOfBatch, typed);
+  expect(editor.judge(chargeOfBatch)).toMatchObject({
+    message: expect.stringMatching(/^These rounds were recorded with 45 gr\. .* Is that wrong\?$/),
+    answer: { label: 'THEY HOLD 45 GR', enters: '45' },
+  });
+});
+
+test.each([
+  ['grams', '2.95', ['THEY HOLD 45.5 GR', 'IT IS 45.53 GR']],
+  ['grams below the maximum', '2.7', ['THEY HOLD 45.5 GR']],
+  ['a slipped point', '4.53', ['THEY HOLD 45.5 GR', 'IT IS 45.3 GR']],
+])('%s never take the warning from rounds that hold too much', (_, typed, ways) => {
+  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45.5 }));
+  const loaded = { cartridge: '7x57', powder: 'Harrier', bullet: 'Fielding', bulletWeightGrains: 155 };
+  documents.update((document) => ({
+    ...document,
+    loads: document.loads.map((load) => ({ ...load, ...loaded, muzzleVelocityFps: 2600 })),
+    publishedCharges: [{ ...loaded, planId: 'p', plan: 'Ladder', rifleId: 'r', mostGrains: 43.2 }],
+  }));
+  editor.type(chargeOfBatch, typed);
+  const { mayStand, readings = [], answer } = editor.judge(chargeOfBatch) ?? {};
+  expect(mayStand).toBe(false);
+  expect([...readings, ...(answer ? [answer] : [])].map(({ label }) => label)).toEqual(ways);
+});
+
 test('in a column in grams, a charge that is too much is put back in grams', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',

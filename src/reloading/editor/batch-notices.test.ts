@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { withMaximumOfBook } from '../../records/charges/entered-maximum';
 import { askedAtLoad, loadNotice } from '../../records/charges/load-notices';
+import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
+import { warnedBatches } from '../book/rounds-at-hand';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
@@ -125,3 +127,31 @@ test.each(['SMK 140', 'Sierra MatchKing 140'])(
     expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);
   },
 );
+
+test.each([
+  ['2.95', 'In grams, it would be 45.53 gr, above the published maximum of 44 gr.'],
+  ['4.53', 'it would be 45.3 gr, above the published maximum of 44 gr.'],
+  ['2.8', ''],
+])('rounds that were recorded with %s gr are marked where that was meant as too much', (grains, told) => {
+  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: Number(grains) })]);
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, muzzleVelocityFps: 2600 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
+  const document = documents.latest();
+  const row = findBatchRow(document, 'reload-1')!;
+  for (const notice of [tooMuchNotice, chargeNotice]) {
+    expect(notice(row, document)).toEqual(told && expect.stringContaining(told));
+  }
+});
+
+test('whoever deletes a maximum hears of each batch that it warned of', () => {
+  const { documents } = reloadersDocuments([newBatch({ lot: 'N1', powderChargeGrains: 45.5 })]);
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
+  const runs = () => [];
+  const told = (rounds: typeof load) =>
+    warnedOnlyByBook(rounds, documents.latest(), { batches: warnedBatches, runs });
+  expect(told(load)).toEqual(['The batch “N1”: 45.5 gr']);
+  expect(told({ ...load, powder: 'N 150' })).toEqual([]);
+});

@@ -25,7 +25,7 @@ import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
-import { tooMuchText } from './value-doubts';
+import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
 
@@ -152,7 +152,8 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = grainsOf(row);
   const known = knownForRounds(row, document);
-  const above = maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row));
+  const above =
+    maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
     .filter(Boolean)

@@ -1,10 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import {
-  chargeCaution,
-  pressureNotice,
-  withSoundOffer,
-  withTooMuch,
-} from '../../records/charges/charge-doubts';
+import { chargeCaution, pressureNotice, withTooMuch } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { notedBelow } from '../../records/charges/noted-below';
 import { roundsWeightDoubt } from '../../records/charges/words-doubts';
@@ -17,7 +12,13 @@ import { greatestCharge, hasChargeOnSheet, loadedChargeText } from '../batch/cha
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type BatchEditorState, inputText } from './editor-state';
 import { type BatchInput, placeKey } from './inputs';
-import { chargeDoubt, formerLoadDoubt, loweredDoubt, otherBulletDoubt } from './value-doubts';
+import {
+  askedOfCharge,
+  formerLoadDoubt,
+  meantTooMuchText,
+  otherBulletDoubt,
+  typedChargeDoubt,
+} from './value-doubts';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
@@ -76,21 +77,29 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     return isBegun && batch.powderChargeGrains === begunAs().powderChargeGrains && !hasChargeOnSheet(batch);
   }
 
+  function ofRounds(input: BatchInput) {
+    const { batch, isBegun } = stateOf();
+    const stored = isBegun ? null : storedBatch();
+    const text = stored ? input.load(stored) : '';
+    return {
+      known: knownIn(latest()),
+      recorded: { grains: grainsTyped(input, text), text },
+      ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
+    };
+  }
+
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch, held } = stateOf();
     const document = latest();
     const grains = grainsIn(input);
-    const ofBatch = CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains;
-    const stored = stateOf().isBegun ? null : storedBatch();
-    const before = stored ? input.load(stored) : '';
     return grains
-      ? (loweredDoubt(grains, grainsTyped(input, before), knownIn(document), before) ??
-          chargeDoubt(grains, knownIn(document), ofBatch) ??
+      ? (typedChargeDoubt(grains, ofRounds(input)) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))
             : undefined))
-      : input.besideLoad?.(input.read(text), knownIn(document), batch);
+      : (typedChargeDoubt(0, ofRounds(input)) ??
+          input.besideLoad?.(input.read(text), knownIn(document), batch));
   }
 
   /** What is stored is doubtful only where another charge beside it has made it so since. */
@@ -139,7 +148,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       const asOffered = (told: FieldProblem | undefined) =>
-        withSoundOffer(told, knownIn(latest()), (typed) => grainsTyped(input, typed));
+        askedOfCharge(told, grainsIn(input), ofRounds(input), (typed) => grainsTyped(input, typed));
       if (problem || isConfirmed) return asOffered(withTooMuch(problem, grainsIn(input), knownIn(latest())));
       const doubt = wordsDoubt(input) ?? (isSettled ? undefined : besideLoadDoubt(input, text));
       return asOffered(doubt && { key: input.key, mayStand: true, ...doubt });
@@ -159,7 +168,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
       const above =
         published && isAboveMaximum(grains, published.mostGrains)
           ? `Above the published maximum of ${weighed(published.mostGrains)}.`
-          : '';
+          : meantTooMuchText(grains, known);
       const others = isTold ? [] : [pressureNotice(grains, known), notedBelow(grains, known)?.message];
       const notice = [above, ...others].filter(Boolean).join(' ');
       return notice && isAsStored(input) ? notice : undefined;

@@ -2,9 +2,11 @@ import {
   besideLoadDoubt,
   chargeCaution,
   farLessDoubt,
+  isNoChargeOf,
   maximumNotice,
   openSlip,
   uncomparedNotice,
+  withSoundOffer,
 } from '../../records/charges/charge-doubts';
 import { isSameCharge } from '../../records/charges/charge-words';
 import type { KnownCharge } from '../../records/charges/known-charge';
@@ -12,6 +14,7 @@ import { notedBelow } from '../../records/charges/noted-below';
 import { saidOfNames } from '../../records/charges/powder-question';
 import { whichPowder } from '../../records/charges/which-powder';
 import { isAmong } from '../../records/part-names';
+import { factOf } from '../../records/plausible/left-over';
 import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
@@ -25,6 +28,7 @@ import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { gramsInGrains, MM_PER_INCH, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
+import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { numericProposalsForField } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, isOtherThanBatch } from '../batch/charge';
@@ -188,8 +192,14 @@ export function chargeDoubt(
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
+/** What stands at a number that can be no charge, as long as the one that it was meant as is too much. */
+export function meantTooMuchText(grains: number, known: KnownCharge): string {
+  const slip = isNoChargeOf(grains, known) ? openSlip(grains, { ...known, answers: [] }) : undefined;
+  return slip?.answer ? factOf(slip) : '';
+}
+
 const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
-  maximumNotice(grains, known) || notedBelow(grains, known)?.message || '';
+  maximumNotice(grains, known) || notedBelow(grains, known)?.message || meantTooMuchText(grains, known);
 
 /** Why so much is too much, or may be, by what is published or was noted as the most; empty where it isn't. */
 export const tooMuchText = (grains: number, known: KnownCharge): string =>
@@ -203,25 +213,64 @@ export const isReleased = (before: Charged, now: Charged): boolean =>
     ? !surelyTooMuchText(...now)
     : tooMuchText(...before) !== '' && !tooMuchText(...now);
 
-/**
- * Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. `before` is what stood in its field, which
- * may be in grams.
- */
-export function loweredDoubt(
+/** What warns of the charge that rounds were recorded with, unless that is a slip itself: no case holds 417 gr. */
+const recordedTooMuch = (recorded: number, known: KnownCharge): string =>
+  isNoChargeOf(recorded, known) || openSlip(recorded, known)?.instead !== undefined
+    ? ''
+    : tooMuchText(recorded, known);
+
+/** What rounds were recorded with, in grains, and as it stood in its field, which may be in grams. */
+interface Recorded {
+  grains: number;
+  text: string;
+}
+
+const theyHold = ({ grains, text }: Recorded) => ({
+  label: `THEY HOLD ${weighed(grains).toUpperCase()}`,
+  enters: text,
+});
+
+/** Whoever corrects a charge that is too much, or clears it, takes its warning away, and says that of the rounds. */
+function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): Doubt | undefined {
+  // What can be no charge is asked about itself.
+  if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
+  const tooMuch = recordedTooMuch(recorded.grains, known);
+  if (!tooMuch || !isReleased([recorded.grains, known], [grains, known])) return undefined;
+  const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
+  const answer = theyHold(recorded);
+  return grains > 0
+    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer }
+    : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
+}
+
+interface OfRounds {
+  known: KnownCharge;
+  recorded: Recorded;
+  /** What the whole batch has, for one of its rounds. */
+  ofBatch?: number | null;
+}
+
+/** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
+export const typedChargeDoubt = (grains: number, { known, recorded, ofBatch }: OfRounds): Doubt | undefined =>
+  loweredDoubt(grains, recorded, known) ?? (grains > 0 ? chargeDoubt(grains, known, ofBatch) : undefined);
+
+/** The same as it is asked: what can be no charge never takes the place of one that is too much. */
+export function askedOfCharge<Told extends Doubt>(
+  doubt: Told | undefined,
   grains: number,
-  recorded: number | null | undefined,
-  known: KnownCharge,
-  before = String(recorded),
-): Doubt | undefined {
-  const tooMuch = recorded && grains > 0 && grains < recorded && tooMuchText(recorded, known);
-  // No case holds 417 gr: whoever makes 41.7 of it takes no warning away.
-  const isSlip = tooMuch && openSlip(recorded, known)?.instead !== undefined;
-  return tooMuch && !isSlip && isReleased([recorded, known], [grains, known])
-    ? {
-        message: `These rounds were recorded with ${weighed(recorded)}. ${tooMuch} Were they loaded with ${weighed(grains)}?`,
-        answer: { label: `THEY HOLD ${weighed(recorded).toUpperCase()}`, enters: before },
-      }
-    : undefined;
+  { known, recorded }: OfRounds,
+  grainsIn?: (typed: string) => number,
+): Told | undefined {
+  const told = withSoundOffer(doubt, grains, known, grainsIn);
+  if (!told || !isNoChargeOf(grains, known) || !recordedTooMuch(recorded.grains, known)) return told;
+  const inGrams =
+    told.instead && asksForUnit(told.message) ? `In grams, it would be ${told.instead} gr. ` : '';
+  return {
+    ...told,
+    mayStand: false,
+    message: askingInstead(told.message, `${inGrams}What do these rounds hold?`),
+    readings: [theyHold(recorded)],
+  };
 }
 
 /** A charge may only stand in a batch because the load that it was begun under has it, and siblings differ by half a grain. */

@@ -353,3 +353,47 @@ test('a doubt ends with what raised it, also where that was changed by a press',
   fireEvent.click(screen.getByRole('button', { name: 'Change Diameter to 0.308' }));
   expect(screen.queryByRole('alert')).toBeNull();
 });
+
+const SO_LITTLE = { message: 'So little? Grams?', instead: '45.5', needsUnit: 'grains' };
+const WEIGHED = [
+  {
+    ...numberField('charge', 'Charge', { suffix: 'gr' }),
+    doubt: (grains: number) => (grains < 5 ? SO_LITTLE : undefined),
+  },
+];
+
+function Charge({ onSave }: { onSave: (charge: string) => void }) {
+  const [texts, setTexts] = useState({ charge: '' });
+  const form = useForm({
+    name: 'batch',
+    lines: WEIGHED,
+    texts,
+    onEnter: (_, charge) => setTexts({ charge }),
+  });
+  return (
+    <Form
+      bar={{ save: { label: 'SAVE batch', onPress: () => form.check() && onSave(texts.charge) } }}
+      form={form}
+    >
+      <FormFields lines={WEIGHED} />
+    </Form>
+  );
+}
+
+test('what would be dangerous if it was meant in another unit counts only with its own, and no button keeps it', () => {
+  const onSave = vi.fn();
+  render(<Charge onSave={onSave} />);
+  for (const typed of ['2.95', '2.95 gr']) {
+    type('Charge', typed);
+    save();
+    screen.getByText('So little? Grams? If not, write “2.95 grains”.');
+    expect(screen.getAllByRole('button').map(({ textContent }) => textContent)).toEqual([
+      'CHANGE TO 45.5',
+      'SAVE batch',
+    ]);
+  }
+  type('Charge', '2.95 grains');
+  save();
+  fireEvent.click(screen.getByRole('button', { name: /^Keep/ }));
+  expect(onSave).toHaveBeenCalledExactlyOnceWith('2.95');
+});

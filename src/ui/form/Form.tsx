@@ -23,7 +23,15 @@ import { createFormGuide, type FormGuide } from './form-guide';
 import { type Overtaken, overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { sidedText, withNamedSide } from './sides';
-import { inUnit, namesUnit, namingUnit, onTargetAt, unitNote, withoutUnitAsked } from './typed-unit';
+import {
+  asksForUnit,
+  inUnit,
+  namesUnit,
+  namingUnit,
+  onTargetAt,
+  unitNote,
+  withoutUnitAsked,
+} from './typed-unit';
 
 interface FormLook {
   /** No other form of the page has it; it begins the test ids of the fields. */
@@ -192,6 +200,14 @@ export function useStoredForm(look: FormLook, access: FormTextsAccess): FormStat
   );
 }
 
+/** What can't be kept before its unit is typed. */
+function untilUnitNamed(problem: FieldProblem, typed: string): FieldProblem {
+  const { needsUnit, mayStand, message } = problem;
+  if (!needsUnit || !mayStand) return problem;
+  const so = asksForUnit(message) ? 'If not' : 'If so';
+  return { ...problem, mayStand: false, message: `${message} ${so}, write “${typed.trim()} ${needsUnit}”.` };
+}
+
 /** The same texts as somebody sees, types and is asked about them: in the units that they chose, if they did. */
 function inUnits(
   access: FormTextsAccess,
@@ -233,9 +249,11 @@ function inUnits(
       const isSound = (other: string) => isOther && canBeMeant(access.judge?.(field, other));
       const mayStand = (other: string) => isOther && (access.judge?.(field, other)?.mayStand ?? true);
       // Where no other unit is offered, "yes" would keep the wrong one.
-      const asked = isUnitNamed || !problem.instead ? withoutUnitAsked(problem) : problem;
+      const isOffered = problem.instead || problem.answer;
+      const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
-      return seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
+      const shown = seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
+      return isUnitNamed ? shown : untilUnitNamed(shown, inUnit(typed, seen.unitName));
     },
   };
 }

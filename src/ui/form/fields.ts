@@ -34,6 +34,8 @@ export interface KeptAnswer {
 export interface Doubt {
   /** Ends with the question whether something else was meant. */
   message: string;
+  /** The text counts once the user says that it is right, as any doubtful one does unless its doubt says no. */
+  mayStand?: boolean;
   /** What speaks against the value, where the message tells more before its question. */
   fact?: string;
   /** The text that was probably meant. */
@@ -46,6 +48,11 @@ export interface Doubt {
   isBeside?: boolean;
   /** The answer where no other text of this field alone is right: its button, and what that enters here. */
   answer?: DoubtAnswer;
+  /**
+   * The unit, as people write it, that has to stand behind such a number before it counts: hardly anybody means it, and to keep what was
+   * meant in another unit would be dangerous.
+   */
+  needsUnit?: string;
   /** The text can be read in each of these ways. */
   readings?: readonly DoubtAnswer[];
   /** What the button says by which the text stands, where that answers a question about something else. */
@@ -234,8 +241,6 @@ export function mayBeBlank<Key extends string, Value, Blank>(
 
 export interface FieldProblem extends Doubt {
   key: string;
-  /** Only a doubt: the text counts once the user says that it is right. */
-  mayStand?: boolean;
 }
 
 /** A question about something else finds no fault with the text. */
@@ -298,7 +303,9 @@ export function judgeField(
   if (!doubt) return undefined;
   // Whoever means 2.65 writes it with a point: kept, "2,650" would pass for what it isn't.
   if (thousands) return { key, message: readingNote(typed) ?? doubt.message, instead: thousands };
-  return { key, mayStand: true, ...doubt, instead: soundOf(doubt.instead) ?? pointed };
+  // Where the text can't stay as it is, what is meant is entered, and asked about then.
+  const meant = doubt.instead && !doubt.needsUnit ? soundOf(doubt.instead) : doubt.instead;
+  return { key, mayStand: true, ...doubt, instead: meant ?? pointed };
 }
 
 /** The same of a text that took the place of `known`: what was answered there, beside the same values, isn't asked again. */

@@ -1,4 +1,5 @@
 import { roundTo } from '../../shared/numbers';
+import { HALF } from '../../shared/spelled-half';
 import { numberOrNull } from '../../shared/stored-values';
 
 /** Blanks between the thousands. Any other blank may stand where a point was meant. */
@@ -7,9 +8,16 @@ const GROUPED = /^([+-]?\d{1,3})((?:\s\d{3})+)(?!\d)/;
 /** Weather pages and phones' keyboards have a longer minus than "-". */
 export const withPlainMinus = (typed: string): string => typed.replace(/^(\s*)[−–‒](?=\s*[\d.,])/, '$1-');
 
-/** "½" as " 1/2" */
+const AND_A_HALF = new RegExp(`(?<=\\d)${HALF}`, 'iu');
+
+const AND_QUARTERS = /(?<=\d)\s+and\s+(?:an?|one|(three))\s+quarters?(?!\p{L})/iu;
+
+/** "½" as " 1/2", and "41 and a half" as "41 1/2" */
 const withFractionWritten = (typed: string): string =>
-  typed.replace(/\s*([¼-¾⅐-⅞])/, (_, sign: string) => ` ${sign.normalize('NFKC').replace('⁄', '/')}`);
+  typed
+    .replace(AND_A_HALF, ' 1/2')
+    .replace(AND_QUARTERS, (_, three) => (three ? ' 3/4' : ' 1/4'))
+    .replace(/\s*([¼-¾⅐-⅞])/, (_, sign: string) => ` ${sign.normalize('NFKC').replace('⁄', '/')}`);
 
 const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
 

@@ -31,6 +31,10 @@ test.each([
   // Scales and rulers are read in fractions.
   ['42 1/2', 'gr', '42.5'],
   ['42½ gr', 'gr', '42.5'],
+  ['41 and a half', 'gr', '41.5'],
+  ['41 and a half grains', 'gr', '41.5'],
+  ['41 en ’n half', 'gr', '41.5'],
+  ['41 and three quarters', 'gr', '41.75'],
   ['-2 3/8', 'in', '-2.375'],
   ['2 1/2 in', 'mm', '63.5'],
   ['3/4', 'in', '0.75'],

@@ -1,4 +1,3 @@
-import { besideLoadDoubt } from '../../../records/charges/charge-doubts';
 import {
   nameDoubt,
   numberDoubt,
@@ -15,7 +14,7 @@ import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batc
 import { roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
-import { loweredDoubt, otherPowderDoubt } from '../../../reloading/editor/value-doubts';
+import { askedOfCharge, otherPowderDoubt, typedChargeDoubt } from '../../../reloading/editor/value-doubts';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
@@ -62,10 +61,13 @@ export const BATCH: EditKind = {
         ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
         hint: measuredChargeHint(item),
         doubtAmong: (value, batch, document) => {
-          const recorded = findBatchRow(document, textOf(batch.id))?.powderChargeGrains;
-          const known = knownOfBatch(batch, document);
+          const recorded = findBatchRow(document, textOf(batch.id))?.powderChargeGrains ?? 0;
           const grains = numberOr(value, 0);
-          return loweredDoubt(grains, recorded, known) ?? besideLoadDoubt(grains, known);
+          const rounds = {
+            known: knownOfBatch(batch, document),
+            recorded: { grains: recorded, text: String(recorded) },
+          };
+          return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
         },
       },
     ],

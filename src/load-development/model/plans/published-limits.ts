@@ -80,11 +80,12 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
       const cartridge = other.cartridge && ` in ${other.cartridge}`;
       const wayOn = wayOnIn(
         latest,
-        'Then enter the right maximum in the current revision of this one, even if it stands there already, and save it.',
+        'Then enter the right maximum in this plan’s current revision, even if it stands there already, and save it.',
         ', and enter the right maximum there.',
       );
+      const compared = other.isOfBook ? 'this plan with it' : 'both plans with their source';
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare both plans with their source. ${wayOn}`,
+        `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare ${compared}. ${wayOn}`,
       );
     }
     const wayOn = wayOnIn(

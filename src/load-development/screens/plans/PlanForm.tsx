@@ -26,6 +26,7 @@ import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { StandingNotice } from '../Notices';
 import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
 import { EarlierResults } from '../runs/EarlierResults';
@@ -144,7 +145,7 @@ function AboveByNow({ place }: PlaceProps<'plan'>) {
   const notice = useMemo(() => noticeOfCharges(place) || noticeOfWords(place), [place]);
   return (
     <>
-      {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
+      <StandingNotice text={notice} />
       <OtherMaxima place={place} />
     </>
   );

@@ -26,6 +26,7 @@ import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { lotInBox, plannedPowder } from '../../workflow/loaded-lots';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
@@ -159,7 +160,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
 
   return (
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
-      {overruled !== '' && !isToldAtBox && <LdNotice warning>{overruled}</LdNotice>}
+      {!isToldAtBox && <StandingNotice text={overruled} />}
       {step && notWorkedUp(step) !== '' && <LdNotice warning>{notWorkedUp(step)}</LdNotice>}
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFormState } from '../../../ui/form/Form';
-import { LdNotice, LdSection } from '../../../ui/strong/panels';
+import { LdSection } from '../../../ui/strong/panels';
 import { needsOf } from '../../model/analysis/rule-needs';
 import {
   developmentObservationIncluded,
@@ -13,6 +13,7 @@ import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
 import { noticeOfRun } from '../../workflow/limits';
+import { StandingNotice } from '../Notices';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
@@ -63,7 +64,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   const needed = useMemo(() => needsOf(step).flatMap(({ fields = [] }) => fields), [step]);
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
-      {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      <StandingNotice text={overruled} />
       <ShotWith place={place} runIds={shown} />
       <TypedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />

@@ -6,7 +6,6 @@ import { localTimeText } from '../../../shared/times';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdInput } from '../../../ui/strong/LdInput';
-import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { HOW_GROUPS_GET_IN } from '../../capture/manual-photo';
 import {
@@ -24,6 +23,7 @@ import { noticeOfRun } from '../../workflow/limits';
 import { revisionBlocker } from '../../workflow/readiness';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
+import { StandingNotice } from '../Notices';
 import type { PlaceProps } from '../place-props';
 import { OldSheets } from '../plans/OldSheets';
 import { ChargesSince } from '../runs/ChargesSince';
@@ -90,7 +90,7 @@ export function TargetPackPanel({ place }: PlaceProps<'run'>) {
   };
   return (
     <>
-      {notice !== '' && <LdNotice warning>{notice}</LdNotice>}
+      <StandingNotice text={notice} />
       <ChargesSince place={place} />
       <OldSheets place={place} />
       <DensityChips {...chips} />

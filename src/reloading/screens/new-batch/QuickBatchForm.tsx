@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
+import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
@@ -70,6 +71,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const { saveManualBatch, beginQuickBatch } = useSubject(createReloading);
   const unsaved = useSubject(createUnsavedForms);
   const { documents, platform } = useCore();
+  const warned = useSubject(createWarnedRounds).getState;
   const [{ typed, held, moved = {} }, setBegun] = useState(() => readQuickForm(unsaved, name));
   const findOthers = () => begunQuickForms(unsaved).filter((form) => form.name !== name);
   const [others, setOthers] = useState(findOthers);
@@ -210,6 +212,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           field={CHARGE}
           grains={readNumber(texts.charge) ?? 0}
           known={known}
+          warned={warned}
         />
         <NotedOfCharge grains={readNumber(texts.charge) ?? 0} known={known} />
         <FormFields lines={QUICK_LINES} />

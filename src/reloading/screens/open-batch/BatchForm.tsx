@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
@@ -119,6 +120,7 @@ function Docked({
 }: BatchFormProps) {
   const { editor } = bar;
   const { documents, platform } = useCore();
+  const warned = useSubject(createWarnedRounds).getState;
   // From value to value, as they are read off the bench: references are the exception.
   const inputs = useCallback(
     () => [...header, ...valueInputs(editor.getState().batch, valueInput)],
@@ -163,6 +165,7 @@ function Docked({
         field={header.find(({ key }) => key === 'powderChargeGrains')}
         grains={grains ?? known.ofLoad}
         known={known}
+        warned={warned}
       />
       <NotedOfCharge grains={grains ?? known.ofLoad} known={known} />
       <RoundsOf editor={editor} />

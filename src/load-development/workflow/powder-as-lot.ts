@@ -1,0 +1,48 @@
+import type { Question } from '../../core/asking';
+import { isSold } from '../../records/charges/made-powders';
+import { otherPowderIn, powderKinship } from '../../records/charges/powder-names';
+import { namedDoubt } from '../../records/charges/words-doubts';
+import { factOf } from '../../records/plausible/left-over';
+import type { RoundCharge } from '../model/plans/round-charge';
+import { asOfRounds, knownBeside } from './kept-words';
+import type { RevisionAtHand } from './limits';
+import { profileOf } from './plan-words';
+import { knownOfRounds, powdersOfPlans } from './published-by-plans';
+
+// Whoever opens another tin at the bench writes what stands on it into the field for its lot. That may be the name of another powder, and
+// the charge was planned for this one.
+
+const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): boolean =>
+  powder !== '' &&
+  /\p{L}/u.test(lot) &&
+  ((isSold(lot) && powderKinship(lot, powder) === 'other') ||
+    otherPowderIn(lot, [powder], [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]) !==
+      undefined);
+
+/** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
+export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
+  const own = profileOf(place);
+  if (!own || !namesOther(lot.trim(), round.powder, place)) return '';
+  const known = asOfRounds(knownOfRounds(own, place.snapshot, place.revision));
+  const doubt = namedDoubt(lot, knownBeside(lot, [round], round.point.id, known, true));
+  return doubt ? factOf(doubt) : '';
+}
+
+/** Asked before a box is confirmed that would bear the names of two powders. */
+export function lotQuestion(lot: string, round: RoundCharge, place: RevisionAtHand): Question | null {
+  const [name, { powder }] = [lot.trim(), round];
+  if (!namesOther(name, powder, place)) return null;
+  return {
+    title: `Is “${name}” a lot of ${powder}?`,
+    message: [
+      tooMuchForLot(lot, round, place),
+      `It reads like another powder. The plan gives these rounds ${powder}: if they hold ${name}, take them apart, or plan test points for that.`,
+    ]
+      .filter(Boolean)
+      .join('\n'),
+    confirm: `YES, A LOT OF ${powder.toUpperCase()}`,
+    cancel: 'DON’T CONFIRM',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
+}
