@@ -792,9 +792,10 @@ async function openMeasured(
     barMm = 100,
     shoot = ({ fire }: ReturnType<typeof createShooter>) => fire(300),
     steps: marked = REVIEW_STEPS,
+    unmeasured = undefined as Unmeasured | undefined,
   } = {},
 ) {
-  const page = openPage();
+  const page = openPage(unmeasured);
   const { core, elsewhere } = page;
   const shot = elsewhere(shoot);
   const photo = photoOf(shot);
@@ -848,6 +849,22 @@ test('a photo at the zero says how to zero the scope by all groups there', async
   expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
   await finalize();
   expect(beside()).toMatch(/^To zero the scope with this load, by your last 6 shots there, turn it to /);
+});
+
+test('a photo of a group beside the aim says of the scope what its shooter has said of the wind', async () => {
+  const { finalize, answer } = await openMeasured(
+    {},
+    {
+      shoot: ({ fire }) => fire(100),
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(75, 148.5) }],
+      unmeasured: { examples: ['windSpeedKmh'], outdated: [] },
+    },
+  );
+  const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^Sideways, the wind may have done it/);
+  await finalize();
+  await act(async () => answer('NO, IT WAS CALM'));
+  expect(beside()).toMatch(/^To zero the scope with this load, turn it to 0 \/ \d+ RIGHT/);
 });
 
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {

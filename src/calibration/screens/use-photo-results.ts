@@ -12,7 +12,7 @@ import { flightLedger } from '../shots/flight-ledger';
 import { nextClicksText } from '../shots/next-steps';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
-import { besideEarlierAtZero, UNSAVED } from '../shots/said-by-result';
+import { besideEarlierAtZero, savedAtZero, UNSAVED } from '../shots/said-by-result';
 import { withMeasuredResult } from '../shots/save-result';
 import { settledAtZero } from '../shots/settled-at-zero';
 import { knownZeroings } from '../shots/shown-zeroings';
@@ -63,6 +63,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
           settledAtZero(document, shot) ||
           besideEarlierAtZero(flightLedger(document), knownZeroings(document), shot)
         );
+      },
+      atZero(shotEventId) {
+        const document = documents.latest();
+        const shot = findShot(document.calibration, shotEventId);
+        return shot && savedAtZero(flightLedger(document), knownZeroings(document), shot);
       },
       next(shotEventId) {
         const document = documents.latest();
