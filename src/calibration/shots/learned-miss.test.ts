@@ -154,7 +154,7 @@ test('what a load misses at a new zero is no part of what it missed from the for
 
 test.each([
   [600, {}, 2, 'Next at 600 m: 71 UP.'],
-  [100, {}, 2, 'Until then, the SOLUTION tab tells this miss beside all clicks.'],
+  [100, {}, 2, 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
   'what a result at %d m with %j, %d MOA low, asks for is told: %s',

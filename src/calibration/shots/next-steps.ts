@@ -41,7 +41,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
-    return 'Until then, the SOLUTION tab tells this miss beside all clicks.';
+    return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
   const misses = learnedMisses(document, solution).filter(isThis);
   if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
   if (misses.length === 0) {
