@@ -3,6 +3,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { flightLedger } from '../../calibration/shots/flight-ledger';
+import { nextClicksText } from '../../calibration/shots/next-steps';
 import { withWordOnZero } from '../../calibration/shots/word-on-zero';
 import { zeroOfLoad } from '../../calibration/shots/zero-of-load';
 import { createShooter } from '../../calibration/testing/outing';
@@ -138,4 +139,6 @@ test('a word on the zero tells its true day, and what is shot after another zero
   const later = shooter.fire(100);
   const zeros = flightLedger(stored()).shotEvents.map(({ snapshot }) => snapshot.rifle.zeroDistanceM);
   expect([later.usedAt > at(DAY), zeros]).toEqual([true, [100, 200]]);
+  shooter.enterResult(later, { impactVertical: '+13' });
+  expect(nextClicksText({ ...stored(), loads: [shooter.load] }, later.id)).toMatch(/^Next at 100 m: /);
 });
