@@ -867,6 +867,27 @@ test('a photo of a group beside the aim says of the scope what its shooter has s
   expect(beside()).toMatch(/^To zero the scope with this load, turn it to 0 \/ \d+ RIGHT/);
 });
 
+test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {
+  const today = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: today - 2 * 86_400_000 });
+  const { finalize, answer, lastDialog } = await openMeasured(
+    {},
+    {
+      shoot({ enterResult, fire }) {
+        enterResult(fire(100), { shotCount: '5', impactVertical: '0' });
+        vi.setSystemTime(today);
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+    },
+  );
+  await finalize();
+  expect(lastDialog()?.title).toBe('Was it fired before the zero was confirmed?');
+  await act(async () => answer('BEFORE THAT'));
+  const beside = screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside).toBe('Done: this load hits at the zero by now.');
+});
+
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {
   const { finalize, lastDialog } = await openMeasured(
     {},

@@ -23,7 +23,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
-  const { askOfMissAfterFit, noteAtSheet } = useSubject(createCalibration);
+  const { askOfResult, noteAtSheet } = useSubject(createCalibration);
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
@@ -92,9 +92,9 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
-        if (before.current) askOfMissAfterFit(before.current, shotEventId);
+        if (before.current) askOfResult(before.current, shotEventId);
       },
     }),
-    [documents, dialogs, enterResult, askOfMissAfterFit, noteAtSheet],
+    [documents, dialogs, enterResult, askOfResult, noteAtSheet],
   );
 }
