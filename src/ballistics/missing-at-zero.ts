@@ -26,6 +26,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   lowWhenZeroed?: number;
   /** So many shots tell it, where the last groups count as one. */
   ofShots?: number;
+  /** It was shot on an earlier day than its result was entered: the scope may have been turned since. */
+  isOfEarlierDay?: boolean;
   /** What the clicks were rounded from. */
   exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
@@ -172,6 +174,7 @@ export function howToZero(missing: MissingClicks): string {
       `It then hits ${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here, as it must for your zero distance.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
+    missing.isOfEarlierDay && 'If the scope was zeroed or changed since that day, leave it as it is.',
   ];
   return texts.filter(Boolean).join(' ');
 }

@@ -125,14 +125,18 @@ export function createCalibration(core: Core) {
       );
       return withWhatFollows(result, latest, developed.getState().byLoad, () => enterResult(shotEventId));
     }, withResult);
-    const question = saved && overturnedZero(before, documents.latest(), shotEventId);
-    const askOfFit = () => saved && askOfMissAfterFit(before, shotEventId);
-    if (question) ask(dialogs, question, () => documents.update(question.withYes), askOfFit);
-    else askOfFit();
+    if (saved) askOfResult(before, shotEventId);
     return saved !== null;
   }
 
-  /** Also of a result that came from a photo. */
+  /** What only the shooter knows of a result once it is saved, also of one that came from a photo. */
+  function askOfResult(before: LocalData, shotEventId: string): void {
+    const question = overturnedZero(before, documents.latest(), shotEventId);
+    const askOfFit = () => askOfMissAfterFit(before, shotEventId);
+    if (question) ask(dialogs, question, () => documents.update(question.withYes), askOfFit);
+    else askOfFit();
+  }
+
   function askOfMissAfterFit(before: LocalData, shotEventId: string): void {
     const question = missAfterFit(before, documents.latest(), shotEventId);
     if (!question) return;
@@ -208,7 +212,7 @@ export function createCalibration(core: Core) {
     },
 
     endCalibration,
-    askOfMissAfterFit,
+    askOfResult,
 
     /** `then` follows once the decision is stored. */
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {

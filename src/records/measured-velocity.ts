@@ -18,12 +18,17 @@ import { risesSteadily } from './rising-velocities';
 import { meanForLoad } from './session-figures';
 import { daysShot, sessionTime } from './session-words';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
-import { roundOfVelocity, velocityQuestion, velocitySince } from './velocity-time';
+import { roundOfVelocity, temperatureOfVelocity, velocityQuestion, velocitySince } from './velocity-time';
 
 // What a load's velocity rests on: the sessions that measured it, and what its owner has said of that since.
 
 export type MeasuredLoad = Pick<LoadProfile, 'id' | 'muzzleVelocityFps'> &
-  Partial<Pick<LoadProfile, 'velocityAt' | 'createdAt' | 'velocityOfShots'>> &
+  Partial<
+    Pick<
+      LoadProfile,
+      'velocityAt' | 'createdAt' | 'velocityOfShots' | 'muzzleVelocityTemperatureC' | 'temperatureOfFps'
+    >
+  > &
   (Remade | { formerRecipes?: undefined });
 
 /** Nobody judges a velocity without what its owner has answered: another page would go on to doubt what was settled on this one. */
@@ -111,6 +116,10 @@ function takenFromDevelopment(
   return roundOfVelocity(load) ? undefined : isEnteredSinceBarrel(load, rifle);
 }
 
+/** Whoever gets a load in a file gets none of its sessions, only how warm it was when they were shot. */
+const isMeasuredByRecord = (load: MeasuredLoad): boolean =>
+  temperatureOfVelocity(load) !== null && !roundOfVelocity(load);
+
 function openInSessions(
   load: MeasuredLoad,
   sessions: Sessions,
@@ -119,7 +128,10 @@ function openInSessions(
   const said = sayingVelocity(load, sessions);
   const velocityAt = velocitySince(load);
   const isEnteredSince = isEnteredSinceBarrel(load, rifle);
-  if (said.length === 0) return isEnteredSince ? NEVER_MEASURED : ENTERED_BEFORE;
+  if (said.length === 0) {
+    if (!isEnteredSince) return ENTERED_BEFORE;
+    return isMeasuredByRecord(load) ? undefined : NEVER_MEASURED;
+  }
   const open = nearest(said, load, rifle)?.change;
   if (open?.of !== 'barrel') return open;
   // Rounds of an unknown day say nothing for a velocity that is older than the barrel.

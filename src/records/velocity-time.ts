@@ -72,5 +72,6 @@ export const temperatureOfVelocity = ({
   muzzleVelocityFps,
   muzzleVelocityTemperatureC,
   temperatureOfFps = muzzleVelocityFps,
-}: LoadProfile): number | null =>
+}: Pick<LoadProfile, 'muzzleVelocityFps'> &
+  Partial<Pick<LoadProfile, 'muzzleVelocityTemperatureC' | 'temperatureOfFps'>>): number | null =>
   temperatureOfFps === muzzleVelocityFps ? numberOrNull(muzzleVelocityTemperatureC) : null;

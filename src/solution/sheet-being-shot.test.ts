@@ -104,7 +104,7 @@ test.each([
   ['one that was printed for another load', 400, sheet('I'), null],
   ['one that was printed for another load', 200, sheet('I'), sheet('J')],
   ['one that was printed for another distance', 200, sheet('K'), sheet('J')],
-  ['the only one that was printed for a load, at another distance', 400, sheet('K'), sheet('K')],
+  ['the only one that was printed for a load, at another distance', 400, sheet('K'), null],
   ['one whose planned shot was fired', 400, done, null],
   ['one that wasn’t printed', 400, sheet('G'), null],
   ['one that wasn’t printed', 200, sheet('G'), sheet('J')],

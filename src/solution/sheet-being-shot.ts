@@ -137,16 +137,13 @@ export function likelySheet(
   // A new one that was begun beside a printed pile hangs nowhere yet.
   if (document.targetPhotoWorkspace.printedTargets.length === 0) return inUse;
   const here = sheetsFor(document, distanceM).filter(
-    (hung) =>
-      (hung.distanceM === undefined || isSameDistance(hung.distanceM, distanceM)) &&
-      (hung.forLoadId ?? loadId) === loadId,
+    ({ distanceM: hungAtM, printedForM, forLoadId = loadId }) =>
+      (hungAtM === undefined || isSameDistance(hungAtM, distanceM)) &&
+      (printedForM === undefined || isNearlyAt(distanceM, printedForM)) &&
+      forLoadId === loadId,
   );
-  const isPrintedForIt = ({ printedForM }: HungSheet) =>
-    printedForM !== undefined && isNearlyAt(distanceM, printedForM);
-  const lastUsed = here.find(({ sheet }) => sheet.targetId === inUse.targetId);
   const likely =
-    lastUsed?.printedForM === undefined
-      ? (lastUsed ?? here.find((hung) => hung.wasShot || isPrintedForIt(hung)))
-      : (here.find(isPrintedForIt) ?? lastUsed);
+    here.find(({ sheet }) => sheet.targetId === inUse.targetId) ??
+    here.find(({ wasShot, printedForM }) => wasShot || printedForM);
   return likely?.sheet ?? null;
 }

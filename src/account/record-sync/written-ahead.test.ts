@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
+import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
+import { flightLedger } from '../../calibration/shots/flight-ledger';
+import { nextClicksText } from '../../calibration/shots/next-steps';
+import { withWordOnZero } from '../../calibration/shots/word-on-zero';
+import { zeroOfLoad } from '../../calibration/shots/zero-of-load';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
@@ -108,4 +113,32 @@ test('shots tell their true day, and nothing else of them changes, nor what came
   ] as const) {
     expect(joinCalibrationLedgers(own.calibration, others.calibration)).toEqual(right.calibration);
   }
+});
+
+test('a word on the zero tells its true day, and what is shot after another zero was entered counts from that', () => {
+  vi.setSystemTime(START + DAY);
+  let document = sent();
+  const now = () => {
+    vi.setSystemTime(Date.now() + MINUTE);
+    return timeOfNextEntry(document);
+  };
+  const shooter = createShooter({ now, ledger: document.calibration });
+  const stored = () => ({ ...document, rifles: [shooter.rifle], calibration: shooter.ledger });
+  const shot = shooter.fire(100);
+  shooter.enterResult(shot, { impactVertical: '+6' });
+  document = withWordOnZero({ ...stored(), loads: [shooter.load] }, shot.snapshot.calculation, true);
+  document = { ...document, updatedAt: now(), pendingSync: true };
+
+  vi.setSystemTime(START + HOUR);
+  document = withTimesPutRight(document, sent(), { nowMs: Date.now(), aheadMs: DAY }, 'account');
+  const zero = zeroOfLoad(document, shot.snapshot.calculation);
+  expect(zero).toMatchObject({ state: 'hits', since: at(2 * MINUTE) });
+
+  shooter.ledger = document.calibration;
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200, updatedAt: at(HOUR) };
+  const later = shooter.fire(100);
+  const zeros = flightLedger(stored()).shotEvents.map(({ snapshot }) => snapshot.rifle.zeroDistanceM);
+  expect([later.usedAt > at(DAY), zeros]).toEqual([true, [100, 200]]);
+  shooter.enterResult(later, { impactVertical: '+13' });
+  expect(nextClicksText({ ...stored(), loads: [shooter.load] }, later.id)).toMatch(/^Next at 100 m: /);
 });

@@ -86,7 +86,7 @@ const EDITED = PART_NAMES.filter((name) => !LEFT_AS_IT_IS.includes(name));
 const editedParts = (document: LocalData): Partial<LocalData> =>
   Object.fromEntries(EDITED.map((name) => [name, document[name]]));
 
-/** What tells whose change of a record was the later one, and nothing of what that says. */
+/** What tells whose change of a record was the later one, or on which day, and nothing of what came before what. */
 const OF_EDITS: ReadonlySet<string> = new Set([
   'updatedAt',
   'changedAt',
@@ -95,6 +95,7 @@ const OF_EDITS: ReadonlySet<string> = new Set([
   'logged',
   'archivedAt',
   'trashedAt',
+  'saidAt',
 ]);
 
 /** Other times only where these stand, and in what other phones get. */

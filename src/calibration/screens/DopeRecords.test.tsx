@@ -792,9 +792,10 @@ async function openMeasured(
     barMm = 100,
     shoot = ({ fire }: ReturnType<typeof createShooter>) => fire(300),
     steps: marked = REVIEW_STEPS,
+    unmeasured = undefined as Unmeasured | undefined,
   } = {},
 ) {
-  const page = openPage();
+  const page = openPage(unmeasured);
   const { core, elsewhere } = page;
   const shot = elsewhere(shoot);
   const photo = photoOf(shot);
@@ -848,6 +849,43 @@ test('a photo at the zero says how to zero the scope by all groups there', async
   expect(beside()).toMatch(/^Dial nothing by it yet: save the result/);
   await finalize();
   expect(beside()).toMatch(/^To zero the scope with this load, by your last 6 shots there, turn it to /);
+});
+
+test('a photo of a group beside the aim says of the scope what its shooter has said of the wind', async () => {
+  const { finalize, answer } = await openMeasured(
+    {},
+    {
+      shoot: ({ fire }) => fire(100),
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(75, 148.5) }],
+      unmeasured: { examples: ['windSpeedKmh'], outdated: [] },
+    },
+  );
+  const beside = () => screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside()).toMatch(/^Sideways, the wind may have done it/);
+  await finalize();
+  await act(async () => answer('NO, IT WAS CALM'));
+  expect(beside()).toMatch(/^To zero the scope with this load, turn it to 0 \/ \d+ RIGHT/);
+});
+
+test('a photo of a miss at a zero that was confirmed on an earlier day asks which came first', async () => {
+  const today = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: today - 2 * 86_400_000 });
+  const { finalize, answer, lastDialog } = await openMeasured(
+    {},
+    {
+      shoot({ enterResult, fire }) {
+        enterResult(fire(100), { shotCount: '5', impactVertical: '0' });
+        vi.setSystemTime(today);
+        return fire(100);
+      },
+      steps: [...REVIEW_STEPS.slice(0, -1), { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 108.5) }],
+    },
+  );
+  await finalize();
+  expect(lastDialog()?.title).toBe('Was it fired before the zero was confirmed?');
+  await act(async () => answer('BEFORE THAT'));
+  const beside = screen.getByText(/^Correction: /).nextSibling?.textContent;
+  expect(beside).toBe('Done: this load hits at the zero by now.');
 });
 
 test('a photo of a miss at the zero asks of that day’s calibration, too', async () => {

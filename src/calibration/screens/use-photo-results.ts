@@ -12,7 +12,7 @@ import { flightLedger } from '../shots/flight-ledger';
 import { nextClicksText } from '../shots/next-steps';
 import { toldLedger } from '../shots/put-away';
 import { createResultRequests } from '../shots/result-requests';
-import { besideEarlierAtZero, UNSAVED } from '../shots/said-by-result';
+import { besideEarlierAtZero, savedAtZero, UNSAVED } from '../shots/said-by-result';
 import { withMeasuredResult } from '../shots/save-result';
 import { settledAtZero } from '../shots/settled-at-zero';
 import { knownZeroings } from '../shots/shown-zeroings';
@@ -23,7 +23,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
   const { dialogs } = platform;
   const { enterResult } = useSubject(createResultRequests);
-  const { askOfMissAfterFit, noteAtSheet } = useSubject(createCalibration);
+  const { askOfResult, noteAtSheet } = useSubject(createCalibration);
   const before = useRef<LocalData | null>(null);
   const latest = useRef(form);
   latest.current = form;
@@ -64,6 +64,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
           besideEarlierAtZero(flightLedger(document), knownZeroings(document), shot)
         );
       },
+      atZero(shotEventId) {
+        const document = documents.latest();
+        const shot = findShot(document.calibration, shotEventId);
+        return shot && savedAtZero(flightLedger(document), knownZeroings(document), shot);
+      },
       next(shotEventId) {
         const document = documents.latest();
         const result = effectiveObservationForShot(document.calibration, shotEventId);
@@ -87,9 +92,9 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       },
       onTaken(shotEventId) {
         latest.current.wentAlong(shotEventId);
-        if (before.current) askOfMissAfterFit(before.current, shotEventId);
+        if (before.current) askOfResult(before.current, shotEventId);
       },
     }),
-    [documents, dialogs, enterResult, askOfMissAfterFit, noteAtSheet],
+    [documents, dialogs, enterResult, askOfResult, noteAtSheet],
   );
 }

@@ -122,6 +122,19 @@ test.each([
   expect(told(600)).toEqual([]);
 });
 
+test.each([17, 10])('a group that went %d cm high from another zero is told as it was', (cm) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  shooter.enterResult(shooter.fire(300), { impactVertical: `+${cm}` });
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 100 };
+  const misses = learnedMisses(documentOf(shooter), shooter.calculate(300).solution);
+  expect(misses.map((miss) => learnedText(miss))).toEqual([
+    expect.stringMatching(
+      /^On 1 May, 11 UP missed, \d UP was right at 300 m\. That counted from the 200 m zero: shoot a group here/,
+    ),
+  ]);
+});
+
 test('what a load misses at a new zero is no part of what it missed from the former one', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   shooter.enterResult(shooter.fire(100));
@@ -141,7 +154,7 @@ test('what a load misses at a new zero is no part of what it missed from the for
 
 test.each([
   [600, {}, 2, 'Next at 600 m: 71 UP.'],
-  [100, {}, 2, 'Until then, the SOLUTION tab tells this miss beside all clicks.'],
+  [100, {}, 2, 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.'],
   [600, { inspectionState: 'not_inspected' }, 0, ''],
 ] as const)(
   'what a result at %d m with %j, %d MOA low, asks for is told: %s',

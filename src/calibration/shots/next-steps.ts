@@ -2,6 +2,7 @@ import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { LocalData } from '../../document/local-data';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
+import { madeAt } from '../../shared/ids';
 import { findShot } from '../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
@@ -41,7 +42,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
-    return 'Until then, the SOLUTION tab tells this miss beside all clicks.';
+    return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
   const misses = learnedMisses(document, solution).filter(isThis);
   if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
   if (misses.length === 0) {
@@ -49,7 +50,9 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
   }
   // Of an earlier shot, they are for its own air.
-  const isNow = misses.every(({ shot, observation }) => isSameWeather(firedAt(shot), observation.observedAt));
+  const isNow = misses.every(({ shot, observation: { id, observedAt: at } }) =>
+    isSameWeather(firedAt(shot), madeAt({ id, at })),
+  );
   const needed = misses.map(toDialText);
   const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
   const told =

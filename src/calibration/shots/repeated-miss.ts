@@ -51,6 +51,8 @@ function likeliest(missedRads: readonly number[]): readonly number[] {
 /** The clicks that results are held against. */
 interface Now extends Pick<Missing, 'solvedRad'>, Pick<KnownOfLoad, 'isZeroSure'> {
   solution: BallisticSolution;
+  /** The results may count from another zero: they ask for no clicks. */
+  isOfOtherZero?: boolean;
 }
 
 /**
@@ -74,8 +76,7 @@ export function repeatedMiss(
   if (inDoubt) return inDoubt;
   if (!ofOpenZero) return null;
   const ofOpen = [{ ...ofOpenZero, formerZero: null }];
-  const then = missTold(now, ofOpen, known, reckonedWays(solution, ofOpen, known));
-  return then && { ...then, isOfOtherZero: true, neededClicks: null };
+  return missTold({ ...now, isOfOtherZero: true }, ofOpen, known, reckonedWays(solution, ofOpen, known));
 }
 
 /** What a result missed by itself. Which clicks that asks for, nobody knows. */
@@ -204,7 +205,7 @@ const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
 
 function missOf(
-  { solution, solvedRad, isZeroSure }: Now,
+  { solution, solvedRad, isZeroSure, isOfOtherZero }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
   told: readonly ReadResult[],
@@ -223,6 +224,7 @@ function missOf(
     solvedRad,
     missedRads: ways.flatMap(likeliest),
     neededRads,
+    isOfOtherZero,
     shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
   });
   return (

@@ -1,5 +1,5 @@
 import { LEAST_MISS_MOA } from '../../ballistics/group-centre';
-import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
+import { howToZero, type MissingClicks } from '../../ballistics/missing-at-zero';
 import { mountedOn } from '../../records/mounted';
 import { localDateOnly } from '../../shared/times';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -57,16 +57,29 @@ export const lastZeroResult = (...known: Parameters<typeof zeroResultsSaid>): Ze
 /** One group may be chance: what it asks for is told beside all others. */
 export const UNSAVED = 'Dial nothing by it yet: save the result, and read here what to dial next.';
 
-/** What earlier groups at the zero make of what this shot's own asks for there; empty where that stands by itself. */
+/** Said of a group at the zero that isn't saved yet, where earlier ones may make something else of it; empty for any other. */
 export function besideEarlierAtZero(...known: Parameters<typeof zeroResultsSaid>): string {
   const [, , { id, usedAt }] = known;
-  const results = zeroResultsSaid(...known);
-  const last = results.at(-1);
-  if (last?.shot.id === id) return togetherAtZero(results) === last ? '' : whatToDoAtZero(...known);
-  return last && last.shot.usedAt < usedAt ? UNSAVED : '';
+  const last = zeroResultsSaid(...known).at(-1);
+  return last && last.shot.id !== id && last.shot.usedAt < usedAt ? UNSAVED : '';
 }
 
-const UNLESS_SINCE = 'If the scope was zeroed or changed since that day, leave it as it is.';
+/**
+ * What a saved result says of the zero, with its shooter's answers in it and beside earlier groups there; undefined where it isn't the last
+ * word on that.
+ */
+export function savedAtZero(...known: Parameters<typeof zeroResultsSaid>): MissingClicks | undefined {
+  const results = zeroResultsSaid(...known);
+  const last = results.at(-1);
+  if (!last || last.shot.id !== known[2].id) return undefined;
+  const [firedOn, enteredOn] = [last.shot.usedAt, last.observation.observedAt].map((at) =>
+    localDateOnly(new Date(at)),
+  );
+  return {
+    ...togetherAtZero(results)!.missingClicks,
+    ...(firedOn !== enteredOn && { isOfEarlierDay: true }),
+  };
+}
 
 /** What a saved result asks for at the zero. Once the scope was turned since that shot, its clicks are none to dial. */
 export function whatToDoAtZero(
@@ -75,18 +88,12 @@ export function whatToDoAtZero(
   shot: UsedSolutionShotEvent,
 ): string {
   const word = wordSince(zeroings, shot);
-  const results = zeroResultsSaid(ledger, zeroings, shot);
-  const last = results.at(-1);
   if (!word) {
-    if (last?.shot.id !== shot.id) return '';
-    const { missingClicks } = togetherAtZero(results)!;
-    const toDo = howToZero(missingClicks);
-    const [firedOn, enteredOn] = [shot.usedAt, last.observation.observedAt].map((at) =>
-      localDateOnly(new Date(at)),
-    );
-    return toDo && !isHitAtZero(missingClicks) && firedOn !== enteredOn ? `${toDo} ${UNLESS_SINCE}` : toDo;
+    const missing = savedAtZero(ledger, zeroings, shot);
+    return missing ? howToZero(missing) : '';
   }
   const isOfThis = saidByOf(ledger, word)?.shotEventId === shot.id;
+  const last = lastZeroResult(ledger, zeroings, shot);
   const isShotSince = !!last && last.shot.usedAt > word.at;
   return isOfThis && !isShotSince && isSaidByWrong(ledger, word)
     ? zeroAgain(shot.snapshot.calculation.inputs.zeroDistanceM)

@@ -5,12 +5,12 @@ import { fieldTimeOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import type { LocalData } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
-import { isOnlyDayKnown } from '../../records/shot-time';
+import { firedAt, isOnlyDayKnown } from '../../records/shot-time';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { withDial, withSight } from '../ledger/sight-then';
-import type { Zeroing } from './zeroing';
+import { trueSince, type Zeroing } from './zeroing';
 
 type Scopes = Pick<LocalData, 'rifles' | 'zeroings'>;
 
@@ -30,7 +30,9 @@ const knownBy = remembered((rifles: Scopes['rifles']) =>
     const distancesOf = remembered((now: RifleProfile): SaidDistance[] => [
       { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
       // A word without a load says nothing of a distance.
-      ...words.filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== ''),
+      ...words
+        .filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== '')
+        .map((word) => ({ at: trueSince(word), zeroDistanceM: word.zeroDistanceM })),
     ]);
     return withShots(rifles, (shot, now) => withSight(withZero(shot, distancesOf(now)), now));
   }),
@@ -85,8 +87,9 @@ function withZero(shot: UsedSolutionShotEvent, distances: readonly SaidDistance[
     zeroDistanceM <= 0 || isNearlyAt(zeroDistanceM, calculation.inputs.zeroDistanceM);
   if (distances.every(isSameAsThen)) return shot;
   const entered = { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: calculation.inputs.zeroDistanceM };
+  const at = firedAt(shot);
   const last = distances.reduce<SaidDistance>(
-    (latest, each) => (each.at > latest.at && each.at < shot.usedAt ? each : latest),
+    (latest, each) => (each.at > latest.at && each.at < at ? each : latest),
     entered,
   );
   // Of an earlier day, nobody knows how much had been written down by then.

@@ -3,7 +3,7 @@ import { howToZero } from '../../ballistics/missing-at-zero';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { createShooter } from '../testing/outing';
-import { besideEarlierAtZero } from './said-by-result';
+import { besideEarlierAtZero, savedAtZero } from './said-by-result';
 import { knownZeroings } from './shown-zeroings';
 import { zeroOfLoad } from './zero-of-load';
 
@@ -93,12 +93,8 @@ test('whoever is told how to zero the scope reads the same clicks everywhere, af
     const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
     const zero = zeroOfLoad(document, shooter.calculate(400).solution);
     const asked = zero?.state === 'misses' ? howToZero(zero.result.missingClicks) : '';
-    return {
-      before,
-      saved: notice?.message ?? '',
-      onPhoto: besideEarlierAtZero(calibration, [], shot),
-      asked,
-    };
+    const onPhoto = howToZero(savedAtZero(calibration, [], shot)!);
+    return { before, saved: notice?.message ?? '', onPhoto, asked };
   };
   const first = shoot('+0.5', '0');
   expect([first.before, first.onPhoto, first.asked]).toEqual(['', '', '']);

@@ -11,7 +11,25 @@ import { isSameRound } from './same-round';
 import { isSameZeroDistance } from './sighting';
 
 /** A result beside which a solution would miss again. */
-export interface RepeatedMiss extends ShotResult {
+export type RepeatedMiss = SeenMiss & (AskedClicks | NoClicks);
+
+interface AskedClicks {
+  /**
+   * What would centre it with this solution's conditions, distance and load, up and right being positive: the least and the
+   * most, because a wrong velocity asks for others than a wrong G7.
+   */
+  neededClicks: readonly [least: number, most: number];
+  /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */
+  isUntold?: boolean;
+}
+
+/** They are too far apart to dial, or nobody knows them. */
+interface NoClicks {
+  neededClicks: null;
+  isUntold?: never;
+}
+
+interface SeenMiss extends ShotResult {
   turret: 'elevation' | 'wind';
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
@@ -21,11 +39,6 @@ export interface RepeatedMiss extends ShotResult {
   laterOfFew?: ShotResult;
   /** Where such a group would be with this solution's clicks. */
   side: 'low' | 'high' | 'left' | 'right';
-  /**
-   * What would centre it with this solution's conditions, distance and load, up and right being positive: the least and the
-   * most, because a wrong velocity asks for others than a wrong G7. Null where they are too far apart to dial.
-   */
-  neededClicks: readonly [least: number, most: number] | null;
   /** So few shots have shown it that the solution's clicks stay the ones to dial. */
   isUnconfirmed?: boolean;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
@@ -34,8 +47,6 @@ export interface RepeatedMiss extends ShotResult {
   isOfFormerClicks?: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
   isAirOpen?: boolean;
-  /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */
-  isUntold?: boolean;
   /** Alone, it may have been chance: others say the same. */
   isOfMany?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */

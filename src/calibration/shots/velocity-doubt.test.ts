@@ -102,6 +102,27 @@ test.each<
   },
 );
 
+test.each([
+  ['+6', -15, 'Is 2700 fps right? It was measured at -15 °C, and warm powder is faster.'],
+  ['-6', 55, 'Is 2700 fps right? It was measured at 55 °C, and cold powder is slower.'],
+  ['-6', -15, undefined],
+  ['+6', 15, undefined],
+])(
+  'a group %s cm off with a velocity that its record calls measured, at %d °C, asks for no session: %s',
+  (impactVertical, muzzleVelocityTemperatureC, told) => {
+    const shooter = createShooter({ load: { ...exampleLoad, muzzleVelocityTemperatureC } });
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
+    const shot = shooter.fire(300);
+    shooter.enterResult(shot, { impactVertical });
+    const { rifle, load, ledger } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration: ledger };
+    const doubt = velocityDoubt(document, shot.id);
+    expect(doubt && unmeasuredText(doubt).replace(/ The scope may also .*/, '')).toBe(told ?? null);
+    const developed = { fps: muzzleVelocityFps, isOfThisBarrel: true };
+    expect(besideDeveloped(doubt, developed)).toBe(doubt);
+  },
+);
+
 test('what load development has measured is in no doubt, and is named where the load says something else', () => {
   const shooter = createShooter();
   const shot = shooter.fire(300);

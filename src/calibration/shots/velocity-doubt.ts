@@ -11,6 +11,7 @@ import {
   type VelocityGap,
   velocityGap,
 } from '../../records/measured-velocity';
+import { measuredAtC } from '../../records/measured-warmth';
 import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { markedClick } from '../../records/scope-click';
 import { firedAt } from '../../records/shot-time';
@@ -25,6 +26,7 @@ import { type OtherClick, otherClick } from './other-click';
 import { isSameRound } from './same-round';
 import { missedBesideWindRad } from './sideways-miss';
 import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
+import { isOtherWarmth } from './unsolved-air';
 import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 
 /** A miss beyond the zero that a wrong velocity explains, or a zero that is off. */
@@ -32,7 +34,7 @@ export interface VelocityDoubt {
   side: 'low' | 'high';
   muzzleVelocityFps: number;
   /** Null for a velocity that somebody has measured, or that no miss is so large by: then the scope alone is in doubt. */
-  gap: VelocityGap | OtherMean | null;
+  gap: VelocityGap | OtherMean | OtherWarmth | null;
   /** The miss is so small that G7 or air may have done it, too. */
   isOfFlight: boolean;
   zeroDistanceM: number;
@@ -48,6 +50,9 @@ export interface VelocityDoubt {
   /** What explains the miss better than any velocity, or a scope that was knocked. */
   otherClick?: OtherClick;
 }
+
+/** The powder was colder or warmer when that velocity was measured, which explains the side of the miss. */
+type OtherWarmth = `measured at ${string}`;
 
 /**
  * What else than the zero is named only where it may be so far off: the velocity of a box beside that of a short barrel makes so much of
@@ -84,7 +89,7 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   const explains = (share: number, angleRad: number) =>
     Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA + share * Math.abs(angleRad);
   const gap = explains(MOST_OF_VELOCITY, calculation.elevationRadSigned)
-    ? (velocityGap(now, document, rifle) ?? null)
+    ? (velocityGap(now, document, rifle) ?? warmthGap(shot, measuredAtC(now, document), missedRad))
     : null;
   // That is the first thing to mend, and explains this miss, too.
   const zero = zeroOfLoad(document, calculation);
@@ -119,6 +124,19 @@ export function velocityDoubt(document: LocalData, shotEventId: string): Velocit
   };
 }
 
+function warmthGap(
+  shot: UsedSolutionShotEvent,
+  measuredC: number | null,
+  missedRad: number,
+): OtherWarmth | null {
+  const { calculation, environment, unmeasured } = shot.snapshot;
+  if (measuredC === null || unmeasured?.examples.includes('temperatureC')) return null;
+  const warmerC = environment.temperatureC - measuredC;
+  const air = { liftRad: 0, warmerC };
+  if (warmerC * missedRad >= 0 || !isOtherWarmth(calculation, air, { ...air, warmerC: 0 })) return null;
+  return `measured at ${storedText(measuredC, '°C')}, and ${warmerC > 0 ? 'warm powder is faster' : 'cold powder is slower'}`;
+}
+
 /** Whether the load had hit at the zero, and nothing but the height of this miss says that the scope was moved since. */
 const isZeroSeen = (openZero: VelocityDoubt['openZero'], result: ShotResult): boolean =>
   openZero === null || (openZero === 'moved' && missedBesideWindRad(result) === 0);
@@ -136,8 +154,12 @@ export const besideDeveloped = (
   if (isOtherVelocity(doubt.muzzleVelocityFps, developed.fps)) {
     return { ...doubt, gap: { by: 'load development', ...developed }, otherClick: undefined };
   }
+  if (isOfWarmth(doubt.gap)) return doubt;
   return doubt.otherClick || isOfScope(doubt) ? { ...doubt, gap: null } : null;
 };
+
+const isOfWarmth = (gap: VelocityDoubt['gap']): gap is OtherWarmth =>
+  typeof gap === 'string' && gap.startsWith('measured at ');
 
 /** Whether the clicks for that velocity were right before. */
 function hitBefore({ shot, observation }: ShotResult, missed: UsedSolutionShotEvent): boolean {

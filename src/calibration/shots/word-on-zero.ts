@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { nowIso } from '../../shared/times';
 import { timeOfNextEntry } from '../ledger/ledger-time';
 import { roundOf } from './same-round';
 import { sightingOf, type ZeroedPair } from './sighting';
@@ -23,14 +24,13 @@ export function withWordOnZero(
   const { rifleId, loadId } = solution;
   const load = document.loads.find(({ id }) => id === loadId);
   const sighting = sightingOf(document, solution);
-  const now = timeOfNextEntry({ ...document, zeroings: toldZeroings(document) });
   const said = {
     ...sighting,
     rifleId,
     loadId,
     round: load && roundOf(load),
-    at: since ?? now,
-    ...(since && { saidAt: now }),
+    at: since ?? timeOfNextEntry({ ...document, zeroings: toldZeroings(document) }),
+    saidAt: nowIso(),
     isNew,
     ...(saidBy && { saidBy }),
     knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),

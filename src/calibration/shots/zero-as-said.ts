@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { RECORD_FIELDS } from '../../records/record-fields';
 import { preferStored } from '../../shared/prefer-stored';
 import { nowAfter } from '../../shared/times';
-import type { Zeroing } from './zeroing';
+import { trueSince, type Zeroing } from './zeroing';
 
 type Side = Pick<LocalData, 'rifles' | 'zeroings'>;
 
@@ -17,7 +17,7 @@ export function withZerosAsSaid(document: LocalData, sides: readonly Side[]): Lo
     const isGivenWay =
       word &&
       word.zeroDistanceM !== rifle.zeroDistanceM &&
-      word.at > fieldTimeOf(rifle, 'zero') &&
+      trueSince(word) > fieldTimeOf(rifle, 'zero') &&
       isNewsFrom(sides, word);
     if (!isGivenWay) return rifle;
     const { zeroDistanceM } = word;

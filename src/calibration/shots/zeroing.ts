@@ -21,9 +21,9 @@ export interface Zeroing extends Partial<Sighting> {
   rifleId: string;
   loadId: string;
   zeroDistanceM: number;
-  /** Since when it is true. */
+  /** Since when it is true. Behind shots of a clock that was ahead, it only tells the order. */
   at: string;
-  /** When that was said, where it was true before. */
+  /** When that was said, by a right clock. Older ones don't say. */
   saidAt?: string;
   /** What the load was then: another powder or charge may hit elsewhere. Older ones don't say. */
   round?: Round;
@@ -71,6 +71,10 @@ export interface KnownZeroing extends Zeroing {
   /** Only a shot or word there tells that it was. */
   isSeen?: boolean;
 }
+
+/** Since when a word is true, beside times that tell no order, such as those of a record's edits. */
+export const trueSince = ({ at, saidAt = at }: Pick<Zeroing, 'at' | 'saidAt'>): string =>
+  saidAt < at ? saidAt : at;
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
   isRecord(stored) &&

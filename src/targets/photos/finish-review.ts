@@ -1,3 +1,4 @@
+import type { MissingClicks } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
@@ -25,6 +26,8 @@ export interface PhotoResults {
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** What counts in place of what the photo of a shot asks for at the zero, by what was shot or said there besides; empty while that counts. */
   settled?: (shotEventId: string) => string;
+  /** What the saved result of a shot says of the zero, with all that its shooter answered; undefined before it is saved. */
+  atZero?: (shotEventId: string) => MissingClicks | undefined;
   /** What the result of a shot away from the zero asks for, beside all others; before it is saved, where that will be told. */
   next?: (shotEventId: string) => string;
   /** Whether the owner has put away what the shot had shown. */

@@ -1,6 +1,6 @@
 import { roundedClicks } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
-import { howToZero, isHitAtZero } from '../../ballistics/missing-at-zero';
+import { howToZero, isHitAtZero, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -50,6 +50,8 @@ export interface Measured {
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it alone, or not any more. */
   settled?: string;
+  /** What its saved result says of the zero. */
+  atZero?: MissingClicks;
   /** What the next shot is to be dialled by, away from the zero. */
   next?: string;
   /** Another result of its shot counts, or none: what this one would ask for is none to dial. */
@@ -102,13 +104,13 @@ function beyondText(shot: PhotographedShot | undefined): string {
 /** What the group asks for, and how to zero the scope by it: whoever is to leave that as it is reads no clicks to dial. */
 function correctionLines(
   { vertical, horizontal }: CorrectionClicks,
-  { shot, group, settled, next }: Omit<Measured, 'target' | 'marks'>,
+  { shot, group, settled, atZero, next }: Omit<Measured, 'target' | 'marks'>,
 ): string[] {
   // Earlier releases have kept half a click otherwise than the history tells it.
   const [up, right] = [roundedClicks(vertical), roundedClicks(horizontal)];
   const asked = `${clicks(up, 'UP', 'DOWN')} · ${clicks(right, 'RIGHT', 'LEFT')}`;
   const correction = `Correction: ${asked}${beyondText(shot)}`;
-  const missing = shot && missingOnPhoto(shot, group);
+  const missing = atZero ?? (shot && missingOnPhoto(shot, group));
   const isCentred = up === 0 && right === 0;
   if (!missing) return next && !isCentred ? [correction, next] : [correction];
   const text = howToZero(missing);

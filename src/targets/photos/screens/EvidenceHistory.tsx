@@ -95,8 +95,9 @@ export function EvidenceHistory({
           const note = isOutdated ? OUTDATED[standing] : role;
           const { group, annotations: marks } = evidence;
           const settled = shot && results.settled?.(shot.id);
+          const atZero = shot && results.atZero?.(shot.id);
           const next = shot && results.next?.(shot.id);
-          const measured = group && { target, marks, group, shot, settled, next, isOutdated };
+          const measured = group && { target, marks, group, shot, settled, atZero, next, isOutdated };
           const texts = measured && measuredTexts(measured, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>

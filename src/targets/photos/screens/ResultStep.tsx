@@ -99,6 +99,7 @@ export function ResultStep({
                 group: result.group,
                 shot,
                 settled: results.settled?.(shot.id),
+                atZero: results.atZero?.(shot.id),
                 next: results.next?.(shot.id),
                 isOutdated: results.isPutAway?.(shot.id),
               }
