@@ -12,7 +12,7 @@ import { fitG7Calibration } from '../../src/calibration/proposals/g7-fit';
 import { rangeDayView } from '../../src/calibration/range-day/controls';
 import { rangeDayInUse } from '../../src/calibration/range-day/lifecycle';
 import { startPlannedRangeDay } from '../../src/calibration/range-day/start';
-import { learnedMisses } from '../../src/calibration/shots/learned-miss';
+import { learnedMisses } from '../../src/calibration/shots/learned/learned-miss';
 import { ledgerOfYears } from '../../src/calibration/testing/ledger-of-years';
 import { createShooter } from '../../src/calibration/testing/outing';
 import { createDefaultData } from '../../src/document/defaults';

@@ -2,7 +2,7 @@ import { calculateBallistics } from '../../src/ballistics/firing-solution';
 import { planPermanentPersonalItemDeletion } from '../../src/cabinet/deletion/deletion';
 import { buildPersonalItemCabinet } from '../../src/cabinet/view-model';
 import { listPendingObservationShots } from '../../src/calibration/ledger/shot-results';
-import { fireSolution } from '../../src/calibration/shots/fire';
+import { fireSolution } from '../../src/calibration/shots/entry/fire';
 import type { EvidenceSession } from '../../src/chronograph/session/evidence-session';
 import { sessionCard } from '../../src/chronograph/session/session-card';
 import type { LocalData } from '../../src/document/local-data';

@@ -4,7 +4,7 @@ import { catalogFactText } from '../../src/records/catalog/facts';
 import { listPublishedG7Options } from '../../src/records/catalog/g7-options';
 import { catalogReferenceFromDetail } from '../../src/records/catalog/references';
 import { explicitScopeRelatedItems } from '../../src/records/catalog/scope-relations';
-import { catalogAdjustmentFromReference } from '../../src/records/scope-click';
+import { catalogAdjustmentFromReference } from '../../src/records/rifle/scope-click';
 import { catalogRoutes } from './catalog-routes';
 import { SAMPLE_CATALOG } from './sample-catalog';
 

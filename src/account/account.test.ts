@@ -11,7 +11,7 @@ import { createCore } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import { nodeDatabases } from '../platform/database.node';
 import type { Http } from '../platform/http';
-import { overruledText } from '../records/replaced-values';
+import { overruledText } from '../records/join/replaced-values';
 import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { fullBatch } from '../reloading/testing/full-batch';
 import { PRODUCTION_API_URL, RETIRED_BETA_API_HOST } from '../shared/build-settings';

@@ -3,7 +3,7 @@ import {
   activeCatalogScopeResearchKey,
   scopeAdjustmentBasisLabel,
   scopeAdjustmentSource,
-} from '../records/scope-click';
+} from '../records/rifle/scope-click';
 import { classifySpeed, roundTo } from '../shared/numbers';
 import { recordFingerprint } from '../shared/record-integrity';
 import { nowIso } from '../shared/times';

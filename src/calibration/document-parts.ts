@@ -3,8 +3,8 @@ import { fieldwiseListPart, phoneList } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
-import { RECORD_FIELDS } from '../records/record-fields';
-import { settleResult } from '../records/settle-result';
+import { RECORD_FIELDS } from '../records/join/record-fields';
+import { settleResult } from '../records/join/settle-result';
 import { droppedSessions } from './ledger/dropped-sessions';
 import {
   checkedLedger,

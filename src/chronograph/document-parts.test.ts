@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { withLifecycleOf } from '../document/items/lifecycle';
 import type { ChangedBy } from '../document/join/sides';
-import type { ChronographSession } from '../records/chronograph-session';
-import { recipeWhenFired, type SavedRounds } from '../records/former-recipes';
+import { recipeWhenFired, type SavedRounds } from '../records/rounds/former-recipes';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { chronographSessions } from './document-parts';
 import { normalizeChronographSessions } from './repair-sessions';
 import { importTab } from './testing/import-tab';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
-import { spreadFps } from '../records/session-figures';
+import { spreadFps } from '../records/velocity/session-figures';
 import { otherFiguresLines } from './left-out';
 
 const { settings } = createDefaultData();

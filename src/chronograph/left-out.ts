@@ -1,6 +1,6 @@
 import type { ApparentG7FitResult } from '../ballistics/solver/apparent-g7-types';
 import type { DocumentSettings } from '../document/local-data';
-import { isToldAlike, toldVelocity } from '../records/session-figures';
+import { isToldAlike, toldVelocity } from '../records/velocity/session-figures';
 import { type Summary, summaryOf } from '../shared/summary';
 import { fitRoundId } from './labradar/g7-evidence';
 import type { LabradarImport } from './labradar/labradar-types';

@@ -1,7 +1,7 @@
 import { personalListNormalizer } from '../document/repair/item-list';
 import { recordTimes } from '../document/repair/values';
-import type { ChronographSession } from '../records/chronograph-session';
 import { readLoadSaid } from '../records/repair/load';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { firstText } from '../shared/first-text';
 import { listOf, textOf } from '../shared/stored-values';
 import { parseChronographEvidenceScope } from './session/evidence-scope';

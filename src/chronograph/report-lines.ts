@@ -1,5 +1,5 @@
 import type { DocumentSettings } from '../document/local-data';
-import { figuresInFull, type SessionFigures, toldVelocity } from '../records/session-figures';
+import { figuresInFull, type SessionFigures, toldVelocity } from '../records/velocity/session-figures';
 import { roundCalculated } from '../shared/numbers';
 import { listOf, textOf } from '../shared/stored-values';
 import { placesLeftOut, type Velocities } from './left-out';

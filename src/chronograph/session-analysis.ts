@@ -1,4 +1,4 @@
-import type { ChronographSession } from '../records/chronograph-session';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { roundCalculated } from '../shared/numbers';
 import { summaryOf } from '../shared/summary';
 import type { LabradarImport } from './labradar/labradar-types';

@@ -1,4 +1,4 @@
-import { weightsIn } from '../records/charges/weights-in-words';
+import { weightsIn } from '../records/charges/numbers/weights-in-words';
 import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
 import { inGrains } from '../shared/units';

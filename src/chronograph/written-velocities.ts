@@ -1,5 +1,5 @@
 import type { LocalData } from '../document/local-data';
-import { VELOCITY_TEMPERATURE } from '../records/velocity-temperature';
+import { VELOCITY_TEMPERATURE } from '../records/velocity/velocity-temperature';
 import { localDateOnly } from '../shared/times';
 import { type FormField, formValues, mayBeBlank } from '../ui/form/fields';
 import { AS_DATE, readTypedDate } from '../ui/form/typed-date';

@@ -3,14 +3,13 @@ import type { EnvironmentProvenance } from '../ballistics/environment/provenance
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
-import type { Zeroing } from '../calibration/shots/zeroing';
+import type { Zeroing } from '../calibration/shots/zero/zeroing';
 import type { PairInUse } from '../records/active-pair';
-import type { FormerMaximum } from '../records/charges/former-maxima';
-import type { NotedMaximum } from '../records/charges/left-by-notes';
-import type { PublishedCharge, ToldMaximum } from '../records/charges/published-charges';
-import type { StatedMaximum } from '../records/charges/stated-maxima';
-import type { ChronographSession } from '../records/chronograph-session';
-import type { FormerRecord } from '../records/former-records';
+import type { FormerMaximum } from '../records/charges/notes/former-maxima';
+import type { NotedMaximum } from '../records/charges/notes/left-by-notes';
+import type { PublishedCharge, ToldMaximum } from '../records/charges/published/published-charges';
+import type { StatedMaximum } from '../records/charges/published/stated-maxima';
+import type { FormerRecord } from '../records/names/former-records';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -18,6 +17,7 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../records/record-types';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import type { SeenClicks } from '../solution/seen-clicks';
 import type { TargetPhotoWorkspace } from '../targets/photos/workspace/workspace';
 import type { PersonalRecord } from './items/kinds';

@@ -3,10 +3,10 @@ import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
-import { formerMaxima } from '../records/charges/former-maxima';
-import { notedMaxima } from '../records/charges/noted-maxima';
-import { publishedCharges, toldMaxima } from '../records/charges/published-charges';
-import { statedMaxima } from '../records/charges/stated-maxima';
+import { formerMaxima } from '../records/charges/notes/former-maxima';
+import { notedMaxima } from '../records/charges/notes/noted-maxima';
+import { publishedCharges, toldMaxima } from '../records/charges/published/published-charges';
+import { statedMaxima } from '../records/charges/published/stated-maxima';
 import {
   activeLoadId,
   activeRifleId,
@@ -17,7 +17,7 @@ import {
   reloadingEquipment,
   rifles,
 } from '../records/document-parts';
-import { formerRecords } from '../records/former-records';
+import { formerRecords } from '../records/names/former-records';
 import {
   reloadBatches,
   reloadPhotoDrafts,

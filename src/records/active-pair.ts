@@ -1,7 +1,7 @@
 import type { Notice } from '../core/asking';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { assessLoadRifleCompatibility } from './load-fit';
+import { assessLoadRifleCompatibility } from './cartridges/load-fit';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { knownCaliber } from './repair/rifle';
 

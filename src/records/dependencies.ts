@@ -12,11 +12,11 @@ import type { LocalData, StoredRecord } from '../document/local-data';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { hasAppliedValue } from './applied-values';
-import type { ChronographSession } from './chronograph-session';
-import { allMadeWith, batchesLoadedWith, isLoadedOtherwise } from './made-with';
+import { allMadeWith, batchesLoadedWith, isLoadedOtherwise } from './parts/made-with';
 import type { ComponentRecord, LoadProfile } from './record-types';
-import { takenVelocityOf } from './retold-velocities';
+import { hasAppliedValue } from './velocity/applied-values';
+import type { ChronographSession } from './velocity/chronograph-session';
+import { takenVelocityOf } from './velocity/retold-velocities';
 
 /** A record that would miss the item, because it names it or a record that does. */
 export interface PersonalItemDependency {

@@ -6,10 +6,10 @@ import { membersOf, textOf } from '../shared/stored-values';
 import { LETTER } from '../shared/words';
 import { ownNote } from './app-notes';
 import { answerTo } from './called-right';
-import { word } from './charges/bench-words';
-import type { WordsNotice } from './charges/noted-below';
-import { shortened } from './charges/noted-rounds';
-import { isMadeWith } from './made-with';
+import { word } from './charges/notes/bench-words';
+import type { WordsNotice } from './charges/notes/noted-below';
+import { shortened } from './charges/notes/noted-rounds';
+import { isMadeWith } from './parts/made-with';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
 // Makers call ammunition, powder and parts back, and whoever hears of that notes it where it comes to mind: at the load, or at one of its parts.

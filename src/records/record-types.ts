@@ -1,8 +1,8 @@
 import type { PersonalRecord } from '../document/items/kinds';
-import type { BarrelName, CorrectedLength, FormerBarrel } from './barrel';
-import type { PublishedCharge } from './charges/published-charges';
-import type { FormerRecipe } from './former-recipes';
-import type { CorrectedSight, Sight } from './sight';
+import type { PublishedCharge } from './charges/published/published-charges';
+import type { BarrelName, CorrectedLength, FormerBarrel } from './rifle/barrel';
+import type { CorrectedSight, Sight } from './rifle/sight';
+import type { FormerRecipe } from './rounds/former-recipes';
 
 export type ClickUnit = 'moa' | 'mil';
 

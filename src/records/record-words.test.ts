@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PublishedCharge } from './charges/published-charges';
+import type { PublishedCharge } from './charges/published/published-charges';
 import { recordNotice } from './record-words';
 
 const of = (

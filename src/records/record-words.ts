@@ -4,11 +4,11 @@ import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import type { Maxima } from './charges/known-charge';
+import { withUnit } from './charges/numbers/written-values';
 import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
-import { withUnit } from './charges/written-values';
-import { recipeWhenFired, withFormerRecipe } from './former-recipes';
 import { loadCautions } from './load-cautions';
 import type { LoadProfile } from './record-types';
+import { recipeWhenFired, withFormerRecipe } from './rounds/former-recipes';
 
 // What is written in records that have no charge of their own, and what it is about.
 

@@ -3,7 +3,7 @@ import { type FieldsByMember, withFieldTimes } from '../document/items/fields';
 import { fieldwiseListPart, listPart } from '../document/items/item-part';
 import type { DocumentSettings, StoredRecord } from '../document/local-data';
 import type { SettingJoins } from '../document/settings';
-import { asNamedAlike } from '../records/part-names';
+import { asNamedAlike } from '../records/parts/part-names';
 import { preferStored } from '../shared/prefer-stored';
 import { BATCH_FIELDS, factsOfBoth } from './batch/batch-facts';
 import { joinReloadBatches } from './join-batches';

@@ -5,8 +5,8 @@ import { contentMark, markOf } from '../document/join/lineage';
 import { joinRecordCopies } from '../document/join/record-copies';
 import type { Sides } from '../document/join/sides';
 import type { StoredRecord } from '../document/local-data';
-import { areComparable } from '../records/settle-load';
-import { settleNames } from '../records/settle-names';
+import { areComparable } from '../records/join/settle-load';
+import { settleNames } from '../records/join/settle-names';
 import { numberOr } from '../shared/stored-values';
 import {
   BATCH_FIELDS,

@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { leastToDial, type RepeatedMiss } from '../calibration/shots/told-miss';
+import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import { displayDistance } from '../shared/units';
 import {
   besideResults,

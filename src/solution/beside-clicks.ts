@@ -8,9 +8,9 @@ import { clicksToCentre, type MissingClicks } from '../ballistics/missing-at-zer
 import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
-import type { ActualDial } from '../calibration/shots/actual-dial';
-import { leastToDial, type RepeatedMiss } from '../calibration/shots/told-miss';
-import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import type { ActualDial } from '../calibration/shots/entry/actual-dial';
+import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
+import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
 

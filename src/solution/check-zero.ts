@@ -4,17 +4,17 @@ import {
   withWordOnZero,
   withWordTakenBack,
   wordOnZero,
-} from '../calibration/shots/word-on-zero';
-import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero-of-load';
-import { loadNameIn, zeroText } from '../calibration/shots/zero-texts';
-import { askZeroedSince } from '../calibration/shots/zeroed-since';
+} from '../calibration/shots/zero/word-on-zero';
+import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { loadNameIn, zeroText } from '../calibration/shots/zero/zero-texts';
+import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { DialogButton } from '../platform/dialogs';
 import type { FormRequest } from '../records/form-requests';
-import { scopePartOf } from '../records/mounted';
-import { withOwnScopes } from '../records/rifle-change';
+import { scopePartOf } from '../records/rifle/mounted';
+import { withOwnScopes } from '../records/rifle/rifle-change';
 import { dayText } from '../shared/times';
 import { listed } from '../shared/words';
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { isNearlyAt } from '../ballistics/missing-at-zero';
-import { learnedMisses } from '../calibration/shots/learned-miss';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { seededRandom } from '../testing/seeded-random';

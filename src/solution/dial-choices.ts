@@ -1,6 +1,6 @@
 import { TURRET_SIDES } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { ActualDial } from '../calibration/shots/actual-dial';
+import type { ActualDial } from '../calibration/shots/entry/actual-dial';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
 import { inUnit } from '../ui/form/typed-unit';

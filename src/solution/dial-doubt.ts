@@ -1,8 +1,8 @@
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { ActualDial } from '../calibration/shots/actual-dial';
-import { markedClick } from '../records/scope-click';
+import type { ActualDial } from '../calibration/shots/entry/actual-dial';
+import { markedClick } from '../records/rifle/scope-click';
 import { roundTo } from '../shared/numbers';
 
 /** Why a dial may not be the one that was set. */

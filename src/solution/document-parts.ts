@@ -1,4 +1,4 @@
-import { isZeroing, joinZeroings, type Zeroing } from '../calibration/shots/zeroing';
+import { isZeroing, joinZeroings, type Zeroing } from '../calibration/shots/zero/zeroing';
 import type { AccountPart } from '../document/document-part';
 import { phoneList } from '../document/items/item-part';
 import { isSeenClicks } from './seen-clicks';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import { dopeRecordId } from '../calibration/shots/save-result';
+import { dopeRecordId } from '../calibration/shots/entry/save-result';
 import { storedLedger } from '../calibration/testing/ledger-fixture';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';

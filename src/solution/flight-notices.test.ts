@@ -3,7 +3,7 @@ import { createDefaultEnvironment } from '../ballistics/environment/environment'
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import { createDefaultData } from '../document/defaults';
 import { flightNotices } from './flight-notices';
 import { unknownTemperatureText } from './temperature-notices';

@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import type { DocumentSettings } from '../document/local-data';
 import type { FormRequest } from '../records/form-requests';
 import { METRES_PER_FOOT } from '../shared/units';

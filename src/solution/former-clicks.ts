@@ -1,13 +1,13 @@
 import { clickRadians } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
-import { parseActualDialClicks } from '../calibration/shots/actual-dial';
+import { parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
 import { fieldTimeOf } from '../document/items/fields';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { answerTo, withConfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
-import { clickText, markedClick } from '../records/scope-click';
+import { clickText, markedClick } from '../records/rifle/scope-click';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { roundTo } from '../shared/numbers';
 import { dayText } from '../shared/times';

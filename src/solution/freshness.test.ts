@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultEnvironment } from '../ballistics/environment/environment';
 import type { SolutionInputs } from '../ballistics/firing-solution-types';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { scopeAdjustmentBasisLabel } from '../records/scope-click';
+import { scopeAdjustmentBasisLabel } from '../records/rifle/scope-click';
 import { assessSolutionFreshness } from './freshness';
 
 const rifle = {

@@ -2,7 +2,7 @@ import { type Environment, fullCircle } from '../ballistics/environment/environm
 import { heldDistanceM, workingBcG7 } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution, SolutionInputs } from '../ballistics/firing-solution-types';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { scopeAdjustmentBasisLabel } from '../records/scope-click';
+import { scopeAdjustmentBasisLabel } from '../records/rifle/scope-click';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 
 export interface SolutionFreshness {

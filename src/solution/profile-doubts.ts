@@ -11,7 +11,7 @@ import { clickDoubt, scopeUnitDoubt, turretDoubt } from '../records/plausible/pl
 import { g7Doubt, publishedG7Doubt, valuesOfLoad, velocityDoubt } from '../records/plausible/plausible-load';
 import { tumblingDoubt, twistFor } from '../records/plausible/plausible-spin';
 import type { LoadProfile } from '../records/record-types';
-import { scopeAdjustmentSource } from '../records/scope-click';
+import { scopeAdjustmentSource } from '../records/rifle/scope-click';
 import { firingContext } from './firing-context';
 
 /** What is asked before clicks are calculated with a rifle or load that can hardly be so. */

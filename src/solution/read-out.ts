@@ -1,9 +1,9 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { learnedMisses } from '../calibration/shots/learned-miss';
-import { zeroOfLoad } from '../calibration/shots/zero-of-load';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
-import type { Developed } from '../records/retold-velocities';
+import type { Developed } from '../records/velocity/retold-velocities';
 import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';

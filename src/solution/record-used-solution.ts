@@ -3,24 +3,24 @@ import { applyManualEnvironmentEdit, unmeasuredThen } from '../ballistics/enviro
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot, timeOfNextEntry } from '../calibration/ledger/ledger-time';
-import { type ActualDial, parseActualDialClicks } from '../calibration/shots/actual-dial';
+import { type ActualDial, parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
 import {
   airQuestion,
   isLeftOpen,
   leftOpenNotice,
   missBeforeFit,
-} from '../calibration/shots/before-it-counts';
-import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/fire';
-import { learnedMisses } from '../calibration/shots/learned-miss';
-import { shotOfSolution } from '../calibration/shots/mistake';
-import { withWordOnZero } from '../calibration/shots/word-on-zero';
-import { askZeroedSince } from '../calibration/shots/zeroed-since';
+} from '../calibration/shots/entry/before-it-counts';
+import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/entry/fire';
+import { shotOfSolution } from '../calibration/shots/entry/mistake';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
+import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { type Box, boxNote } from '../records/boxes';
-import { withFormerRecipe } from '../records/former-recipes';
+import { type Box, boxNote } from '../records/rounds/boxes';
+import { withFormerRecipe } from '../records/rounds/former-recipes';
 import { cautionsAtHand } from '../reloading/book/rounds-at-hand';
 import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';

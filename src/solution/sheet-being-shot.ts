@@ -6,7 +6,7 @@ import type { RangeDayRow } from '../calibration/ledger/ledger-types';
 import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
 import { listRangeDayResultRows, tooEarlyText } from '../calibration/range-day/results';
-import { isSealed, plannedShot } from '../calibration/shots/fire';
+import { isSealed, plannedShot } from '../calibration/shots/entry/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';

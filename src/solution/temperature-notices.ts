@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import type { RepeatedMiss } from '../calibration/shots/told-miss';
+import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import type { DocumentSettings } from '../document/local-data';
-import { entriesOfMeasured } from '../records/retold-velocities';
+import { entriesOfMeasured } from '../records/velocity/retold-velocities';
 import { grouped } from '../shared/grouped';
 import { numberOrNull } from '../shared/stored-values';
 import { measuredVelocityText, temperatureText } from '../shared/units';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { learnedMisses } from '../calibration/shots/learned-miss';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { toDialText } from '../calibration/shots/shot-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';

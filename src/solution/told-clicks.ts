@@ -1,5 +1,5 @@
 import { TURRET_SIDES, turretText } from '../ballistics/dial-text';
-import { learnedMisses } from '../calibration/shots/learned-miss';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { type Correction, correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
 import { besideSolution } from './beside-solution';
 

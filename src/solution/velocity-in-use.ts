@@ -1,6 +1,6 @@
 import type { LocalData } from '../document/local-data';
-import { type OpenVelocity, openVelocity } from '../records/open-velocity';
-import type { Developed } from '../records/retold-velocities';
+import { type OpenVelocity, openVelocity } from '../records/velocity/open-velocity';
+import type { Developed } from '../records/velocity/retold-velocities';
 import { firingContext } from './firing-context';
 
 /** What there is to say of the velocity that solutions take. */

@@ -4,7 +4,7 @@ import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '.
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
-import { fieldsOfKind } from '../../records/record-fields';
+import { fieldsOfKind } from '../../records/join/record-fields';
 import { isRecord } from '../../shared/stored-values';
 
 /** What people enter once and then choose by its name, each kind behind those that it names. */

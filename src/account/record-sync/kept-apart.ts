@@ -4,7 +4,7 @@ import { disputedResultText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import { firedAt } from '../../records/shot-time';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { remembered } from '../../shared/remembered';

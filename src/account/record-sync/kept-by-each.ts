@@ -9,7 +9,7 @@ import { isPersonalItemVisible, lifecycleOf, putAway } from '../../document/item
 import { isPermanentlyDeletedPersonalItem } from '../../document/items/tombstones';
 import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
-import { formerRecord } from '../../records/former-records';
+import { formerRecord } from '../../records/names/former-records';
 import { grouped } from '../../shared/grouped';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';

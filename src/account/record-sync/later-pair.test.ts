@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PersonalItemKind } from '../../document/items/kinds';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import { household, MINUTE } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 

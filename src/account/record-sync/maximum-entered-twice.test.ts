@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { maximumOfBook, withMaximumOfBook } from '../../records/charges/entered-maximum';
+import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
 import { household, type Owned } from './testing/household';
 

@@ -1,4 +1,4 @@
-import { withZerosAsSaid } from '../../calibration/shots/zero-as-said';
+import { withZerosAsSaid } from '../../calibration/shots/zero/zero-as-said';
 import {
   mergePersonalItemDeletionTombstones,
   type PersonalItemDeletionTombstone,
@@ -17,7 +17,7 @@ import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { historyIds, stillUnreadable } from '../../document/put-aside';
 import { withPartsNeeded } from '../../records/forms/load-parts';
-import { withNamesHeard } from '../../records/renamed-part';
+import { withNamesHeard } from '../../records/parts/renamed-part';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { withDoublesOf } from './kept-by-each';

@@ -8,9 +8,9 @@ import {
 } from '../../document/items/tombstones';
 import { contentMark, placeMark } from '../../document/join/lineage';
 import type { LocalData } from '../../document/local-data';
-import { loggedIds } from '../../records/chronograph-session';
 import { linkedRecords } from '../../records/dependencies';
-import { formerRecord, refOf } from '../../records/former-records';
+import { formerRecord, refOf } from '../../records/names/former-records';
+import { loggedIds } from '../../records/velocity/chronograph-session';
 import { listed } from '../../shared/words';
 
 /** Whether the side that deleted something has never met this mark. */

@@ -1,7 +1,7 @@
 import { fieldTimeOf, fieldTimesOf, namesOfField } from '../../document/items/fields';
 import type { PersonalItemKind, PersonalRecord } from '../../document/items/kinds';
 import type { PairedValues } from '../../document/join/overruled-edits';
-import { RECIPE } from '../../records/record-fields';
+import { RECIPE } from '../../records/join/record-fields';
 import { membersOf } from '../../shared/stored-values';
 
 const [RECIPE_NAME = ''] = namesOfField(RECIPE);

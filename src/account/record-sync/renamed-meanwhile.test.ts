@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import { componentSaving } from '../../records/forms/component-form';
-import { overruledText } from '../../records/replaced-values';
-import { settleLoads } from '../../records/settle-loads';
+import { overruledText } from '../../records/join/replaced-values';
+import { settleLoads } from '../../records/rifle/settle-loads';
 import { createReloadRecordBatch } from '../../reloading/batch/create-batch';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';
 import { household, MINUTE, type Owned } from './testing/household';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { tracedSessions } from '../../chronograph/testing/traced-series';
-import { otherRecipeOf } from '../../records/former-recipes';
 import type { LoadProfile } from '../../records/record-types';
+import { otherRecipeOf } from '../../records/rounds/former-recipes';
 import { HOUR, household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isUnsent, withoutOverruled } from '../../document/join/overruled-edits';
 import type { DocumentSettings } from '../../document/local-data';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import type { Hand } from './testing/hand';
 import { calculate, fire } from './testing/history-edits';
 import { household, MINUTE, type Owned } from './testing/household';

@@ -11,7 +11,7 @@ import { type UnsentEdit, withOverruled } from '../../document/join/overruled-ed
 import { saysTheSame } from '../../document/join/record-copies';
 import type { LocalData } from '../../document/local-data';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
-import { valuesBefore, wordsOfPart } from '../../records/replaced-values';
+import { valuesBefore, wordsOfPart } from '../../records/join/replaced-values';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, type Stored } from '../../shared/stored-values';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import { household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
 

@@ -8,7 +8,7 @@ import {
   withoutOverruled,
 } from '../../document/join/overruled-edits';
 import { createFormRequests, hasForm } from '../../records/form-requests';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import { ignoreSecondTap } from '../../shared/second-tap';
 import { Button, buttonStyles } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';

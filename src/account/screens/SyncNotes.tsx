@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { disputedResults } from '../../calibration/ledger/shot-results';
-import { createResultRequests } from '../../calibration/shots/result-requests';
+import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';

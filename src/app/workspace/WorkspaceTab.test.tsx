@@ -8,7 +8,7 @@ import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { createFormRequests } from '../../records/form-requests';
-import { createRetoldVelocities } from '../../records/retold-velocities';
+import { createRetoldVelocities } from '../../records/velocity/retold-velocities';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { MainScreen } from '../MainScreen';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { VelocityWarning } from '../../cabinet/screens/record-actions';
-import { openVelocity } from '../../records/open-velocity';
 import { useDevelopedOf } from '../../records/screens/RetoldVelocity';
+import { openVelocity } from '../../records/velocity/open-velocity';
 import { withChosenUnits } from '../../shared/units';
 
 /** The same of a load's velocity as where it is shot with, also once load development has been read. */

@@ -10,9 +10,9 @@ import {
 } from '../../cabinet/proposals/proposal-decision';
 import type { ProposalRecord } from '../../cabinet/proposals/proposal-types';
 import { proposedDistanceM } from '../../cabinet/proposals/proposal-values';
-import { createResultRequests } from '../../calibration/shots/result-requests';
-import { shotOfRecord } from '../../calibration/shots/save-result';
-import { shotSpokenOf } from '../../calibration/shots/spoken-result';
+import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import { shotOfRecord } from '../../calibration/shots/entry/save-result';
+import { shotSpokenOf } from '../../calibration/shots/entry/spoken-result';
 import { ask, isConfirmed } from '../../core/asking';
 import type { Core } from '../../core/core';
 import { createOtherPhones } from '../../core/other-phones';

@@ -6,8 +6,8 @@ import { personalItemAccountScopeHash, personalItemIdHashForScope } from '../../
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { dependenciesFor, type PersonalItemDependency } from '../../records/dependencies';
-import { withFormer } from '../../records/former-records';
-import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
+import { withFormer } from '../../records/names/former-records';
+import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { recordFingerprint, requireIso } from '../../shared/record-integrity';
 import { isSameContent } from '../../shared/same-content';
 import { sha256Text } from '../../shared/sha256';

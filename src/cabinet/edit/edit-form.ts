@@ -3,6 +3,7 @@ import { changedFields, type FieldsByMember } from '../../document/items/fields'
 import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { misfitText } from '../../records/cartridges/load-fit';
 import {
   type Entered,
   fieldsReplaced,
@@ -12,10 +13,9 @@ import {
   withHeard,
   withSavedThen,
 } from '../../records/forms/follow-texts';
-import { misfitText } from '../../records/load-fit';
-import { withNamesFollowed } from '../../records/part-names';
-import { enteredAsOne, fieldsOfKind } from '../../records/record-fields';
-import { renamedAlong, renamedPart } from '../../records/renamed-part';
+import { enteredAsOne, fieldsOfKind } from '../../records/join/record-fields';
+import { withNamesFollowed } from '../../records/parts/part-names';
+import { renamedAlong, renamedPart } from '../../records/parts/renamed-part';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';

@@ -1,8 +1,8 @@
 import { findItem } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { formerRecord, linkedName } from '../../records/former-records';
-import { nameAmong } from '../../records/name-among';
+import { formerRecord, linkedName } from '../../records/names/former-records';
+import { nameAmong } from '../../records/names/name-among';
 import { loadsOnOffer } from '../../records/put-away';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { FormOption } from '../../ui/form/fields';

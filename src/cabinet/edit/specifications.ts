@@ -1,5 +1,5 @@
 import { isClickOfRifle, SCOPE_CLICK, specificationName } from '../../records/catalog/facts';
-import { isCode } from '../../records/components';
+import { isCode } from '../../records/parts/components';
 import { namedLengthDoubt } from '../../records/plausible/named-length';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';

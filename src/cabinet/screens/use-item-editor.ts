@@ -12,7 +12,7 @@ import { withCalledRight } from '../../records/called-right';
 import { hasForm } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { settleRifle } from '../../records/settle-rifle';
+import { settleRifle } from '../../records/rifle/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';

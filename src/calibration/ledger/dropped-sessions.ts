@@ -1,4 +1,4 @@
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
 
 const NONE: readonly unknown[] = [];

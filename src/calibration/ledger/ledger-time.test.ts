@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { firedAt } from '../../records/shot-time';
-import { isLeftOpen } from '../shots/before-it-counts';
+import { isLeftOpen } from '../shots/entry/before-it-counts';
 import { createShooter } from '../testing/outing';
 import { isOfToday, timeOfNextStep } from './ledger-time';
 

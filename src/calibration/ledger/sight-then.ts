@@ -1,7 +1,7 @@
 import { clickRadians } from '../../ballistics/angles';
-import { hasStillScope, isSameMounted, mountedOn, scopePartOf } from '../../records/mounted';
-import { asFired } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
+import { hasStillScope, isSameMounted, mountedOn, scopePartOf } from '../../records/rifle/mounted';
+import { asFired } from '../../records/rifle/mounted-since';
 import {
   isSameClick,
   isSameHeight,
@@ -9,7 +9,7 @@ import {
   type Sight,
   sightOf,
   wrongSightsOf,
-} from '../../records/sight';
+} from '../../records/rifle/sight';
 import { remembered } from '../../shared/remembered';
 import { axisCorrection } from './axis-correction';
 import type { DopeObservation, InitialDial, UsedSolutionShotEvent } from './ledger-types';

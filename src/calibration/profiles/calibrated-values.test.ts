@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { replacedText } from '../ledger/shot-results';
-import { entriesOf } from '../shots/correction';
-import { saveShotResult } from '../shots/save-result';
+import { entriesOf } from '../shots/entry/correction';
+import { saveShotResult } from '../shots/entry/save-result';
 import { createShooter } from '../testing/outing';
 import { CALCULATOR_NAMES, type CalculatorKey } from './calculator-values';
 import { calibratedBcG7, calibratedValues } from './calibrated-values';

@@ -1,12 +1,12 @@
 import type { LocalData } from '../../document/local-data';
-import { type Barrel, barrelOf, stillHasBarrel } from '../../records/barrel';
-import { type Driven, isOtherRound, roundThen } from '../../records/former-recipes';
-import { isOtherVelocity } from '../../records/measured-velocity';
-import { hasSameScope, mountedOn } from '../../records/mounted';
-import { asFired } from '../../records/mounted-since';
-import { isOnePart } from '../../records/part-names';
+import { isOnePart } from '../../records/parts/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { type Barrel, barrelOf, stillHasBarrel } from '../../records/rifle/barrel';
+import { hasSameScope, mountedOn } from '../../records/rifle/mounted';
+import { asFired } from '../../records/rifle/mounted-since';
+import { type Driven, isOtherRound, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
+import { isOtherVelocity } from '../../records/velocity/measured-velocity';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';

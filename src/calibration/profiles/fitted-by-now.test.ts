@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
 import type { RifleProfile } from '../../records/record-types';
-import { sightOf } from '../../records/sight';
+import { sightOf } from '../../records/rifle/sight';
 import { sidedTextOf } from '../../ui/form/sides';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { createShooter, impactCm, rifle } from '../testing/outing';

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { RifleProfile } from '../../records/record-types';
-import { type Sight, sightOf } from '../../records/sight';
+import { type Sight, sightOf } from '../../records/rifle/sight';
 import { remembered } from '../../shared/remembered';
 import { numberOrNull } from '../../shared/stored-values';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
-import { gapText, type ToldOfVelocities, velocityGap } from '../../records/measured-velocity';
-import type { DevelopedVelocity } from '../../records/retold-velocities';
+import { gapText, type ToldOfVelocities, velocityGap } from '../../records/velocity/measured-velocity';
+import type { DevelopedVelocity } from '../../records/velocity/retold-velocities';
 import { capitalized } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';

@@ -6,9 +6,9 @@ import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import type { LedgerSteps } from '../ledger/ledger-steps';
 import { rangeDayInUse } from '../range-day/lifecycle';
+import { strayResultQuestion } from '../shots/learned/stray-results';
 import { putAwayRefusal, toldLedger } from '../shots/put-away';
-import { withClicksAsKnown } from '../shots/scope-then';
-import { strayResultQuestion } from '../shots/stray-results';
+import { withClicksAsKnown } from '../shots/scope/scope-then';
 import { fitRangeDaySteps, freezeFittedCandidate, freezeQuestion } from './propose-candidate';
 import { zeroQuestion } from './zero-before-fit';
 

@@ -1,6 +1,6 @@
-import type { ToldOfVelocities } from '../../records/measured-velocity';
-import type { DevelopedVelocity } from '../../records/retold-velocities';
 import { firedAt } from '../../records/shot-time';
+import type { ToldOfVelocities } from '../../records/velocity/measured-velocity';
+import type { DevelopedVelocity } from '../../records/velocity/retold-velocities';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
 import { numberOr } from '../../shared/stored-values';

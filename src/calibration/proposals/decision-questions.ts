@@ -7,9 +7,9 @@ import type { CalibrationLedger, CalibrationProposal, CalibrationRangeDay } from
 import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedPair, withoutCalibration } from '../profiles/calibrated-values';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
+import { strayResultQuestion } from '../shots/learned/stray-results';
 import { toldLedger } from '../shots/put-away';
-import { withClicksAsKnown } from '../shots/scope-then';
-import { strayResultQuestion } from '../shots/stray-results';
+import { withClicksAsKnown } from '../shots/scope/scope-then';
 import { hitLines } from './fit-help';
 import type { ProposalAction } from './review';
 import { fitDayIdOf } from './workflow';

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
-import { entriesOf } from '../shots/correction';
-import { appendDopeObservation } from '../shots/observation';
-import { saveShotResult } from '../shots/save-result';
+import { entriesOf } from '../shots/entry/correction';
+import { appendDopeObservation } from '../shots/entry/observation';
+import { saveShotResult } from '../shots/entry/save-result';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
-import { withWordOnZero } from '../shots/word-on-zero';
+import { withWordOnZero } from '../shots/zero/word-on-zero';
 import { createShooter } from '../testing/outing';
 import { missAfterFit } from './miss-after-fit';
 

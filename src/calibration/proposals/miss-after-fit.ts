@@ -6,7 +6,7 @@ import { findShot, requireProposal } from '../ledger/ledger-lookup';
 import { profileEventsOf } from '../ledger/profile-versions';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
 import { missText } from '../shots/shot-texts';
-import { missAtZeroOf, zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
+import { missAtZeroOf, zeroedAt, zeroOfLoad } from '../shots/zero/zero-of-load';
 import { changesOfRevert } from './decision-questions';
 
 interface MissAfterFit extends Question {

@@ -1,5 +1,5 @@
-import { formerRoundText } from '../../records/former-recipes';
-import { asFired } from '../../records/mounted-since';
+import { asFired } from '../../records/rifle/mounted-since';
+import { formerRoundText } from '../../records/rounds/former-recipes';
 import { findShot } from '../ledger/ledger-lookup';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { type ReplacedResult, replacedBehind, replacedText } from '../ledger/shot-results';

@@ -3,10 +3,10 @@ import { missedBesideLiftRad } from '../../ballistics/crosswind-lift';
 import { TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import { TELLING_SHOTS } from '../../ballistics/group-centre';
 import { isHitAtZero } from '../../ballistics/missing-at-zero';
-import { mountedOn } from '../../records/mounted';
+import { mountedOn } from '../../records/rifle/mounted';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { shotCountOf } from '../shots/told-miss';
-import { togetherAtZero, zeroResults } from '../shots/zero-results';
+import { shotCountOf } from '../shots/learned/told-miss';
+import { togetherAtZero, zeroResults } from '../shots/zero/zero-results';
 
 /** A day without a candidate never gets one, and its blind shot would wait for ever. */
 export const NOTHING_TO_FIND =

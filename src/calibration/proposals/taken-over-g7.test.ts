@@ -3,7 +3,7 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile } from '../../records/record-types';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
-import { saveShotResult } from '../shots/save-result';
+import { saveShotResult } from '../shots/entry/save-result';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { doubtfulG7, settleDoubtfulG7 } from './taken-over-g7';

@@ -1,7 +1,7 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import { takenOverG7Of } from '../../records/provenance';
 import type { LoadProfile, TakenOverG7 } from '../../records/record-types';
+import { takenOverG7Of } from '../../records/velocity/provenance';
 import { nowAfter } from '../../shared/times';
 import { bcText } from '../../shared/units';
 import { overturnedBehind, replacedText } from '../ledger/shot-results';

@@ -4,8 +4,8 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { rangeDayInUse } from '../range-day/lifecycle';
-import type { ResultEntries } from '../shots/result-entries';
-import { withWordOnZero } from '../shots/word-on-zero';
+import type { ResultEntries } from '../shots/entry/result-entries';
+import { withWordOnZero } from '../shots/zero/word-on-zero';
 import { createShooter } from '../testing/outing';
 import { zeroFirstText, zeroQuestion } from './zero-before-fit';
 

@@ -5,11 +5,11 @@ import type { LocalData } from '../../document/local-data';
 import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
+import type { ZeroedPair } from '../shots/scope/sighting';
 import { missText } from '../shots/shot-texts';
-import type { ZeroedPair } from '../shots/sighting';
-import { withWordOnZero } from '../shots/word-on-zero';
-import { zeroedAt, zeroOfLoad } from '../shots/zero-of-load';
-import { loadNameIn, zeroText } from '../shots/zero-texts';
+import { withWordOnZero } from '../shots/zero/word-on-zero';
+import { zeroedAt, zeroOfLoad } from '../shots/zero/zero-of-load';
+import { loadNameIn, zeroText } from '../shots/zero/zero-texts';
 
 interface ZeroQuestion extends Question {
   /** The document with the owner's yes, so that nobody asks again. */

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useCore } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { withPair } from '../../records/active-pair';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';

@@ -6,7 +6,7 @@ import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { disputedResults } from '../ledger/shot-results';
-import { createResultRequests } from '../shots/result-requests';
+import { createResultRequests } from '../shots/entry/result-requests';
 import { disputedResultText } from '../shots/shot-texts';
 
 /** The history shows only the load in use: what two phones say differently of another one's shot has to be found, too. */

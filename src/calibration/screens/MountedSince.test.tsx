@@ -1,12 +1,12 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { barrelsAt } from '../../records/barrel';
 import type { RifleProfile } from '../../records/record-types';
+import { barrelsAt } from '../../records/rifle/barrel';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
-import { createFiredRuns } from '../shots/first-shot';
 import { flightLedger } from '../shots/flight-ledger';
-import { scopeQuestion } from '../shots/scope-question';
+import { createFiredRuns } from '../shots/scope/first-shot';
+import { scopeQuestion } from '../shots/scope/scope-question';
 import { createShooter } from '../testing/outing';
 import { MountedSince } from './MountedSince';
 

@@ -1,14 +1,14 @@
 import { memo, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
-import { lastChanges, type MountedChange } from '../../records/mounted-since';
 import type { RifleProfile } from '../../records/record-types';
+import { lastChanges, type MountedChange } from '../../records/rifle/mounted-since';
 import { grouped } from '../../shared/grouped';
 import { dayText, localDateOnly } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import { DropdownField } from '../../ui/DropdownField';
-import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/first-shot';
-import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope-question';
+import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/scope/first-shot';
+import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope/scope-question';
 import { dayShotText } from '../shots/shot-texts';
 
 /** The last days before and after the change: nobody looks further for it. */

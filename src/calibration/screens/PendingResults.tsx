@@ -21,9 +21,8 @@ import { createCalibration } from '../calibration';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
-import { onFiredSides } from '../shots/dialled-entries';
-import { missedAround } from '../shots/missed-around';
-import { canBeMistake } from '../shots/mistake';
+import { onFiredSides } from '../shots/entry/dialled-entries';
+import { canBeMistake } from '../shots/entry/mistake';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -31,9 +30,10 @@ import {
   isBegun,
   type ResultEntries,
   type SeenResult,
-} from '../shots/result-entries';
+} from '../shots/entry/result-entries';
 import { orphanText, otherResultText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
-import { zeroOfLoad } from '../shots/zero-of-load';
+import { missedAround } from '../shots/zero/missed-around';
+import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { TextCard } from './CardList';
 import type { ResultForm } from './use-result-form';
 

@@ -21,7 +21,7 @@ import { ROLES_IN_WORDS } from '../range-day/draft';
 import { pairWarning } from '../range-day/pair-warning';
 import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
-import { isLeftOpen } from '../shots/before-it-counts';
+import { isLeftOpen } from '../shots/entry/before-it-counts';
 import { hitText } from '../shots/shot-texts';
 import { BegunCorrection } from './PendingResults';
 import { rangeDayPolicy } from './RangeDayPlan';

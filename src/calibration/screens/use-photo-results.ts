@@ -6,16 +6,16 @@ import type { PhotoResults } from '../../targets/photos/finish-review';
 import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot } from '../ledger/shot-results';
-import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/beside-photo';
-import { entriesOnPhoto } from '../shots/correction';
+import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/entry/beside-photo';
+import { entriesOnPhoto } from '../shots/entry/correction';
+import { nextClicksText } from '../shots/entry/next-steps';
+import { createResultRequests } from '../shots/entry/result-requests';
+import { withMeasuredResult } from '../shots/entry/save-result';
 import { flightLedger } from '../shots/flight-ledger';
-import { nextClicksText } from '../shots/next-steps';
 import { toldLedger } from '../shots/put-away';
-import { createResultRequests } from '../shots/result-requests';
-import { besideEarlierAtZero, savedAtZero, UNSAVED } from '../shots/said-by-result';
-import { withMeasuredResult } from '../shots/save-result';
-import { settledAtZero } from '../shots/settled-at-zero';
-import { knownZeroings } from '../shots/shown-zeroings';
+import { besideEarlierAtZero, savedAtZero, UNSAVED } from '../shots/zero/said-by-result';
+import { settledAtZero } from '../shots/zero/settled-at-zero';
+import { knownZeroings } from '../shots/zero/shown-zeroings';
 import type { ResultForm } from './use-result-form';
 
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */

@@ -11,8 +11,13 @@ import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
-import { addedTo, correctedBy, entriesOf } from '../shots/correction';
-import { entriesForNextShot, FIRST_ENTRIES, isBegun, type ResultEntries } from '../shots/result-entries';
+import { addedTo, correctedBy, entriesOf } from '../shots/entry/correction';
+import {
+  entriesForNextShot,
+  FIRST_ENTRIES,
+  isBegun,
+  type ResultEntries,
+} from '../shots/entry/result-entries';
 
 const FORM = 'shot-result';
 

@@ -2,18 +2,18 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { ownBesideCopy } from '../../records/own-beside-copy';
-import { personalProfileCopy, personalProfileExport } from '../../records/profile-file';
+import { ownBesideCopy } from '../../records/profiles/own-beside-copy';
+import { personalProfileCopy, personalProfileExport } from '../../records/profiles/profile-file';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
 import { countingDope, dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
-import { saveMistake } from './mistake';
+import { saveMistake } from './entry/mistake';
+import type { ResultEntries } from './entry/result-entries';
+import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
 import { toldLedger } from './put-away';
-import type { ResultEntries } from './result-entries';
-import { saveShotResult, shotOfRecord, withSavedResult } from './save-result';
 import { dopeHistory, resultCard } from './shot-texts';
-import { withWordOnZero } from './word-on-zero';
+import { withWordOnZero } from './zero/word-on-zero';
 
 afterEach(() => void vi.useRealTimers());
 

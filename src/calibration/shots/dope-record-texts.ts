@@ -1,9 +1,9 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
-import { recipeWhenFired, roundThen } from '../../records/former-recipes';
-import { linkedLoadThen } from '../../records/load-then';
+import { linkedLoadThen } from '../../records/names/load-then';
 import type { RifleProfile } from '../../records/record-types';
+import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
@@ -21,9 +21,9 @@ import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet'
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
-import { formerClickText, formerZeroText, zeroOfShot } from './former-setup';
-import { dopeRecordId, isRecordOf, shotOfRecord } from './save-result';
-import { withScopesAsKnown } from './scope-then';
+import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
+import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
+import { withScopesAsKnown } from './scope/scope-then';
 import {
   airOfShot,
   clicksFirst,
@@ -35,8 +35,8 @@ import {
   type Turret,
   windOfShot,
 } from './shot-texts';
-import { knownZeroings } from './shown-zeroings';
 import { isTurretTest, turretTests } from './turret-tests';
+import { knownZeroings } from './zero/shown-zeroings';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
 interface Exception {

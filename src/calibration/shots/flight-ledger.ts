@@ -1,9 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
-import { withoutOpenScopes } from './open-scope';
 import { toldLedger } from './put-away';
-import { withScopesAsKnown } from './scope-then';
+import { withoutOpenScopes } from './scope/open-scope';
+import { withScopesAsKnown } from './scope/scope-then';
 import { isTurretTest, turretTests } from './turret-tests';
 
 export type Shots = Pick<

@@ -11,7 +11,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot } from '../ledger/shot-results';
 import { shotOfRow } from '../ledger/standing-shots';
-import { dopeRecordId, isRecordOf } from './save-result';
+import { dopeRecordId, isRecordOf } from './entry/save-result';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords'>;
 

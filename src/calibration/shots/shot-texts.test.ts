@@ -8,10 +8,10 @@ import { sidedTextOf } from '../../ui/form/sides';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import type { ResultEntries } from './result-entries';
-import { saveShotResult } from './save-result';
+import type { ResultEntries } from './entry/result-entries';
+import { saveShotResult } from './entry/save-result';
 import { dialOnTurret, dopeHistory, resultCard, shotLabels } from './shot-texts';
-import { resultsAtZero } from './zero-results';
+import { resultsAtZero } from './zero/zero-results';
 
 const { settings } = createDefaultData();
 

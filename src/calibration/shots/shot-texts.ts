@@ -4,7 +4,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { RifleProfile } from '../../records/record-types';
-import { clickText, markedClick } from '../../records/scope-click';
+import { clickText, markedClick } from '../../records/rifle/scope-click';
 import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -22,10 +22,16 @@ import type {
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { formerClickText, formerSetupText, formerZeroText, type SetupNow, zeroOfShot } from './former-setup';
-import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './told-miss';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
+import {
+  formerClickText,
+  formerSetupText,
+  formerZeroText,
+  type SetupNow,
+  zeroOfShot,
+} from './scope/former-setup';
 import { isTurretTest } from './turret-tests';
-import type { Zeroing } from './zeroing';
+import type { Zeroing } from './zero/zeroing';
 
 /** A card of a list, as it is read. */
 export interface ListCard {

@@ -3,9 +3,9 @@ import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { sidedTextOf } from '../../ui/form/sides';
 import { createShooter } from '../testing/outing';
-import { fireSolution } from './fire';
-import { learnedMisses } from './learned-miss';
-import { zeroOfLoad } from './zero-of-load';
+import { fireSolution } from './entry/fire';
+import { learnedMisses } from './learned/learned-miss';
+import { zeroOfLoad } from './zero/zero-of-load';
 
 // At 100 m, a click of a quarter is 0.73 cm.
 test.each([

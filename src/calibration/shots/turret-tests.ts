@@ -3,7 +3,7 @@ import { leastMissRad } from '../../ballistics/group-centre';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
-import { WORST_TRACKING } from '../../records/scope-click';
+import { WORST_TRACKING } from '../../records/rifle/scope-click';
 import { remembered } from '../../shared/remembered';
 import { isTrackingSheet } from '../../targets/calibration/tracking-sheet';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';

@@ -21,10 +21,10 @@ import { decideProposal, type ProposalAction } from '../proposals/review';
 import { completeRangeDay } from '../range-day/controls';
 import { rangeDayInUse } from '../range-day/lifecycle';
 import { startPlannedRangeDay } from '../range-day/start';
-import { fireSolution } from '../shots/fire';
-import type { ResultEntries } from '../shots/result-entries';
-import { saveShotResult } from '../shots/save-result';
-import { withClicksAsKnown } from '../shots/scope-then';
+import { fireSolution } from '../shots/entry/fire';
+import type { ResultEntries } from '../shots/entry/result-entries';
+import { saveShotResult } from '../shots/entry/save-result';
+import { withClicksAsKnown } from '../shots/scope/scope-then';
 import { MEASURED } from './measured-entries';
 
 export const actorId = 'owner@example.org';

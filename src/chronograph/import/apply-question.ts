@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { toldFps, toldG7 } from '../../records/load-words';
-import { nameAmong } from '../../records/name-among';
+import { toldFps, toldG7 } from '../../records/names/load-words';
+import { nameAmong } from '../../records/names/name-among';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import { figureTexts } from '../report-lines';
 import { type LoadedAs, type Measured, withTies } from '../session/apply-doubts';

@@ -2,8 +2,8 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { dropPickedCopy, requireSize } from '../../core/picked-file';
 import type { DocumentPicker, PickedDocument } from '../../platform/document-picker';
 import type { Files } from '../../platform/files';
-import type { FromBox } from '../../records/boxes';
-import type { ChronographSource } from '../../records/chronograph-session';
+import type { FromBox } from '../../records/rounds/boxes';
+import type { ChronographSource } from '../../records/velocity/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';

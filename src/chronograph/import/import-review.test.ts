@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import { sessionLabel } from '../../records/value-source';
+import { sessionLabel } from '../../records/velocity/value-source';
 import { importTab } from '../testing/import-tab';
 import { importReview } from './import-review';
 

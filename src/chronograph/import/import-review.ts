@@ -2,12 +2,12 @@ import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-ty
 import { calibrationActorId } from '../../calibration/ledger/step';
 import type { DocumentChange } from '../../document/document-store';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
-import { barrelOfRounds } from '../../records/barrel-words';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
+import { dayInFile, sessionTime, shotOn } from '../../records/names/session-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { saidOfThisBarrel } from '../../records/said-since';
-import { figuresInFull, toldVelocity } from '../../records/session-figures';
-import { dayInFile, sessionTime, shotOn } from '../../records/session-words';
+import { barrelOfRounds } from '../../records/rifle/barrel-words';
+import { saidOfThisBarrel } from '../../records/rifle/said-since';
+import { figuresInFull, toldVelocity } from '../../records/velocity/session-figures';
 import { roundCalculated } from '../../shared/numbers';
 import { chosenFigure, measuredVelocityText, storedText, temperatureText } from '../../shared/units';
 import { capitalized } from '../../shared/words';

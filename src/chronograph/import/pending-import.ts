@@ -3,7 +3,7 @@ import { ask, askToDiscard } from '../../core/asking';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
-import type { FromBox } from '../../records/boxes';
+import type { FromBox } from '../../records/rounds/boxes';
 import type { latestRun } from '../../shared/latest-run';
 import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';

@@ -1,5 +1,5 @@
 import type { SizeLimit } from '../../core/picked-file';
-import type { ChronographSource } from '../../records/chronograph-session';
+import type { ChronographSource } from '../../records/velocity/chronograph-session';
 import { openArchive } from '../../shared/archive';
 import type { InputFile } from '../export-table';
 import type { VelocityUnit } from '../export-units';

@@ -1,4 +1,4 @@
-import type { FromBox } from '../../records/boxes';
+import type { FromBox } from '../../records/rounds/boxes';
 import { isRecord, listOf, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { placesOf } from '../left-out';
 import { writtenAnalysis } from '../session-analysis';

@@ -1,6 +1,6 @@
 import type { ApparentG7FitResult } from '../../ballistics/solver/apparent-g7-types';
-import type { ChronographEvidenceScope } from '../../records/chronograph-session';
-import { spreadFps } from '../../records/session-figures';
+import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
+import { spreadFps } from '../../records/velocity/session-figures';
 import { firstText } from '../../shared/first-text';
 import { immutableSnapshot } from '../../shared/record-integrity';
 import { sha256Text } from '../../shared/sha256';

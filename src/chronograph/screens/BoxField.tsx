@@ -1,4 +1,4 @@
-import type { FromBox } from '../../records/boxes';
+import type { FromBox } from '../../records/rounds/boxes';
 import { DropdownField } from '../../ui/DropdownField';
 import type { ToldBoxes } from '../session/from-box';
 import { StatusLines } from './StatusLines';

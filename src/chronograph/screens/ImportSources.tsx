@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
-import type { ChronographSource } from '../../records/chronograph-session';
+import type { ChronographSource } from '../../records/velocity/chronograph-session';
 import { Button, type ButtonVariant } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { useDocument, useShown, useSubject } from '../../core/core-context';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { textStyles } from '../../ui/styles/text';

@@ -1,7 +1,7 @@
 import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { isAirOf } from '../labradar/g7-evidence';

@@ -1,10 +1,10 @@
 import { loggedAt } from '../../document/items/lifecycle';
 import type { DocumentSettings } from '../../document/local-data';
-import { toldSource } from '../../records/chronograph-session';
-import { toldFps, toldG7 } from '../../records/load-words';
+import { toldFps, toldG7 } from '../../records/names/load-words';
 import type { LoadProfile } from '../../records/record-types';
-import { meanForLoad } from '../../records/session-figures';
-import { velocitySince } from '../../records/velocity-time';
+import { toldSource } from '../../records/velocity/chronograph-session';
+import { meanForLoad } from '../../records/velocity/session-figures';
+import { velocitySince } from '../../records/velocity/velocity-time';
 import { requireIso, requireText } from '../../shared/record-integrity';
 import { type Eligibility, labradarCalibrationEligibility } from '../labradar/eligibility';
 import { isQualifiedApparentG7Fit } from '../labradar/g7-evidence';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { loads } from '../../records/document-parts';
-import { openVelocity } from '../../records/open-velocity';
+import { openVelocity } from '../../records/velocity/open-velocity';
 import { importTab } from '../testing/import-tab';
 import { activeChronographCalibrationEvents } from './calibration-events';
 import type { EvidenceSession } from './evidence-session';

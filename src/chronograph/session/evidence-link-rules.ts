@@ -1,4 +1,4 @@
-import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
 import { textOf } from '../../shared/stored-values';
 import type { ChronographEvidenceLinkEvent } from './evidence-session';
 

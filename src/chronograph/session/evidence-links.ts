@@ -6,7 +6,7 @@ import type {
 } from '../../calibration/ledger/ledger-types';
 import { uncorrected } from '../../calibration/ledger/shot-results';
 import { loggedAt } from '../../document/items/lifecycle';
-import type { ChronographEvidenceScope } from '../../records/chronograph-session';
+import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
 import { immutableSnapshot } from '../../shared/record-integrity';
 import { type Rules, requireRules } from '../../shared/rules';
 import { isRecord, listOf, textOf } from '../../shared/stored-values';

@@ -1,8 +1,8 @@
 import type { CalibrationLedger, CalibrationProfileVersion } from '../../calibration/ledger/ledger-types';
 import { baselineCalibrationProfileVersion } from '../../calibration/profiles/baseline-profile';
-import type { ChronographEvidenceScope } from '../../records/chronograph-session';
-import { loadSaidThen } from '../../records/former-recipes';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { loadSaidThen } from '../../records/rounds/former-recipes';
+import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
 import { errorText } from '../../shared/error-text';
 import { preferStored } from '../../shared/prefer-stored';
 import { immutableSnapshot, recordFingerprint } from '../../shared/record-integrity';

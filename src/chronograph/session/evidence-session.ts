@@ -1,4 +1,4 @@
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import type { ApparentG7FitEvidence } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import type { SessionFacts } from '../session-facts';

@@ -1,9 +1,9 @@
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { type BoxQuestion, boxQuestion } from '../../records/boxes';
-import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/former-recipes';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
+import { type BoxQuestion, boxQuestion } from '../../records/rounds/boxes';
+import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/rounds/former-recipes';
 import { cautionOfBox, toldBoxes } from '../../reloading/book/rounds-at-hand';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */

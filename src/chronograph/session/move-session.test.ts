@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import { velocityGap } from '../../records/measured-velocity';
+import { velocityGap } from '../../records/velocity/measured-velocity';
 import { importTab } from '../testing/import-tab';
 
 const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };

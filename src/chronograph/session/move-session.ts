@@ -1,10 +1,10 @@
 import type { Actor } from '../../calibration/ledger/step';
 import { isPersonalItemVisible, putAway } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import type { FromBox } from '../../records/boxes';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
-import { isToldAlike, toldVelocity } from '../../records/session-figures';
+import type { FromBox } from '../../records/rounds/boxes';
+import { isToldAlike, toldVelocity } from '../../records/velocity/session-figures';
 import { makeId } from '../../shared/ids';
 import { bcDifferencePct } from '../import/save-import';
 import {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
-import { loadSaidThen } from '../../records/former-recipes';
+import { loadSaidThen } from '../../records/rounds/former-recipes';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import type { EvidenceSession } from './evidence-session';

@@ -1,13 +1,13 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nameOfBox } from '../../records/boxes';
-import type { ChronographSession } from '../../records/chronograph-session';
-import { recipeWhenFired } from '../../records/former-recipes';
-import { formerLoad, linkedName } from '../../records/former-records';
-import { nameThen } from '../../records/load-then';
-import { nameAmong } from '../../records/name-among';
+import { formerLoad, linkedName } from '../../records/names/former-records';
+import { nameThen } from '../../records/names/load-then';
+import { nameAmong } from '../../records/names/name-among';
+import { sessionTime } from '../../records/names/session-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
-import { sessionTime } from '../../records/session-words';
+import { nameOfBox } from '../../records/rounds/boxes';
+import { recipeWhenFired } from '../../records/rounds/former-recipes';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { firedRounds, placesAmong } from '../same-rounds';
 import type { EvidenceSession } from './evidence-session';
 

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 
 /** A run of load development that a session's rounds can belong to. */
 export interface WaitingRun {

@@ -10,7 +10,7 @@ import {
 } from '../../chronograph/shotview/parse-shotview';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { APP_NOTES } from '../../records/app-notes';
-import { toldVelocity } from '../../records/session-figures';
+import { toldVelocity } from '../../records/velocity/session-figures';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import type { ControlledIntake } from './controlled-intake';

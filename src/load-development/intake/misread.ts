@@ -1,5 +1,5 @@
 import { robustVelocityFilter } from '../../chronograph/velocity-filter';
-import { toldVelocity } from '../../records/session-figures';
+import { toldVelocity } from '../../records/velocity/session-figures';
 import { createDevelopmentDisposition } from '../model/evidence/dispositions';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';

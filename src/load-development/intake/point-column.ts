@@ -1,5 +1,5 @@
-import { isChargeName, numberNamed } from '../../records/charges/charge-names';
-import { weightsIn } from '../../records/charges/weights-in-words';
+import { isChargeName, numberNamed } from '../../records/charges/numbers/charge-names';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces, plannedOrder } from '../run-editor/firing-order';

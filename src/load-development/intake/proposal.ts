@@ -1,4 +1,4 @@
-import { dayShot } from '../../records/session-words';
+import { dayShot } from '../../records/names/session-words';
 import { nowIso } from '../../shared/times';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';

@@ -1,7 +1,7 @@
 import { besideVelocities } from '../../chronograph/beside-velocities';
 import type { VelocityUnit } from '../../chronograph/export-units';
-import { isSameCharge } from '../../records/charges/charge-words';
-import { weightsIn } from '../../records/charges/weights-in-words';
+import { isSameCharge } from '../../records/charges/numbers/charge-words';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';

@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
-import { isAnsweredBy, isKept } from '../../records/charges/answered-notes';
-import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/told-of-charge';
+import { isAnsweredBy, isKept } from '../../records/charges/notes/answered-notes';
+import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/notes/told-of-charge';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';

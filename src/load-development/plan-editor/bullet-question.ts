@@ -1,4 +1,4 @@
-import type { Bullet } from '../../records/bullet-names';
+import type { Bullet } from '../../records/parts/bullet-names';
 import { listed } from '../../shared/words';
 import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
 import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';

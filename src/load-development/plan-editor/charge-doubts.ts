@@ -1,9 +1,9 @@
 import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { withoutPages } from '../../records/charges/number-neighbours';
-import { lowerMaximumIn } from '../../records/charges/perhaps-maximum';
-import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/powder-names';
-import { decimal } from '../../records/charges/weights-in-words';
+import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
+import { lowerMaximumIn } from '../../records/charges/notes/perhaps-maximum';
+import { withoutPages } from '../../records/charges/numbers/number-neighbours';
+import { decimal } from '../../records/charges/numbers/weights-in-words';
 import { partDoubt, powderDoubt } from '../../records/charges/words-doubts';
 import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';

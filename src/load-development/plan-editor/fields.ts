@@ -1,5 +1,5 @@
 import { type MeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
-import { recipeMm } from '../../records/round-lengths';
+import { recipeMm } from '../../records/rounds/round-lengths';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';

@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { powderKinship } from '../../records/charges/powder-names';
+import { powderKinship } from '../../records/charges/names/powder-names';
 import { named } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';

@@ -1,4 +1,4 @@
-import { powderKinship } from '../../records/charges/powder-names';
+import { powderKinship } from '../../records/charges/names/powder-names';
 import { powderText } from '../model/plans/powder';
 import type { RecipeText } from '../model/plans/recipe-parts';
 import type { FixedRecipe } from '../model/records/plan-types';

@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { HOT } from '../../records/charges/charge-words';
+import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';

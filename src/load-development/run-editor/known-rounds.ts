@@ -1,4 +1,4 @@
-import type { WrittenCharge } from '../../records/charges/weights-in-words';
+import type { WrittenCharge } from '../../records/charges/numbers/weights-in-words';
 import type { DevelopmentStep, FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { type DevelopmentChronographImport, type LeftOut, roundIdOf } from './chronograph-import';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseGarminShotViewCsv } from '../../chronograph/shotview/parse-shotview';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';

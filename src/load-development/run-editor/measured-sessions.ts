@@ -4,9 +4,9 @@ import { misreadings, placesLeftOut } from '../../chronograph/left-out';
 import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import type { GarminShotViewImport } from '../../chronograph/shotview/shotview-types';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
-import { weightsIn } from '../../records/charges/weights-in-words';
-import type { ChronographSession } from '../../records/chronograph-session';
-import { dayShot } from '../../records/session-words';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
+import { dayShot } from '../../records/names/session-words';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 

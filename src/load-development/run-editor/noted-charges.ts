@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
-import { chargeNear, isSameCharge } from '../../records/charges/charge-words';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import type { WrittenCharge } from '../../records/charges/weights-in-words';
+import { chargeNear, isSameCharge } from '../../records/charges/numbers/charge-words';
+import type { WrittenCharge } from '../../records/charges/numbers/weights-in-words';
 import { counted, listed } from '../../shared/words';
 import { sourceOf } from '../model/evidence/taken-back';
 import type { RoundCharge } from '../model/plans/round-charge';

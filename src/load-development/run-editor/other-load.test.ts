@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ChronographSession } from '../../records/chronograph-session';
 import type { LoadProfile } from '../../records/record-types';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { charge, projectile } from '../model/testing/plan-fixture';
 import { isOfOtherLoad } from './other-load';
 

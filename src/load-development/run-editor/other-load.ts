@@ -1,11 +1,11 @@
 import type { Question } from '../../core/asking';
-import { appliedMeans } from '../../records/applied-values';
-import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from '../../records/bullet-names';
-import { isSameCharge } from '../../records/charges/charge-words';
-import { powderKinship } from '../../records/charges/powder-names';
-import type { ChronographSession } from '../../records/chronograph-session';
-import { type Driven, recipeWhenFired, UNSAID } from '../../records/former-recipes';
+import { powderKinship } from '../../records/charges/names/powder-names';
+import { isSameCharge } from '../../records/charges/numbers/charge-words';
+import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from '../../records/parts/bullet-names';
 import type { LoadProfile } from '../../records/record-types';
+import { type Driven, recipeWhenFired, UNSAID } from '../../records/rounds/former-recipes';
+import { appliedMeans } from '../../records/velocity/applied-values';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { listed } from '../../shared/words';
 import type { RoundCharge } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';

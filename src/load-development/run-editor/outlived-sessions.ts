@@ -1,7 +1,7 @@
 import { placesAmong } from '../../chronograph/same-rounds';
 import { lifecycleOf } from '../../document/items/lifecycle';
-import type { ChronographSession } from '../../records/chronograph-session';
-import { sessionTime } from '../../records/session-words';
+import { sessionTime } from '../../records/names/session-words';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { counted } from '../../shared/words';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun } from '../model/records/run-types';

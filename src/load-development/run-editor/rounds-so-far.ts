@@ -1,5 +1,5 @@
 import { placesAmong } from '../../chronograph/same-rounds';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';

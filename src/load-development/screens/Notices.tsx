@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { ask } from '../../core/asking';
 import { useCore, useDocument } from '../../core/core-context';
 import { activeRifle } from '../../records/active-pair';
-import { withCartridgeAnswer } from '../../records/renamed-cartridge';
+import { withCartridgeAnswer } from '../../records/cartridges/renamed-cartridge';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';

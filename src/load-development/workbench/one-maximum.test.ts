@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Core } from '../../core/core';
-import { withMaximumOfBook } from '../../records/charges/entered-maximum';
 import { knownCharge } from '../../records/charges/known-charge';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { withRecordBatch } from '../../reloading/batch/stored-batches';

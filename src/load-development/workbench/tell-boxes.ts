@@ -1,6 +1,6 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
-import { saidElsewhere } from '../../records/charges/published-charges';
+import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';

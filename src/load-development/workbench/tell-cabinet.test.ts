@@ -7,7 +7,7 @@ import {
   pressureNotice,
 } from '../../records/charges/charge-doubts';
 import { knownCharge } from '../../records/charges/known-charge';
-import { notedBelow } from '../../records/charges/noted-below';
+import { notedBelow } from '../../records/charges/notes/noted-below';
 import type { ComponentRecord, LoadProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
 import { memoryDocuments } from '../../records/testing/memory-documents';

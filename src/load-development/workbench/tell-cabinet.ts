@@ -1,7 +1,7 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import { OF_PLANS } from '../../records/charges/noted-maxima';
-import { type PublishedCharge, toldByPlans } from '../../records/charges/published-charges';
+import { OF_PLANS } from '../../records/charges/notes/noted-maxima';
+import { type PublishedCharge, toldByPlans } from '../../records/charges/published/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { maximaInNotes, TELL_MAXIMA } from '../workflow/maxima-in-notes';

@@ -3,8 +3,8 @@ import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar'
 import { createFiredCharges } from '../../chronograph/session/fired-charges';
 import { reportFile } from '../../chronograph/testing/labradar-exports';
 import type { Core } from '../../core/core';
-import type { ChronographSession } from '../../records/chronograph-session';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
 import { requirePlace } from './place';
 import { tellChronograph } from './tell-chronograph';

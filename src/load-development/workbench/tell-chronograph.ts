@@ -6,7 +6,7 @@ import {
   createFiredCharges,
 } from '../../chronograph/session/fired-charges';
 import type { Core } from '../../core/core';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { rememberedBeside } from '../../shared/remembered';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createFiredRuns } from '../../calibration/shots/first-shot';
+import { createFiredRuns } from '../../calibration/shots/scope/first-shot';
 import type { Core } from '../../core/core';
 import { velocities } from '../model/testing/shot-step';
 import { requirePlace } from './place';

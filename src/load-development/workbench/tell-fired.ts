@@ -1,4 +1,4 @@
-import { createFiredRuns, type FiredByRifle } from '../../calibration/shots/first-shot';
+import { createFiredRuns, type FiredByRifle } from '../../calibration/shots/scope/first-shot';
 import type { Core } from '../../core/core';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';

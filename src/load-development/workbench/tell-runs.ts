@@ -2,7 +2,7 @@ import { rifleIdOf } from '../../chronograph/session/session-setup';
 import { createWaitingRuns } from '../../chronograph/session/waiting-runs';
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import type { ChronographSession } from '../../records/chronograph-session';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { compareText } from '../../shared/text-order';
 import { isOver } from '../model/analysis/run-evidence';
 import type { DevelopmentRun } from '../model/records/run-types';

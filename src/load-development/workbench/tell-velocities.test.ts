@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
-import type { FormerBarrel } from '../../records/barrel';
 import type { LoadProfile } from '../../records/record-types';
-import { createRetoldGroups, retoldGroupText } from '../../records/retold-groups';
-import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
+import type { FormerBarrel } from '../../records/rifle/barrel';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { createRetoldGroups, retoldGroupText } from '../../records/velocity/retold-groups';
+import { createDevelopedVelocities, createRetoldVelocities } from '../../records/velocity/retold-velocities';
 import { nowAfter } from '../../shared/times';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';

@@ -1,8 +1,8 @@
 import type { Core } from '../../core/core';
-import { changedSinceAccepted } from '../../records/changed-since-accepted';
-import { isOtherRound, recipeAt } from '../../records/former-recipes';
-import { createRetoldGroups } from '../../records/retold-groups';
-import { createDevelopedVelocities, createRetoldVelocities } from '../../records/retold-velocities';
+import { changedSinceAccepted } from '../../records/rounds/changed-since-accepted';
+import { isOtherRound, recipeAt } from '../../records/rounds/former-recipes';
+import { createRetoldGroups } from '../../records/velocity/retold-groups';
+import { createDevelopedVelocities, createRetoldVelocities } from '../../records/velocity/retold-velocities';
 import { isSameContent } from '../../shared/same-content';
 import { testedLoadOf } from '../model/accepted-load/cabinet-load';
 import { groupSince } from '../model/accepted-load/group-since';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createDevelopmentSyncState } from '../../account/development-session/sync-state';
 import { withoutOverruled } from '../../document/join/overruled-edits';
-import { overruledText } from '../../records/replaced-values';
+import { overruledText } from '../../records/join/replaced-values';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createUnsentChanges } from './unsent-changes';
 import type { Workbench } from './workbench';

@@ -1,7 +1,7 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
 import { isAboveMost, saidMost } from '../../records/charges/most-for-rounds';
-import { aboveNotedText, notedBelow, notedFor } from '../../records/charges/noted-below';
+import { aboveNotedText, notedBelow, notedFor } from '../../records/charges/notes/noted-below';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { chargeLine, chargesText, type RoundCharge, roundCharges } from '../model/plans/round-charge';

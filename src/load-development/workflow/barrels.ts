@@ -1,5 +1,5 @@
+import { isOneCartridge } from '../../records/cartridges/same-cartridge';
 import { knownCaliber } from '../../records/repair/rifle';
-import { isOneCartridge } from '../../records/same-cartridge';
 import { withBullet, withRifleNames } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { type CabinetBullet, type CabinetRifle, type Plans, withBulletOfCabinet } from './plan-words';

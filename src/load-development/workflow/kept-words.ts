@@ -1,9 +1,9 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
 import { partedNotes } from '../../records/charges/charge-doubts';
-import { chargeBeside } from '../../records/charges/charge-words';
 import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
-import { withoutPages } from '../../records/charges/number-neighbours';
-import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
+import { chargeBeside } from '../../records/charges/numbers/charge-words';
+import { withoutPages } from '../../records/charges/numbers/number-neighbours';
+import { aboveAsCharge, unexplainedAbove } from '../../records/charges/numbers/unexplained-numbers';
 import {
   asPartName,
   namedDoubt,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
 import { knownCharge, saidBelow } from '../../records/charges/known-charge';
+import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';

@@ -1,7 +1,7 @@
-import { bulletWithWeight } from '../../records/bullet-names';
 import { sayerOf } from '../../records/charges/known-charge';
 import { otherMeaning } from '../../records/charges/most-for-rounds';
-import type { PublishedCharge } from '../../records/charges/published-charges';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { bulletWithWeight } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
 import { capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';

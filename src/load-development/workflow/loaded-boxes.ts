@@ -1,5 +1,5 @@
-import { asOtherBullet, asSameBullet } from '../../records/charges/bullet-question';
 import { besideNickname, isAboveMaximum, saidWords } from '../../records/charges/known-charge';
+import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';

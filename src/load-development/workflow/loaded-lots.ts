@@ -1,6 +1,6 @@
-import { lotIn, withLot, withoutLot } from '../../records/charges/powder-names';
+import { lotIn, withLot, withoutLot } from '../../records/charges/names/powder-names';
 import type { LoadProfile, VelocityOfShots } from '../../records/record-types';
-import { entriesOfMeasured } from '../../records/retold-velocities';
+import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';

@@ -1,9 +1,9 @@
 import type { Question } from '../../core/asking';
-import { bulletWithWeight } from '../../records/bullet-names';
-import { isMisspelt } from '../../records/charges/powder-names';
+import { answerAbout, isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { isMisspelt } from '../../records/charges/names/powder-names';
+import { bulletWithWeight } from '../../records/parts/bullet-names';
+import { isSurelyCalled } from '../../records/parts/renamed-part';
 import type { CartridgeAnswer } from '../../records/record-types';
-import { isSurelyCalled } from '../../records/renamed-part';
-import { answerAbout, isSameCartridge } from '../../records/same-cartridge';
 import { listed } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';

@@ -1,6 +1,6 @@
-import type { NotedMaximum } from '../../records/charges/left-by-notes';
-import { tellsOfMaximum } from '../../records/charges/lower-maximum';
-import { OF_PLANS, renamedIn } from '../../records/charges/noted-maxima';
+import type { NotedMaximum } from '../../records/charges/notes/left-by-notes';
+import { tellsOfMaximum } from '../../records/charges/notes/lower-maximum';
+import { OF_PLANS, renamedIn } from '../../records/charges/notes/noted-maxima';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import { withPowderByNow } from '../model/plans/powder';

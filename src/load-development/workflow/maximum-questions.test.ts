@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { knownCharge } from '../../records/charges/known-charge';
-import type { NotedMaximum } from '../../records/charges/left-by-notes';
-import { broughtByLoads, type PublishedCharge } from '../../records/charges/published-charges';
+import type { NotedMaximum } from '../../records/charges/notes/left-by-notes';
+import { broughtByLoads, type PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { roundCharges } from '../model/plans/round-charge';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';

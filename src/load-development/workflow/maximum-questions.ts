@@ -1,11 +1,11 @@
 import type { Question } from '../../core/asking';
-import { isPublishedFor } from '../../records/charges/counting-maxima';
 import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
-import { moreForHeavier, TO_MAXIMA } from '../../records/charges/left-by-others';
-import { powderKinship } from '../../records/charges/powder-names';
-import { saidOfNames } from '../../records/charges/powder-question';
-import type { PublishedCharge } from '../../records/charges/published-charges';
-import { whichPowder } from '../../records/charges/which-powder';
+import { powderKinship } from '../../records/charges/names/powder-names';
+import { saidOfNames } from '../../records/charges/names/powder-question';
+import { whichPowder } from '../../records/charges/names/which-powder';
+import { isPublishedFor } from '../../records/charges/published/counting-maxima';
+import { moreForHeavier, TO_MAXIMA } from '../../records/charges/published/left-by-others';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { grouped } from '../../shared/grouped';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';

@@ -1,4 +1,4 @@
-import type { DevelopedVelocity } from '../../records/retold-velocities';
+import type { DevelopedVelocity } from '../../records/velocity/retold-velocities';
 import { isSound } from '../kinds/record-members';
 import { confirmedLoads } from '../model/accepted-load/same-rounds';
 import type { KnownOfRounds } from '../model/analysis/counted-together';

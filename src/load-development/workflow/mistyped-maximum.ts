@@ -1,9 +1,9 @@
 import type { LocalData } from '../../document/local-data';
-import { isOneBullet } from '../../records/bullet-names';
-import { isPublishedFor } from '../../records/charges/counting-maxima';
-import { powderKinship } from '../../records/charges/powder-names';
-import type { PublishedCharge } from '../../records/charges/published-charges';
-import { nameAmong } from '../../records/name-among';
+import { powderKinship } from '../../records/charges/names/powder-names';
+import { isPublishedFor } from '../../records/charges/published/counting-maxima';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { nameAmong } from '../../records/names/name-among';
+import { isOneBullet } from '../../records/parts/bullet-names';
 import { weighed } from '../../shared/units';
 
 // Most people load up to what is published. Where nothing else tells of a maximum, the loads of the same powder may show that one of its

@@ -1,10 +1,10 @@
-import { isPublishedFor } from '../../records/charges/counting-maxima';
 import { isAboveMaximum, powderInPlan, saidWords } from '../../records/charges/known-charge';
-import { isSold } from '../../records/charges/made-powders';
-import { withoutQuotes } from '../../records/charges/powder-names';
-import { powderQuestion, saidOfNames } from '../../records/charges/powder-question';
-import type { PublishedCharge } from '../../records/charges/published-charges';
-import { whichPowder } from '../../records/charges/which-powder';
+import { isSold } from '../../records/charges/names/made-powders';
+import { withoutQuotes } from '../../records/charges/names/powder-names';
+import { powderQuestion, saidOfNames } from '../../records/charges/names/powder-question';
+import { whichPowder } from '../../records/charges/names/which-powder';
+import { isPublishedFor } from '../../records/charges/published/counting-maxima';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { listed } from '../../shared/words';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';

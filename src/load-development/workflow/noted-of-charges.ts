@@ -1,4 +1,4 @@
-import type { PublishedCharge } from '../../records/charges/published-charges';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { rememberedFor } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import { notedOfCharges } from '../model/evidence/remarks';

@@ -1,5 +1,5 @@
 import { answerTo } from '../../records/called-right';
-import { isSurelyOne } from '../../records/charges/powder-names';
+import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';

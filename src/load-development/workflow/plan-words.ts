@@ -1,8 +1,8 @@
-import type { Barrelled } from '../../records/barrel';
-import type { NotedMaximum } from '../../records/charges/left-by-notes';
-import type { PublishedCharge } from '../../records/charges/published-charges';
-import { isAmong, namesOf } from '../../records/part-names';
+import type { NotedMaximum } from '../../records/charges/notes/left-by-notes';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { isAmong, namesOf } from '../../records/parts/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
+import type { Barrelled } from '../../records/rifle/barrel';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';

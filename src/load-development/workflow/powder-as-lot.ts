@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
-import { isSold } from '../../records/charges/made-powders';
-import { otherPowderIn, powderKinship } from '../../records/charges/powder-names';
+import { isSold } from '../../records/charges/names/made-powders';
+import { otherPowderIn, powderKinship } from '../../records/charges/names/powder-names';
 import { namedDoubt } from '../../records/charges/words-doubts';
 import { factOf } from '../../records/plausible/left-over';
 import type { RoundCharge } from '../model/plans/round-charge';

@@ -1,14 +1,27 @@
-import { type Bullet, isOneBullet, isOnlyOfOneWeight, mayBeOneBullet } from '../../records/bullet-names';
-import { saidOfBullets } from '../../records/charges/bullet-question';
+import { otherNamesOf } from '../../records/cartridges/same-cartridge';
 import { partedNotes } from '../../records/charges/charge-doubts';
-import { countingFor, isPublishedFor, mayBePublishedFor } from '../../records/charges/counting-maxima';
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
-import { besideHeavier } from '../../records/charges/left-by-others';
-import { isSurelyOne } from '../../records/charges/powder-names';
-import { saidOfNames } from '../../records/charges/powder-question';
-import { type PublishedCharge, statementOf, type ToldMaximum } from '../../records/charges/published-charges';
-import { whichPowder } from '../../records/charges/which-powder';
-import { otherNamesOf } from '../../records/same-cartridge';
+import { saidOfBullets } from '../../records/charges/names/bullet-question';
+import { isSurelyOne } from '../../records/charges/names/powder-names';
+import { saidOfNames } from '../../records/charges/names/powder-question';
+import { whichPowder } from '../../records/charges/names/which-powder';
+import {
+  countingFor,
+  isPublishedFor,
+  mayBePublishedFor,
+} from '../../records/charges/published/counting-maxima';
+import { besideHeavier } from '../../records/charges/published/left-by-others';
+import {
+  type PublishedCharge,
+  statementOf,
+  type ToldMaximum,
+} from '../../records/charges/published/published-charges';
+import {
+  type Bullet,
+  isOneBullet,
+  isOnlyOfOneWeight,
+  mayBeOneBullet,
+} from '../../records/parts/bullet-names';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';

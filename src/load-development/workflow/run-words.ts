@@ -1,6 +1,6 @@
-import { isKept } from '../../records/charges/answered-notes';
 import { partedNotes } from '../../records/charges/charge-doubts';
-import { isAboutLoading } from '../../records/charges/told-of-charge';
+import { isKept } from '../../records/charges/notes/answered-notes';
+import { isAboutLoading } from '../../records/charges/notes/told-of-charge';
 import { notesDoubt } from '../../records/charges/words-doubts';
 import type { Doubt } from '../../ui/form/fields';
 import { questionOfHeld } from '../model/plans/held-question';

@@ -2,7 +2,7 @@ import type { OtherBox } from '../../cabinet/other-boxes';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { formerRecord } from '../../records/former-records';
+import { formerRecord } from '../../records/names/former-records';
 import { greatestCharge } from '../../reloading/batch/charge';
 import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../../reloading/batch/spent-rounds';

@@ -1,4 +1,4 @@
-import { isThisOf } from '../../records/barrel';
+import { isThisOf } from '../../records/rifle/barrel';
 import { dayText } from '../../shared/times';
 import { countedTogether, type KnownOfRounds } from '../model/analysis/counted-together';
 import { notCountedWithRest } from '../model/analysis/texts';

@@ -10,7 +10,7 @@ import {
 } from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
-import { broughtByLoads, type PublishedCharge, statementOf } from './published-charges';
+import { broughtByLoads, type PublishedCharge, statementOf } from './published/published-charges';
 import {
   loadNotesDoubt,
   nameDoubt,

@@ -5,8 +5,8 @@ import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
-import { bulletWithWeight } from '../bullet-names';
 import { isCalledRight } from '../called-right';
+import { bulletWithWeight } from '../parts/bullet-names';
 import { factOf, formerFirst } from '../plausible/left-over';
 import {
   chargeDoubt,
@@ -15,8 +15,6 @@ import {
   tooLittleDoubt,
   valuesOfLoad,
 } from '../plausible/plausible-load';
-import { asSameBullet, saidOfBullets } from './bullet-question';
-import { HOT, isAbove, isSameCharge, roomFor } from './charge-words';
 import {
   besideNickname,
   isAboveMaximum,
@@ -26,7 +24,6 @@ import {
   saidWords,
   sayerOf,
 } from './known-charge';
-import { mostBehind } from './left-by-others';
 import {
   aboveNotice,
   type KnownBesideWords,
@@ -35,12 +32,15 @@ import {
   writtenAbove,
   writtenHere,
 } from './most-for-rounds';
-import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './noted-below';
-import { type NotedCharge, shortened } from './noted-rounds';
-import { type AboveForOther, partedByRifle } from './other-rifles';
-import { powderQuestion } from './powder-question';
-import { isOnlyOfShooting } from './range-words';
-import { decimal, weightsIn } from './weights-in-words';
+import { asSameBullet, saidOfBullets } from './names/bullet-question';
+import { powderQuestion } from './names/powder-question';
+import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './notes/noted-below';
+import { type NotedCharge, shortened } from './notes/noted-rounds';
+import { type AboveForOther, partedByRifle } from './notes/other-rifles';
+import { isOnlyOfShooting } from './notes/range-words';
+import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
+import { decimal, weightsIn } from './numbers/weights-in-words';
+import { mostBehind } from './published/left-by-others';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
 

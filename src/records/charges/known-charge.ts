@@ -3,6 +3,7 @@ import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, isOfGrams, weighed } from '../../shared/units';
 import { bareName, capitalized } from '../../shared/words';
+import { isSameCartridge } from '../cartridges/same-cartridge';
 import {
   bulletWithWeight,
   isOneBullet,
@@ -11,21 +12,20 @@ import {
   isOtherWeight,
   mayBeOneBullet,
   weighedBullet,
-} from '../bullet-names';
-import { isAmong } from '../part-names';
+} from '../parts/bullet-names';
+import { isAmong } from '../parts/part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { testedMm, type UsualLengths } from '../round-lengths';
-import { isSameCartridge } from '../same-cartridge';
-import { countingFor, isPublishedFor } from './counting-maxima';
-import type { NotedMaximum } from './left-by-notes';
-import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './left-by-others';
-import type { NotedCharge } from './noted-rounds';
-import { powderKinship } from './powder-names';
-import { type PublishedCharge, statementOf } from './published-charges';
-import { contradicting, perhapsHolding, type RoundsAtHand } from './similar-maxima';
-import { namesNothing } from './unknown-names';
-import { whichPowder } from './which-powder';
+import { testedMm, type UsualLengths } from '../rounds/round-lengths';
+import { powderKinship } from './names/powder-names';
+import { namesNothing } from './names/unknown-names';
+import { whichPowder } from './names/which-powder';
+import type { NotedMaximum } from './notes/left-by-notes';
+import type { NotedCharge } from './notes/noted-rounds';
+import { countingFor, isPublishedFor } from './published/counting-maxima';
+import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
+import { type PublishedCharge, statementOf } from './published/published-charges';
+import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {

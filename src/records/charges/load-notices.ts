@@ -18,9 +18,9 @@ import {
   type Recipe,
 } from './known-charge';
 import { mostFor, writtenAbove } from './most-for-rounds';
-import { notedBelow, overruledBy, type WordsNotice } from './noted-below';
-import type { OwnRifles } from './other-rifles';
-import { type PublishedCharge, statementOf } from './published-charges';
+import { notedBelow, overruledBy, type WordsNotice } from './notes/noted-below';
+import type { OwnRifles } from './notes/other-rifles';
+import { type PublishedCharge, statementOf } from './published/published-charges';
 import { asPartName, ownMaximumNotice } from './words-doubts';
 import { aboveNotedNotices, namedNotices, unexplainedNotices } from './words-notices';
 

@@ -1,16 +1,16 @@
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { chargeAbove, isAbove, roomFor } from './charge-words';
 import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
-import { lowest, mostBehind } from './left-by-others';
-import { grainsOfAmount, tellsOfMaximum, withoutBook } from './lower-maximum';
-import { notedBelow, notedFor } from './noted-below';
-import type { OwnRifles } from './other-rifles';
-import { isNamedItself, saidOfPowders } from './powder-names';
-import { withoutForbidden } from './said-of-rounds';
-import { inFigures } from './spelled-numbers';
-import { decimal, weightsIn } from './weights-in-words';
+import { isNamedItself, saidOfPowders } from './names/powder-names';
+import { grainsOfAmount, tellsOfMaximum, withoutBook } from './notes/lower-maximum';
+import { notedBelow, notedFor } from './notes/noted-below';
+import type { OwnRifles } from './notes/other-rifles';
+import { withoutForbidden } from './notes/said-of-rounds';
+import { chargeAbove, isAbove, roomFor } from './numbers/charge-words';
+import { inFigures } from './numbers/spelled-numbers';
+import { decimal, weightsIn } from './numbers/weights-in-words';
+import { lowest, mostBehind } from './published/left-by-others';
 
 // How much of its powder a round may have at most, and whose word that is: one answer, by which all words are read.
 

@@ -1,10 +1,10 @@
 import { weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { bulletWithWeight } from '../bullet-names';
-import { chargesNear } from './charge-words';
+import { bulletWithWeight } from '../parts/bullet-names';
 import { isAboveMaximum, powderInPlan } from './known-charge';
-import type { PublishedCharge } from './published-charges';
+import { chargesNear } from './numbers/charge-words';
+import type { PublishedCharge } from './published/published-charges';
 
 /**
  * "308: 44.2 gr", at a powder measure, is right for one powder of its owner and too much for another: nobody else knows which one is

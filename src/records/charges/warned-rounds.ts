@@ -3,8 +3,8 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { weighed } from '../../shared/units';
 import { maximumNotice } from './charge-doubts';
-import { withoutMaximumOfBook } from './entered-maximum';
 import { knownCharge, type Recipe } from './known-charge';
+import { withoutMaximumOfBook } from './published/entered-maximum';
 
 /** A line for each record that holds more than a maximum. */
 export type WarnedIn = (document: LocalData) => readonly string[];

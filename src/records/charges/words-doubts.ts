@@ -1,14 +1,9 @@
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { bulletWithWeight } from '../bullet-names';
-import { isAnsweredBy, isKept } from './answered-notes';
-import { STEP } from './bench-words';
+import { bulletWithWeight } from '../parts/bullet-names';
 import { aboveForOther, openSlip, partedNotes } from './charge-doubts';
-import { chargeAbove, chargeBeside, tooMuchMore } from './charge-words';
 import { isAboveMaximum, saidWords } from './known-charge';
-import { mostBehind } from './left-by-others';
-import { slippedMaximumIn, sourcesIn, withoutBook } from './lower-maximum';
 import {
   besideWords,
   type KnownBesideWords,
@@ -18,18 +13,23 @@ import {
   writtenAbove,
   writtenHere,
 } from './most-for-rounds';
-import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './named-instead';
-import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './noted-below';
-import { shortened } from './noted-rounds';
-import { withoutOwnLabel } from './own-label';
-import { BELOW } from './past-maximum';
-import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './powder-names';
-import { keptMaximumDoubt } from './still-holding';
-import { mayTellOfCharge, tellsOfCharge } from './told-of-charge';
-import { withoutTolerances } from './tolerances';
-import { aboveAsCharge, unexplainedAbove } from './unexplained-numbers';
-import { weightsIn } from './weights-in-words';
-import { isExplained, whichIsMost } from './which-maximum';
+import { namesOtherPowder, tooMuchForHeavier, tooMuchOfNamed, unknownPowderIn } from './names/named-instead';
+import { withoutOwnLabel } from './names/own-label';
+import { isNamedItself, powderKinship, powdersNamedIn, saidOfPowders } from './names/powder-names';
+import { isAnsweredBy, isKept } from './notes/answered-notes';
+import { STEP } from './notes/bench-words';
+import { slippedMaximumIn, sourcesIn, withoutBook } from './notes/lower-maximum';
+import { lowerInOwnNotes, overruledText, overruling, type WordsNotice } from './notes/noted-below';
+import { shortened } from './notes/noted-rounds';
+import { keptMaximumDoubt } from './notes/still-holding';
+import { mayTellOfCharge, tellsOfCharge } from './notes/told-of-charge';
+import { isExplained, whichIsMost } from './notes/which-maximum';
+import { chargeAbove, chargeBeside, tooMuchMore } from './numbers/charge-words';
+import { BELOW } from './numbers/past-maximum';
+import { withoutTolerances } from './numbers/tolerances';
+import { aboveAsCharge, unexplainedAbove } from './numbers/unexplained-numbers';
+import { weightsIn } from './numbers/weights-in-words';
+import { mostBehind } from './published/left-by-others';
 
 // What there is to ask of names and notes, beside what is known of the charge that they stand at.
 

@@ -1,10 +1,10 @@
 import { weighed } from '../../shared/units';
 import { answerTo } from '../called-right';
-import { isKept } from './answered-notes';
 import { maximumNotice, partedNotes } from './charge-doubts';
 import type { KnownCharge } from './known-charge';
 import { type KnownBesideWords, writtenAbove } from './most-for-rounds';
-import type { WordsNotice } from './noted-below';
+import { isKept } from './notes/answered-notes';
+import type { WordsNotice } from './notes/noted-below';
 import {
   aboveMostDoubt,
   heldQuestion,

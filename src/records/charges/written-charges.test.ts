@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { NotedMaximum } from './left-by-notes';
-import type { PublishedCharge } from './published-charges';
+import type { NotedMaximum } from './notes/left-by-notes';
+import type { PublishedCharge } from './published/published-charges';
 import type { Subject } from './written-charges';
 import { writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';
 

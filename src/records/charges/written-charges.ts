@@ -2,17 +2,10 @@ import type { Question } from '../../core/asking';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
-import { isOneBullet, isWeighedIn } from '../bullet-names';
+import { isOneBullet, isWeighedIn } from '../parts/bullet-names';
 import type { RifleProfile } from '../record-types';
-import { numberNamed } from './charge-names';
-import { chargeBeside } from './charge-words';
-import { countingFor, isPublishedFor } from './counting-maxima';
 import { type KnownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
-import { withoutBook } from './lower-maximum';
 import { aboveNotice, writtenAbove } from './most-for-rounds';
-import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './named-barrels';
-import { notedFor } from './noted-below';
-import { isOwnMeasure, withoutOwnMeasures } from './own-measures';
 import {
   isNamedItself,
   partsOfName,
@@ -20,12 +13,19 @@ import {
   powderKinship,
   powdersNamedIn,
   saidOfPowders,
-} from './powder-names';
-import type { PublishedCharge } from './published-charges';
+} from './names/powder-names';
+import { withoutBook } from './notes/lower-maximum';
+import { type Barrel, barrelsOf, greatestFor, type NamedRifle, saidOfBarrels } from './notes/named-barrels';
+import { notedFor } from './notes/noted-below';
+import { numberNamed } from './numbers/charge-names';
+import { chargeBeside } from './numbers/charge-words';
+import { isOwnMeasure, withoutOwnMeasures } from './numbers/own-measures';
+import { weightsIn } from './numbers/weights-in-words';
+import { withUnit } from './numbers/written-values';
+import { countingFor, isPublishedFor } from './published/counting-maxima';
+import type { PublishedCharge } from './published/published-charges';
 import { unnamedPowderQuestion } from './unnamed-powder';
-import { weightsIn } from './weights-in-words';
 import { besideMaximum, moreWrittenDoubt, notesDoubt } from './words-doubts';
-import { withUnit } from './written-values';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 

@@ -3,11 +3,11 @@ import type { Dialogs } from '../../platform/dialogs';
 import { measuredVelocityText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { inheritedRifleChambering } from '../chambering';
+import { inheritedRifleChambering } from '../cartridges/chambering';
+import { isSurelyFor } from '../cartridges/renamed-cartridge';
+import { isSameCartridge, saidToBeOne } from '../cartridges/same-cartridge';
 import type { RifleProfile } from '../record-types';
-import { isSurelyFor } from '../renamed-cartridge';
 import { knownCaliber } from '../repair/rifle';
-import { isSameCartridge, saidToBeOne } from '../same-cartridge';
 import { type LoadForm, NOT_COUNTED } from './load-form';
 import type { RecordDraft } from './record-form';
 

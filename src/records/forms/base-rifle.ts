@@ -6,7 +6,7 @@ import type { CatalogItemDetail } from '../catalog/catalog-types';
 import { findCatalogFact } from '../catalog/facts';
 import type { CatalogItemSnapshot } from '../catalog/references';
 import type { CatalogReference } from '../record-types';
-import { twistIn } from '../twist';
+import { twistIn } from '../rifle/twist';
 import type { RifleForm } from './rifle-form';
 
 /** What comes with a rifle and so can't outlive a change of it. Scope, mount and rings move to the next one. */

@@ -7,6 +7,7 @@ import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
+import { RECORD_FIELDS } from '../join/record-fields';
 import {
   type ComponentValueTexts,
   catalogComponentTexts,
@@ -15,20 +16,19 @@ import {
   mergeComponentEditorValues,
   publishedComponentValues,
   valueInForm,
-} from '../components';
-import { namedLengthDoubt } from '../plausible/named-length';
-import { clickDoubt } from '../plausible/plausible-click';
-import { RECORD_FIELDS } from '../record-fields';
-import type { ComponentRecord } from '../record-types';
-import { ABOUT } from '../record-words';
+} from '../parts/components';
 import {
   partToComplete,
   renamedAlong,
   renamedPart,
   secondRecordDoubt,
   withNameFollowed,
-} from '../renamed-part';
-import { readClickUnit } from '../scope-click';
+} from '../parts/renamed-part';
+import { namedLengthDoubt } from '../plausible/named-length';
+import { clickDoubt } from '../plausible/plausible-click';
+import type { ComponentRecord } from '../record-types';
+import { ABOUT } from '../record-words';
+import { readClickUnit } from '../rifle/scope-click';
 import { notesOfIt } from './next-record';
 import type { Measured, RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';

@@ -12,14 +12,14 @@ import {
 } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
-import { linkedName, purposeOf } from '../former-records';
-import { nameAmong } from '../name-among';
+import { ENTERED_AS_ONE, RECORD_FIELDS } from '../join/record-fields';
+import { linkedName, purposeOf } from '../names/former-records';
+import { nameAmong } from '../names/name-among';
+import { takenNameDoubt } from '../names/taken-name';
 import { namedLengthDoubt } from '../plausible/named-length';
 import { loadsOnOffer } from '../put-away';
-import { ENTERED_AS_ONE, RECORD_FIELDS } from '../record-fields';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { ABOUT } from '../record-words';
-import { takenNameDoubt } from '../taken-name';
 import { notesOfIt } from './next-record';
 import type { Measured, RecordSaving } from './record-form';
 import { linesOf, membersOfTexts, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';

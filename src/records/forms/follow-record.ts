@@ -1,7 +1,7 @@
 import type { PersonalRecord } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { asNamedAlike, withNamesFollowed } from '../part-names';
+import { asNamedAlike, withNamesFollowed } from '../parts/part-names';
 import { followTexts } from './follow-texts';
 import { ownerOf, type RecordDraft, type RecordSaving } from './record-form';
 

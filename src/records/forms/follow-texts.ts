@@ -5,7 +5,7 @@ import { notesMet } from '../../document/items/lines';
 import type { LocalData } from '../../document/local-data';
 import { type FormLine, type FormTexts, fieldsIn, typedIn } from '../../ui/form/fields';
 import type { Overtaken } from '../../ui/form/overtaken';
-import { BELONGS_TO } from '../record-fields';
+import { BELONGS_TO } from '../join/record-fields';
 
 /** What somebody entered in the form of a stored record. */
 export interface Entered<Texts> {

@@ -14,8 +14,8 @@ import {
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
-import { oneKeyOffDoubt } from '../charges/one-key-off';
-import type { PublishedCharge } from '../charges/published-charges';
+import { oneKeyOffDoubt } from '../charges/names/one-key-off';
+import type { PublishedCharge } from '../charges/published/published-charges';
 import {
   loadNotesDoubt,
   nameDoubt,
@@ -24,17 +24,10 @@ import {
   partWordsDoubt,
   powderDoubt,
 } from '../charges/words-doubts';
-import type { ChronographSession } from '../chronograph-session';
-import { knownOfPart, ownPowdersOf } from '../components';
-import { historyOf } from '../former-recipes';
-import {
-  formerDiameterDoubt,
-  formerG7Doubt,
-  formerLengthDoubt,
-  formerReferenceDoubt,
-  formerVelocityDoubt,
-} from '../former-values';
-import { namesOf } from '../part-names';
+import { takenNameDoubt } from '../names/taken-name';
+import { knownOfPart, ownPowdersOf } from '../parts/components';
+import { namesOf } from '../parts/part-names';
+import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/renamed-part';
 import { formerFirst } from '../plausible/left-over';
 import {
   bulletDoubt,
@@ -51,7 +44,6 @@ import {
 import { bulletLengthDoubt } from '../plausible/plausible-spin';
 import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
-import type { ValuedLoad } from '../provenance';
 import type {
   CatalogReference,
   CatalogReferences,
@@ -61,9 +53,17 @@ import type {
   TakenOverG7,
   VelocityOfShots,
 } from '../record-types';
-import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../renamed-part';
-import { takenNameDoubt } from '../taken-name';
-import { velocitySince } from '../velocity-time';
+import { historyOf } from '../rounds/former-recipes';
+import {
+  formerDiameterDoubt,
+  formerG7Doubt,
+  formerLengthDoubt,
+  formerReferenceDoubt,
+  formerVelocityDoubt,
+} from '../rounds/former-values';
+import type { ChronographSession } from '../velocity/chronograph-session';
+import type { ValuedLoad } from '../velocity/provenance';
+import { velocitySince } from '../velocity/velocity-time';
 import { publishedBandDoubt, withOtherPublishedG7 } from './load-g7';
 import type { FormChange, RecordDraft } from './record-form';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { lifecycleOf, putAway } from '../../document/items/lifecycle';
-import { ensureManualComponent } from '../components';
+import { ensureManualComponent } from '../parts/components';
 import { withLoadMade } from './load-parts';
 
 test('a load that nobody has typed brings no part back that its owner has put in Trash', () => {

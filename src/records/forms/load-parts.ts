@@ -12,12 +12,12 @@ import {
   type Equipped,
   isNotedByItself,
   type KnownParts,
-} from '../components';
-import { batchesLoadedWith, isMadeWith } from '../made-with';
-import { isAmong, namesOf } from '../part-names';
-import { withoutValues } from '../part-values';
+} from '../parts/components';
+import { batchesLoadedWith, isMadeWith } from '../parts/made-with';
+import { isAmong, namesOf } from '../parts/part-names';
+import { withoutValues } from '../parts/part-values';
+import { attachNamed, withNamesHeard } from '../parts/renamed-part';
 import type { ComponentRecord, ComponentValue, LoadProfile } from '../record-types';
-import { attachNamed, withNamesHeard } from '../renamed-part';
 
 // A part is noted where a load names it, with what the load says of it. Both last as long as a load says so: a slip that was corrected
 // there leaves no part behind, and none of its values in one that others share.

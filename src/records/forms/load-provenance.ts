@@ -1,8 +1,8 @@
-import type { Barrelled } from '../barrel';
-import type { ToldOfVelocities } from '../measured-velocity';
-import { resolveLoadProfileProvenance, takenOverG7Of, type ValuedLoad } from '../provenance';
-import type { DevelopedVelocity } from '../retold-velocities';
-import type { LoadValueProvenance } from '../value-source';
+import type { Barrelled } from '../rifle/barrel';
+import type { ToldOfVelocities } from '../velocity/measured-velocity';
+import { resolveLoadProfileProvenance, takenOverG7Of, type ValuedLoad } from '../velocity/provenance';
+import type { DevelopedVelocity } from '../velocity/retold-velocities';
+import type { LoadValueProvenance } from '../velocity/value-source';
 
 interface ProvenValue {
   /** The form's field that holds it. */

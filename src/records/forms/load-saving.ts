@@ -5,15 +5,15 @@ import { nowIso } from '../../shared/times';
 import { measuredVelocityText } from '../../shared/units';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeLoad, activeRifle } from '../active-pair';
-import { normalizeChambering } from '../chambering';
+import { normalizeChambering } from '../cartridges/chambering';
 import { asCompared } from '../charges/load-notices';
-import { asMeant } from '../former-values';
+import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../join/record-fields';
 import { twistFor } from '../plausible/plausible-spin';
-import { takenOverG7Of } from '../provenance';
-import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../record-fields';
 import type { CatalogReferences, LoadProfile } from '../record-types';
-import { takenVelocityOf } from '../retold-velocities';
-import { withRoundsAsLoaded } from '../rounds-as-loaded';
+import { asMeant } from '../rounds/former-values';
+import { withRoundsAsLoaded } from '../rounds/rounds-as-loaded';
+import { takenOverG7Of } from '../velocity/provenance';
+import { takenVelocityOf } from '../velocity/retold-velocities';
 import {
   askForBarrel,
   calledAsCorrected,

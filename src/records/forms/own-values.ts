@@ -2,10 +2,10 @@ import type { Dialogs } from '../../platform/dialogs';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { type FormField, fieldsIn, typedIn } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { isSameCartridge } from '../cartridges/same-cartridge';
 import { factNumber } from '../catalog/facts';
 import { inchesOf } from '../catalog/g7-options';
 import type { CatalogReferences } from '../record-types';
-import { isSameCartridge } from '../same-cartridge';
 import { enterText, type FormChange, type RecordSaving } from './record-form';
 
 /** What the owner entered, and what a choice from the catalogue would put there. */

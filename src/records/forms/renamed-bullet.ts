@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
-import { type Bullet, isOtherWeight } from '../bullet-names';
-import { asOtherBullet } from '../charges/bullet-question';
-import { isAmong, namesOf, othersCalled } from '../part-names';
-import { formerlyCalled, type RenamedPart, renamedPart } from '../renamed-part';
+import { asOtherBullet } from '../charges/names/bullet-question';
+import { type Bullet, isOtherWeight } from '../parts/bullet-names';
+import { isAmong, namesOf, othersCalled } from '../parts/part-names';
+import { formerlyCalled, type RenamedPart, renamedPart } from '../parts/renamed-part';
 import { attachedPart } from './load-parts';
 
 export interface RenamedInLoad extends RenamedPart {

@@ -1,9 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
 import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { SCOPE_CLICK } from '../catalog/facts';
-import { ensureManualComponent, mergeComponentEditorValues } from '../components';
-import { scopesPutOn } from '../mounted';
-import { keptByUsers } from '../part-users';
+import { ensureManualComponent, mergeComponentEditorValues } from '../parts/components';
+import { keptByUsers } from '../parts/part-users';
 import type {
   CatalogReference,
   ClickUnit,
@@ -14,6 +13,7 @@ import type {
 } from '../record-types';
 import { normalizeComponents } from '../repair/component';
 import { normalizeRifles } from '../repair/rifle';
+import { scopesPutOn } from '../rifle/mounted';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
 import { assumesTwistDirection } from './base-rifle';

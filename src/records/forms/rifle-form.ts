@@ -1,9 +1,10 @@
 import { type Doubt, mayBeBlank, numberField, rowField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
-import { mayBeSameCartridge } from '../case-capacities';
+import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { catalogFactText } from '../catalog/facts';
 import { heldToPublished, type SeenWords } from '../charges/written-charges';
-import { formerBarrelDoubt, formerClickDoubt } from '../former-values';
+import { takenNameDoubt } from '../names/taken-name';
+import { formerNameDoubt } from '../parts/renamed-part';
 import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible/plausible';
 import { clickDoubt, scopeUnitDoubt } from '../plausible/plausible-click';
 import { twistDoubt } from '../plausible/plausible-spin';
@@ -15,7 +16,6 @@ import type {
   LoadProfile,
   RifleProfile,
 } from '../record-types';
-import { formerNameDoubt } from '../renamed-part';
 import {
   clickToChoose,
   manualScopeAdjustment,
@@ -23,9 +23,9 @@ import {
   type ScopeSetup,
   scopeAdjustmentSource,
   validClickValue,
-} from '../scope-click';
-import { takenNameDoubt } from '../taken-name';
-import { parseTwist, twistNote } from '../twist';
+} from '../rifle/scope-click';
+import { parseTwist, twistNote } from '../rifle/twist';
+import { formerBarrelDoubt, formerClickDoubt } from '../rounds/former-values';
 import { linesOf, measure, NOTES_LOOK, type TextsOf, textsOfRecord } from './record-lines';
 import { type Replaced, replacedOfRecord } from './replaced-texts';
 

@@ -12,21 +12,21 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { activeRifle, withRifle } from '../active-pair';
 import { APP_NOTES } from '../app-notes';
 import { SCOPE_CLICK } from '../catalog/facts';
+import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../join/record-fields';
 import {
   type ComponentSpec,
   catalogComponentTexts,
   type Equipped,
   type KnownParts,
   publishedComponentValues,
-} from '../components';
-import { scopePartOf } from '../mounted';
-import { BARREL, ENTERED_AS_ONE, RECORD_FIELDS, RIFLE_PARTS } from '../record-fields';
+} from '../parts/components';
+import { attachNamed, isSurelyCalled } from '../parts/renamed-part';
 import type { ComponentAttachment, ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
-import { attachNamed, isSurelyCalled } from '../renamed-part';
-import { withOwnScopes } from '../rifle-change';
-import { clickText } from '../scope-click';
-import { settleRifle } from '../settle-rifle';
+import { scopePartOf } from '../rifle/mounted';
+import { withOwnScopes } from '../rifle/rifle-change';
+import { clickText } from '../rifle/scope-click';
+import { settleRifle } from '../rifle/settle-rifle';
 import { withoutPartsOf } from './base-rifle';
 import { RIFLE_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';

@@ -1,7 +1,12 @@
 import { inDecimals, readTypedNumber } from '../../ui/form/typed-number';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
-import { catalogScopeAdjustment, clickText, isCommonClick, matchingManualClickChoice } from '../scope-click';
+import {
+  catalogScopeAdjustment,
+  clickText,
+  isCommonClick,
+  matchingManualClickChoice,
+} from '../rifle/scope-click';
 import type { FormChange } from './record-form';
 import { remembering, undone } from './replaced-texts';
 import { type RifleForm, rifleFormOf } from './rifle-form';

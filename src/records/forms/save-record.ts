@@ -6,7 +6,7 @@ import type { LocalData } from '../../document/local-data';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import { fieldsIn } from '../../ui/form/fields';
-import { withReplaced } from '../replaced-values';
+import { withReplaced } from '../join/replaced-values';
 import { followRecord, ofNobody } from './follow-record';
 import { fieldsReplaced } from './follow-texts';
 import { newUseOf, pairInUse } from './new-use';

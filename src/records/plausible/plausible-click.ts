@@ -2,7 +2,7 @@ import { readNumber, roundTo } from '../../shared/numbers';
 import type { Doubt } from '../../ui/form/fields';
 import { inDecimals } from '../../ui/form/typed-number';
 import type { ClickUnit } from '../record-types';
-import { clickText, isCommonClick, readClickUnit } from '../scope-click';
+import { clickText, isCommonClick, readClickUnit } from '../rifle/scope-click';
 import { doubtOf } from './plausible';
 
 /** At 100 m. */

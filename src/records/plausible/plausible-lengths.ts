@@ -1,6 +1,6 @@
 import { numberOrNull } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
-import { caseLengthOf } from '../case-capacities';
+import { caseLengthOf } from '../cartridges/case-capacities';
 import { doubtOf, otherMeaning } from './plausible';
 
 /** What of a round is measured from the base of its case, in millimetres. */

@@ -11,12 +11,12 @@ import {
   weighed,
 } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { isOneBullet, weightsInName } from '../bullet-names';
-import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../bullet-sizes';
-import { caseCapacityOf } from '../case-capacities';
-import { weightsIn } from '../charges/weights-in-words';
+import { caseCapacityOf } from '../cartridges/case-capacities';
+import { isRimfire } from '../cartridges/same-cartridge';
+import { weightsIn } from '../charges/numbers/weights-in-words';
+import { isOneBullet, weightsInName } from '../parts/bullet-names';
+import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../parts/bullet-sizes';
 import type { LoadProfile } from '../record-types';
-import { isRimfire } from '../same-cartridge';
 import { doubtOf, otherMeaning } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */

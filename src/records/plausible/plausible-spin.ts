@@ -1,9 +1,9 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { MM_PER_INCH } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { bulletsOfCartridge } from '../bullet-sizes';
+import { isSameCartridge } from '../cartridges/same-cartridge';
+import { bulletsOfCartridge } from '../parts/bullet-sizes';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import { isSameCartridge } from '../same-cartridge';
 import { doubtOf } from './plausible';
 import { type LoadValues, valuesOfLoad } from './plausible-load';
 

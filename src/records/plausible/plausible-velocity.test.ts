@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
-import type { ChronographSession } from '../chronograph-session';
 import type { LoadProfile } from '../record-types';
+import type { ChronographSession } from '../velocity/chronograph-session';
 import { besideMeasuredDoubt } from './plausible-velocity';
 
 const rounds = {

@@ -4,14 +4,14 @@ import { rememberedBeside } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { storedText, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { isOfThisBarrel } from '../barrel';
-import { isOtherWeight } from '../bullet-names';
-import { mayBeSameCartridge } from '../case-capacities';
-import { powderKinship } from '../charges/powder-names';
-import { type Driven, formerRoundText, recipeWhenFired } from '../former-recipes';
-import { isOtherVelocity } from '../measured-velocity';
+import { mayBeSameCartridge } from '../cartridges/case-capacities';
+import { powderKinship } from '../charges/names/powder-names';
+import { isOtherWeight } from '../parts/bullet-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import { risesSteadily } from '../rising-velocities';
+import { isOfThisBarrel } from '../rifle/barrel';
+import { type Driven, formerRoundText, recipeWhenFired } from '../rounds/former-recipes';
+import { isOtherVelocity } from '../velocity/measured-velocity';
+import { risesSteadily } from '../velocity/rising-velocities';
 
 // A typed velocity, beside what a chronograph has measured with more or less of the same powder.
 

@@ -1,5 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import type { Doubt } from '../../ui/form/fields';
+import { partKind } from '../catalog/categories';
+import { catalogFactNumber } from '../catalog/facts';
 import {
   type Bullet,
   isOtherBullet,
@@ -7,12 +9,10 @@ import {
   isWeightSwapped,
   mayBothWeigh,
   weightsInName,
-} from '../bullet-names';
-import { bulletsOfCartridge, mayBeOfSize } from '../bullet-sizes';
-import { partKind } from '../catalog/categories';
-import { catalogFactNumber } from '../catalog/facts';
-import { isAmong, namesOf } from '../part-names';
-import { bulletWeight } from '../part-values';
+} from '../parts/bullet-names';
+import { bulletsOfCartridge, mayBeOfSize } from '../parts/bullet-sizes';
+import { isAmong, namesOf } from '../parts/part-names';
+import { bulletWeight } from '../parts/part-values';
 import type { LoadProfile } from '../record-types';
 
 type KnownBullets = {

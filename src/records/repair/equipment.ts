@@ -5,7 +5,7 @@ import { firstText } from '../../shared/first-text';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
-import { formerRecord } from '../former-records';
+import { formerRecord } from '../names/former-records';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 
 export const normalizeEquipment = personalListNormalizer((stored): WithEvery<EquipmentRecord> | null => {

@@ -3,8 +3,8 @@ import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { preferStored, soundEntries } from '../../shared/prefer-stored';
 import { membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
-import type { Driven, FormerRecipe, LoadSaidThen } from '../former-recipes';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import type { Driven, FormerRecipe, LoadSaidThen } from '../rounds/former-recipes';
 import { normalParts } from './catalog-references';
 
 export const normalizeLoads = personalListNormalizer(

@@ -3,7 +3,6 @@ import { idOf, recordTimes } from '../../document/repair/values';
 import { firstText } from '../../shared/first-text';
 import { soundEntries } from '../../shared/prefer-stored';
 import { listOf, membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
-import type { FormerBarrel } from '../barrel';
 import type {
   CartridgeAnswer,
   ClickUnit,
@@ -11,8 +10,9 @@ import type {
   FormerMounted,
   RifleProfile,
 } from '../record-types';
-import { catalogScopeAdjustment } from '../scope-click';
-import { twistIn } from '../twist';
+import type { FormerBarrel } from '../rifle/barrel';
+import { catalogScopeAdjustment } from '../rifle/scope-click';
+import { twistIn } from '../rifle/twist';
 import { normalParts } from './catalog-references';
 
 /** What a rifle says that was stored without one. */

@@ -1,9 +1,9 @@
 import { Button } from '../../ui/Button';
-import { linkedName } from '../former-records';
 import { pinnedRifle, settleForRifle } from '../forms/barrel-of-load';
 import type { LoadForm } from '../forms/load-form';
 import { loadSaving } from '../forms/load-saving';
-import { nameAmong } from '../name-among';
+import { linkedName } from '../names/former-records';
+import { nameAmong } from '../names/name-among';
 import type { LoadProfile } from '../record-types';
 import { BegunRecords } from './BegunRecords';
 import type { RecordScreenProps } from './record-screen';

@@ -8,6 +8,7 @@ import { Button } from '../../ui/Button';
 import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
+import { type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
   enteredMaximum,
@@ -16,9 +17,8 @@ import {
   maximumIsFor,
   maximumOfBook,
   withMaximumOfBook,
-} from '../charges/entered-maximum';
-import { type Recipe, saidWords } from '../charges/known-charge';
-import { type PublishedCharge, statementOf } from '../charges/published-charges';
+} from '../charges/published/entered-maximum';
+import { type PublishedCharge, statementOf } from '../charges/published/published-charges';
 import { type WarnedRounds, warnedOnlyByBook } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {

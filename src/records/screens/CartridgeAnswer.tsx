@@ -3,7 +3,7 @@ import { ask } from '../../core/asking';
 import { counted } from '../../shared/words';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
-import { isNamedBy, standingAnswer, withoutAnswer } from '../renamed-cartridge';
+import { isNamedBy, standingAnswer, withoutAnswer } from '../cartridges/renamed-cartridge';
 import type { RecordScreenProps } from './record-screen';
 
 interface CartridgeAnswerProps extends Pick<RecordScreenProps, 'document' | 'documents' | 'dialogs'> {

@@ -8,7 +8,7 @@ import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { activeRifle, misfitNotice } from '../active-pair';
 import { createFormRequests } from '../form-requests';
-import { nameAmong } from '../name-among';
+import { nameAmong } from '../names/name-among';
 import type { RifleProfile } from '../record-types';
 import { ChargeNotice } from './ChargeNotice';
 import { RifleChoice } from './RifleChoice';

@@ -12,7 +12,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { CUSTOM_CLICK, type RifleForm } from '../forms/rifle-form';
 import { chooseManualClickIncrement, chooseManualClickUnit, clickInForce } from '../forms/rifle-scope';
-import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel, USUAL_CLICKS } from '../scope-click';
+import { MANUAL_SCOPE_CLICK_CHOICES, scopeAdjustmentBasisLabel, USUAL_CLICKS } from '../rifle/scope-click';
 import type { RecordForm } from './use-record-form';
 
 const UNIT_CHOICES = [

@@ -21,10 +21,10 @@ import {
   PART_TYPE,
   PART_TYPES,
 } from '../forms/component-form';
-import { keptByUsers } from '../part-users';
+import { keptByUsers } from '../parts/part-users';
 import { CatalogPicker } from '../pickers/CatalogPicker';
-import { componentValueOriginPresentation } from '../provenance';
 import type { ComponentRecord } from '../record-types';
+import { componentValueOriginPresentation } from '../velocity/provenance';
 import { BegunRecords } from './BegunRecords';
 import { ChargeNotice } from './ChargeNotice';
 import { PartsPutAway } from './PartsPutAway';

@@ -12,7 +12,6 @@ import { Section } from '../../ui/Section';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
-import { linkedName, purposeOf } from '../former-records';
 import {
   EQUIPMENT_FIELDS,
   emptyEquipmentForm,
@@ -25,7 +24,8 @@ import {
   TOOL_OF_SETTING,
   USE_OF_SETTING,
 } from '../forms/equipment-form';
-import { nameAmong } from '../name-among';
+import { linkedName, purposeOf } from '../names/former-records';
+import { nameAmong } from '../names/name-among';
 import { BegunRecords } from './BegunRecords';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';

@@ -4,7 +4,7 @@ import { bcText, measuredVelocityText } from '../../shared/units';
 import { ProvenanceBadge } from '../../ui/ProvenanceBadge';
 import { provenValues } from '../forms/load-provenance';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import type { DevelopedVelocity } from '../retold-velocities';
+import type { DevelopedVelocity } from '../velocity/retold-velocities';
 import { recordStyles } from './styles';
 
 interface LoadProvenanceSummaryProps {

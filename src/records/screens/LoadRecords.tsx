@@ -17,9 +17,7 @@ import { colOf, pageStyles } from '../../ui/styles/page';
 import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
-import { weighedBullet } from '../bullet-names';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
-import { changedSinceAccepted } from '../changed-since-accepted';
 import {
   askedAtLoad,
   besideNoted,
@@ -29,8 +27,7 @@ import {
   overruledAtLoad,
   withCompared,
 } from '../charges/load-notices';
-import { notedWithTyped } from '../charges/noted-maxima';
-import { isOtherRound } from '../former-recipes';
+import { notedWithTyped } from '../charges/notes/noted-maxima';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -47,12 +44,15 @@ import {
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
+import { weighedBullet } from '../parts/bullet-names';
 import { CatalogPicker } from '../pickers/CatalogPicker';
-import { importedWhen } from '../profile-file';
+import { importedWhen } from '../profiles/profile-file';
 import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
-import { ROUND_LENGTHS, toldLengths } from '../round-lengths';
+import { changedSinceAccepted } from '../rounds/changed-since-accepted';
+import { isOtherRound } from '../rounds/former-recipes';
+import { ROUND_LENGTHS, toldLengths } from '../rounds/round-lengths';
 import { AsRecorded } from './AsRecorded';
 import { BegunLoads } from './BegunLoads';
 import { CartridgeOfLoad } from './CartridgeOfLoad';

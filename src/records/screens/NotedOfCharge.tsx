@@ -4,7 +4,7 @@ import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
 import type { Maxima, Recipe } from '../charges/known-charge';
 import { knownOfStored } from '../charges/load-notices';
-import { notedText, quotesIn } from '../charges/noted-rounds';
+import { notedText, quotesIn } from '../charges/notes/noted-rounds';
 
 interface NotedOfChargeProps {
   grains: number;

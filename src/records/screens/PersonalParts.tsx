@@ -12,7 +12,7 @@ import {
   type PersonalPartRole,
   selectPersonalPart,
 } from '../forms/rifle-parts';
-import { nameAmong } from '../name-among';
+import { nameAmong } from '../names/name-among';
 import { ChargeNotice } from './ChargeNotice';
 
 const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));

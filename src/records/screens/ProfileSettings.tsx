@@ -4,8 +4,8 @@ import { createOtherPhones } from '../../core/other-phones';
 import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
-import { exportPersonalProfile, importPersonalProfile } from '../profile-actions';
-import type { ToldOfProfile } from '../profile-file';
+import { exportPersonalProfile, importPersonalProfile } from '../profiles/profile-actions';
+import type { ToldOfProfile } from '../profiles/profile-file';
 
 /** A rifle and its load leave as a file, or arrive as one. */
 export function ProfileSettings({ told }: { told: ToldOfProfile }) {

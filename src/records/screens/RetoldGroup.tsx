@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LoadProfile } from '../record-types';
-import { createRetoldGroups, retoldGroupText } from '../retold-groups';
+import { createRetoldGroups, retoldGroupText } from '../velocity/retold-groups';
 import { recordStyles } from './styles';
 
 /** What to say of a load whose group was corrected after it was chosen; else empty. */

@@ -3,15 +3,15 @@ import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { withChosenUnits } from '../../shared/units';
 import { createFormRequests } from '../form-requests';
-import { openVelocity } from '../open-velocity';
 import type { LoadProfile } from '../record-types';
+import { openVelocity } from '../velocity/open-velocity';
 import {
   createDevelopedVelocities,
   createRetoldVelocities,
   type Developed,
   type DevelopedVelocity,
   entriesOfMeasured,
-} from '../retold-velocities';
+} from '../velocity/retold-velocities';
 
 /** What load development has measured of a load with its recipe of now. */
 export const useDevelopedVelocity = (loadId: string): DevelopedVelocity | undefined =>

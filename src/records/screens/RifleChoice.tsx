@@ -1,7 +1,7 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { ChoiceRow } from '../../ui/ChoiceRow';
 import { withRifle } from '../active-pair';
-import { nameAmong } from '../name-among';
+import { nameAmong } from '../names/name-among';
 import type { RecordScreenProps } from './record-screen';
 
 interface RifleChoiceProps {

@@ -2,7 +2,7 @@ import type { PersonalRecord } from '../../document/items/kinds';
 import type { Dialogs } from '../../platform/dialogs';
 import { settleMeasured, stillToEnter } from '../forms/next-record';
 import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
-import type { RenamedPart } from '../renamed-part';
+import type { RenamedPart } from '../parts/renamed-part';
 import type { RecordScreenProps } from './record-screen';
 
 /** Whoever fills in another one over a stored record may mean the next. */

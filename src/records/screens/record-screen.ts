@@ -9,7 +9,7 @@ import type { WarnedRounds } from '../charges/warned-rounds';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import type { DevelopedByLoad } from '../retold-velocities';
+import type { DevelopedByLoad } from '../velocity/retold-velocities';
 
 /** What the record screens of the workspace are given. */
 export interface RecordScreenProps extends SettlePorts {

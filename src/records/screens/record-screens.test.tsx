@@ -7,11 +7,11 @@ import { memoryForms } from '../../testing/memory-forms';
 import { type FormField, type FormLine, fieldsIn } from '../../ui/form/fields';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import type { FormRequest } from '../form-requests';
-import { withFormer } from '../former-records';
 import { componentSaving } from '../forms/component-form';
 import { equipmentSaving, settingSaving } from '../forms/equipment-form';
 import { loadSaving } from '../forms/load-saving';
 import { rifleSaving } from '../forms/rifle-saving';
+import { withFormer } from '../names/former-records';
 import type {
   CartridgeAnswer,
   ComponentRecord,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useEvent } from '../../ui/use-event';
 import { withConfirmed } from '../called-right';
 import type { RenamedInLoad } from '../forms/renamed-bullet';
-import { withPartCalled } from '../renamed-part';
+import { withPartCalled } from '../parts/renamed-part';
 import { askWhichIsMeant } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 

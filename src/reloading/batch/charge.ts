@@ -1,4 +1,4 @@
-import { chargeNear, isSameCharge } from '../../records/charges/charge-words';
+import { chargeNear, isSameCharge } from '../../records/charges/numbers/charge-words';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';

@@ -1,16 +1,16 @@
 import type { LocalData } from '../../document/local-data';
+import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import {
   type KnownCharge,
   knownCharge,
   knownWhileEdited,
   NOTHING_KNOWN,
 } from '../../records/charges/known-charge';
-import { lowest } from '../../records/charges/left-by-others';
-import { withoutOwnNumbers } from '../../records/charges/own-numbers';
-import { powdersInUse } from '../../records/charges/published-names';
-import { formerLoad } from '../../records/former-records';
-import type { UsualLengths } from '../../records/round-lengths';
-import { isSameCartridge } from '../../records/same-cartridge';
+import { withoutOwnNumbers } from '../../records/charges/names/own-numbers';
+import { lowest } from '../../records/charges/published/left-by-others';
+import { powdersInUse } from '../../records/charges/published/published-names';
+import { formerLoad } from '../../records/names/former-records';
+import type { UsualLengths } from '../../records/rounds/round-lengths';
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { readTypedDate } from '../../ui/form/typed-date';

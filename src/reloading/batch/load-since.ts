@@ -1,10 +1,10 @@
 import type { LocalData } from '../../document/local-data';
-import { lotIn } from '../../records/charges/powder-names';
-import { asFiredThen } from '../../records/fired-brass';
-import { editedBatch } from '../../records/made-with';
-import { asCalledNow, type PartNames } from '../../records/part-names';
+import { lotIn } from '../../records/charges/names/powder-names';
+import { editedBatch } from '../../records/parts/made-with';
+import { asCalledNow, type PartNames } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds-as-loaded';
+import { asFiredThen } from '../../records/rounds/fired-brass';
+import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';

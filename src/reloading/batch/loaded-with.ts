@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
-import { weighedBullet } from '../../records/bullet-names';
 import type { Recipe } from '../../records/charges/known-charge';
-import { asCalledNow, type PartNames } from '../../records/part-names';
-import { otherParts } from '../../records/rounds-as-loaded';
+import { weighedBullet } from '../../records/parts/bullet-names';
+import { asCalledNow, type PartNames } from '../../records/parts/part-names';
+import { otherParts } from '../../records/rounds/rounds-as-loaded';
 import { numberOr, textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */

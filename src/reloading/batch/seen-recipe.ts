@@ -1,6 +1,6 @@
-import { type LoadLengths, lengthsOfLoad } from '../../records/load-lengths';
-import { asCalledNow, type PartNames } from '../../records/part-names';
+import { asCalledNow, type PartNames } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
+import { type LoadLengths, lengthsOfLoad } from '../../records/rounds/load-lengths';
 import { isRecord, membersOf, numberOr, type Stored, textOf } from '../../shared/stored-values';
 import { bulletText, type LoadedWith, type NamedParts } from './loaded-with';
 

@@ -1,8 +1,8 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { nameOfBox } from '../../records/boxes';
-import { editedBatch } from '../../records/made-with';
-import { dayShot } from '../../records/session-words';
+import { dayShot } from '../../records/names/session-words';
+import { editedBatch } from '../../records/parts/made-with';
+import { nameOfBox } from '../../records/rounds/boxes';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered } from '../../shared/remembered';

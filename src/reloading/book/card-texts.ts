@@ -1,8 +1,8 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import { notedText } from '../../records/charges/noted-rounds';
-import { isOfCharge, mayTellOfCharge } from '../../records/charges/told-of-charge';
+import { notedText } from '../../records/charges/notes/noted-rounds';
+import { isOfCharge, mayTellOfCharge } from '../../records/charges/notes/told-of-charge';
 import { remembered } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { alsoInGrams } from '../../shared/units';

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';

@@ -1,8 +1,8 @@
 import type { LocalData } from '../../document/local-data';
-import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/former-recipes';
-import { linkedName, rifleOfLoad } from '../../records/former-records';
-import { linkedLoadThen, nameThen } from '../../records/load-then';
+import { linkedName, rifleOfLoad } from '../../records/names/former-records';
+import { linkedLoadThen, nameThen } from '../../records/names/load-then';
 import type { LoadProfile } from '../../records/record-types';
+import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/rounds/former-recipes';
 import type { ReloadBatchRow } from '../batch/batch-row';
 
 /** A load as it is told apart where batches of several may be meant: "Fielding 174 for No. 4 (.303 British)". */

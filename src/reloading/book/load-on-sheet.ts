@@ -1,9 +1,9 @@
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherPartNamesOf } from '../../records/charges/known-charge';
-import { otherPowderIn } from '../../records/charges/powder-names';
-import { withoutOtherNumbers } from '../../records/charges/powder-numbers';
-import { saidOfRounds } from '../../records/charges/said-of-rounds';
+import { otherPowderIn } from '../../records/charges/names/powder-names';
+import { withoutOtherNumbers } from '../../records/charges/names/powder-numbers';
+import { saidOfRounds } from '../../records/charges/notes/said-of-rounds';
 import type { LoadProfile } from '../../records/record-types';
 import { bareName } from '../../shared/words';
 import type { SeenRecipe } from '../batch/seen-recipe';

@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { formerRecord } from '../../records/former-records';
+import { formerRecord } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { sha256Text } from '../../shared/sha256';

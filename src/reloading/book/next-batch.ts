@@ -2,7 +2,7 @@ import { ask } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { askWhetherSame } from '../../records/forms/next-record';
-import { asCalledNow } from '../../records/part-names';
+import { asCalledNow } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { localDateOnly } from '../../shared/times';
 import { weighed } from '../../shared/units';

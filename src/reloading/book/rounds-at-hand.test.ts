@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
-import { withFormer } from '../../records/former-records';
+import { withFormer } from '../../records/names/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { withRoundsSpent } from '../batch/spent-rounds';
 import { type BoxAtHand, cautionsAtHand } from './rounds-at-hand';

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { otherBoxesBy } from '../../records/boxes';
+import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import type { WarnedIn } from '../../records/charges/warned-rounds';
-import { formerLoad, linkedName } from '../../records/former-records';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
+import { formerLoad, linkedName } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
-import { isSameCartridge } from '../../records/same-cartridge';
+import { otherBoxesBy } from '../../records/rounds/boxes';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import type { LoadProfile } from '../../records/record-types';
-import { withRoundsAsLoaded } from '../../records/rounds-as-loaded';
+import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import type { LoadedWith } from '../batch/loaded-with';

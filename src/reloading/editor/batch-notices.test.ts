@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
-import { withMaximumOfBook } from '../../records/charges/entered-maximum';
 import { askedAtLoad, loadNotice } from '../../records/charges/load-notices';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
 import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { knownForRounds } from '../batch/known-rounds';

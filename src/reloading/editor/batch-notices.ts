@@ -3,7 +3,7 @@ import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import { maximumNotice, pressureNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
-import { notedBelow, type WordsNotice } from '../../records/charges/noted-below';
+import { notedBelow, type WordsNotice } from '../../records/charges/notes/noted-below';
 import {
   aboveNotedNotices,
   heldOtherwise,

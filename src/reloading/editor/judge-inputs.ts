@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, pressureNotice, withTooMuch } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
-import { notedBelow } from '../../records/charges/noted-below';
+import { notedBelow } from '../../records/charges/notes/noted-below';
 import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';

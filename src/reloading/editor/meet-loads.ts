@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { asCalledNow } from '../../records/part-names';
+import { asCalledNow } from '../../records/parts/part-names';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { bulletText } from '../batch/loaded-with';
 import { type HeldRecipe, isSameRecipe, recipeOf, type SeenRecipe } from '../batch/seen-recipe';

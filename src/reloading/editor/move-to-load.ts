@@ -1,9 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { asCalledNow } from '../../records/part-names';
+import { asCalledNow } from '../../records/parts/part-names';
+import { isSurelyCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
-import { isSurelyCalled } from '../../records/renamed-part';
-import { otherParts } from '../../records/rounds-as-loaded';
+import { otherParts } from '../../records/rounds/rounds-as-loaded';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';

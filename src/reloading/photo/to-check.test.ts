@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PublishedCharge } from '../../records/charges/published-charges';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { ReloadCellPatch } from '../batch/cell';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { cellOfRound, newBatch } from '../testing/batches';

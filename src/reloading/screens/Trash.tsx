@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { linkedName } from '../../records/former-records';
+import { linkedName } from '../../records/names/former-records';
 import { Button, buttonStyles } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { Section } from '../../ui/Section';

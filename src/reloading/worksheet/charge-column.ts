@@ -1,5 +1,5 @@
-import { isChargeHead } from '../../records/charges/charge-names';
-import { weightsIn } from '../../records/charges/weights-in-words';
+import { isChargeHead } from '../../records/charges/numbers/charge-names';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { inGrains } from '../../shared/units';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import type { ReloadWorksheetField } from './fields';

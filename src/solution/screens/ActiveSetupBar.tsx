@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument } from '../../core/core-context';
-import { nameAmong } from '../../records/name-among';
+import { nameAmong } from '../../records/names/name-among';
 import { Pressable } from '../../ui/Pressable';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';

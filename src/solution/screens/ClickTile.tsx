@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { learnedMisses } from '../../calibration/shots/learned-miss';
+import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
+import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
 import { askedByFewText, toDialText } from '../../calibration/shots/shot-texts';
-import type { RepeatedMiss } from '../../calibration/shots/told-miss';
 import { useDocument } from '../../core/core-context';
 import {
   besideResults,

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../core/core-context';
-import { weighedBullet } from '../../records/bullet-names';
-import { chargeAndVelocity } from '../../records/load-words';
-import { nameAmong } from '../../records/name-among';
-import { importedWhen } from '../../records/profile-file';
+import { chargeAndVelocity } from '../../records/names/load-words';
+import { nameAmong } from '../../records/names/name-among';
+import { weighedBullet } from '../../records/parts/bullet-names';
+import { importedWhen } from '../../records/profiles/profile-file';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
 import { recordStyles } from '../../records/screens/styles';

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { wordOnZero } from '../../calibration/shots/word-on-zero';
-import { zeroHitText } from '../../calibration/shots/zero-texts';
+import { wordOnZero } from '../../calibration/shots/zero/word-on-zero';
+import { zeroHitText } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { bcText, distanceText, measuredVelocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';

@@ -4,10 +4,22 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedResults } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
-import { doubtOfMiss, learnedMisses, quietMiss, unseenWind } from '../../calibration/shots/learned-miss';
-import { windBeside } from '../../calibration/shots/quiet-miss';
-import { createResultRequests } from '../../calibration/shots/result-requests';
-import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope-question';
+import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import {
+  doubtOfMiss,
+  learnedMisses,
+  quietMiss,
+  unseenWind,
+} from '../../calibration/shots/learned/learned-miss';
+import { windBeside } from '../../calibration/shots/learned/quiet-miss';
+import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
+import {
+  besideDeveloped,
+  isZeroFirst,
+  unmeasuredText,
+  type VelocityDoubt,
+} from '../../calibration/shots/learned/velocity-doubt';
+import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import {
   disputedResultText,
   learnedText,
@@ -15,18 +27,11 @@ import {
   WEATHER_UNKNOWN,
   wasCentred,
 } from '../../calibration/shots/shot-texts';
-import type { RepeatedMiss } from '../../calibration/shots/told-miss';
-import {
-  besideDeveloped,
-  isZeroFirst,
-  unmeasuredText,
-  type VelocityDoubt,
-} from '../../calibration/shots/velocity-doubt';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests, type FormRequest } from '../../records/form-requests';
-import { entriesOfMeasured } from '../../records/retold-velocities';
+import { askIfChanged } from '../../records/rifle/settle-sight';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
-import { askIfChanged } from '../../records/settle-sight';
+import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText, withChosenUnits } from '../../shared/units';

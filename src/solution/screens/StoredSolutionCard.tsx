@@ -3,14 +3,14 @@ import { Text, View } from 'react-native';
 import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { learnedMisses } from '../../calibration/shots/learned-miss';
-import { countFromText } from '../../calibration/shots/zero-texts';
+import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
+import { countFromText } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
 import type { Clock } from '../../platform/clock';
 import { createFormRequests } from '../../records/form-requests';
-import { scopeAdjustmentBasisLabel } from '../../records/scope-click';
+import { scopeAdjustmentBasisLabel } from '../../records/rifle/scope-click';
 import { roundTo } from '../../shared/numbers';
 import type { Timers } from '../../shared/timers';
 import {

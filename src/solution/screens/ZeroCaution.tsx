@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { zeroText } from '../../calibration/shots/zero-texts';
+import { zeroText } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';

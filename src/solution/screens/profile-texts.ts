@@ -1,8 +1,8 @@
 import { workingBcG7 } from '../../ballistics/firing-solution-inputs';
 import type { LocalData } from '../../document/local-data';
-import { resolveLoadProfileProvenance } from '../../records/provenance';
 import type { LoadProfile } from '../../records/record-types';
-import type { DevelopedByLoad } from '../../records/retold-velocities';
+import { resolveLoadProfileProvenance } from '../../records/velocity/provenance';
+import type { DevelopedByLoad } from '../../records/velocity/retold-velocities';
 import { bcText, distanceText, velocityText } from '../../shared/units';
 import { firingContext } from '../firing-context';
 

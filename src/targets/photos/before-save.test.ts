@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saveMistake } from '../../calibration/shots/mistake';
+import { saveMistake } from '../../calibration/shots/entry/mistake';
 import { createShooter } from '../../calibration/testing/outing';
 import { questionsBeforeSave } from './before-save';
 import {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createCalibration } from '../../calibration/calibration';
-import { withMeasuredResult } from '../../calibration/shots/save-result';
+import { withMeasuredResult } from '../../calibration/shots/entry/save-result';
 import { createShooter } from '../../calibration/testing/outing';
 import type { LocalData } from '../../document/local-data';
 import type { PickedPhoto } from '../../platform/photos';

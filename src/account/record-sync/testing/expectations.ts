@@ -5,7 +5,7 @@ import {
   type PersonalItemDeletionTombstone,
 } from '../../../document/items/tombstones';
 import type { LocalData } from '../../../document/local-data';
-import { formerRecord } from '../../../records/former-records';
+import { formerRecord } from '../../../records/names/former-records';
 import { repairWorksheetSettings } from '../../../reloading/worksheet/settings';
 import { textOf } from '../../../shared/stored-values';
 import type { TargetPhotoReviewDraft } from '../../../targets/photos/review/draft';

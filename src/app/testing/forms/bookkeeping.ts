@@ -1,4 +1,4 @@
-import { isSameCartridge } from '../../../records/same-cartridge';
+import { isSameCartridge } from '../../../records/cartridges/same-cartridge';
 import { localDateOnly } from '../../../shared/times';
 import { type Entry, inRounds, type Ledger, nameOf, recordsIn } from './ledger';
 import type { Phones } from './phones';

@@ -3,8 +3,8 @@ import { COLLECTION_OF_KIND } from '../../../document/items/kinds';
 import { lifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { activeLoad, activeRifle } from '../../../records/active-pair';
+import { answerAbout, isOneCartridge } from '../../../records/cartridges/same-cartridge';
 import type { CartridgeAnswer, RifleProfile } from '../../../records/record-types';
-import { answerAbout, isOneCartridge } from '../../../records/same-cartridge';
 import { listOf, membersOf, type Stored, textOf } from '../../../shared/stored-values';
 
 /** The fields that the person fills in, and the member of the record in which each text is found again. */

@@ -3,7 +3,7 @@ import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { LocalData } from '../../../document/local-data';
 import type { DialogRequest } from '../../../platform/dialogs';
 import type { RifleProfile } from '../../../records/record-types';
-import { settleRifle } from '../../../records/settle-rifle';
+import { settleRifle } from '../../../records/rifle/settle-rifle';
 import { nowIso } from '../../../shared/times';
 import { BARRELS } from './first-record';
 import type { Happening, Memory } from './memory';

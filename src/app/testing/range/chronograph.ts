@@ -1,6 +1,6 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { withConfirmed } from '../../../records/called-right';
-import type { ChronographSession } from '../../../records/chronograph-session';
+import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { makeId } from '../../../shared/ids';
 import { localDateOnly, nowIso } from '../../../shared/times';
 import { openInUse } from '../../../solution/velocity-in-use';

@@ -5,7 +5,7 @@ import { taken } from '../../../calibration/testing/outing';
 import type { DialogRequest } from '../../../platform/dialogs';
 import { withPair } from '../../../records/active-pair';
 import type { LoadProfile } from '../../../records/record-types';
-import { markedClick } from '../../../records/scope-click';
+import { markedClick } from '../../../records/rifle/scope-click';
 import { roundTo } from '../../../shared/numbers';
 import { checkCalibration } from '../../../solution/calibration-cautions';
 import type { Phones } from './phones';

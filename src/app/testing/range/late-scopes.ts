@@ -1,7 +1,7 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
-import { lastChanges, withMountedSince } from '../../../records/mounted-since';
 import type { RifleProfile } from '../../../records/record-types';
+import { lastChanges, withMountedSince } from '../../../records/rifle/mounted-since';
 import { nowIso } from '../../../shared/times';
 import type { Memory } from './memory';
 import type { Phones } from './phones';

@@ -1,4 +1,4 @@
-import { SHOTS_OF_GROUP } from '../../../calibration/shots/told-miss';
+import { SHOTS_OF_GROUP } from '../../../calibration/shots/learned/told-miss';
 
 /** What the shooter has done or seen. */
 export type Happening =

@@ -8,7 +8,7 @@ import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { RifleProfile } from '../../../records/record-types';
-import { markedClick } from '../../../records/scope-click';
+import { markedClick } from '../../../records/rifle/scope-click';
 
 type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 

@@ -5,11 +5,11 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { misjudgedWindRad, worstWindRad } from '../../../ballistics/misjudged-wind';
 import { clicksToCentre } from '../../../ballistics/missing-at-zero';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
-import { fireSolution } from '../../../calibration/shots/fire';
-import type { ResultEntries } from '../../../calibration/shots/result-entries';
-import { saveShotResult, withSavedResult } from '../../../calibration/shots/save-result';
-import { withWordOnZero } from '../../../calibration/shots/word-on-zero';
-import { outingsSinceZero } from '../../../calibration/shots/zeroed-since';
+import { fireSolution } from '../../../calibration/shots/entry/fire';
+import type { ResultEntries } from '../../../calibration/shots/entry/result-entries';
+import { saveShotResult, withSavedResult } from '../../../calibration/shots/entry/save-result';
+import { withWordOnZero } from '../../../calibration/shots/zero/word-on-zero';
+import { outingsSinceZero } from '../../../calibration/shots/zero/zeroed-since';
 import { MEASURED } from '../../../calibration/testing/measured-entries';
 import { taken } from '../../../calibration/testing/outing';
 import type { Core } from '../../../core/core';

@@ -1,7 +1,7 @@
 import type { PersonalItemKind } from '../../../document/items/kinds';
 import type { LocalData } from '../../../document/local-data';
 import { asNotes } from '../../../records/charges/written-charges';
-import { linkedName } from '../../../records/former-records';
+import { linkedName } from '../../../records/names/former-records';
 import type { ABOUT } from '../../../records/record-words';
 import type { Stored } from '../../../shared/stored-values';
 import { type DoubtAmong, type EditField, NOTES } from '../fields';

@@ -1,6 +1,7 @@
 import { findItem } from '../../../document/items/items';
+import { cartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
-import { oneKeyOffDoubt } from '../../../records/charges/one-key-off';
+import { oneKeyOffDoubt } from '../../../records/charges/names/one-key-off';
 import {
   loadNotesDoubt,
   nameDoubt,
@@ -9,15 +10,7 @@ import {
   partWordsDoubt,
   powderDoubt,
 } from '../../../records/charges/words-doubts';
-import {
-  formerDiameterDoubt,
-  formerG7Doubt,
-  formerLengthDoubt,
-  formerReferenceDoubt,
-  formerVelocityDoubt,
-} from '../../../records/former-values';
-import { cartridgeDoubt } from '../../../records/load-fit';
-import { measuredAtC } from '../../../records/measured-warmth';
+import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/renamed-part';
 import { formerFirst } from '../../../records/plausible/left-over';
 import {
   bulletDoubt,
@@ -32,8 +25,15 @@ import {
 } from '../../../records/plausible/plausible-load';
 import { besideMeasuredDoubt } from '../../../records/plausible/plausible-velocity';
 import type { LoadProfile } from '../../../records/record-types';
-import { formerNameDoubt, otherNameDoubt } from '../../../records/renamed-part';
-import { verifiedDoubt } from '../../../records/verified';
+import {
+  formerDiameterDoubt,
+  formerG7Doubt,
+  formerLengthDoubt,
+  formerReferenceDoubt,
+  formerVelocityDoubt,
+} from '../../../records/rounds/former-values';
+import { verifiedDoubt } from '../../../records/rounds/verified';
+import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { numberOr, textOf } from '../../../shared/stored-values';
 import { knownOfLoad } from '../../charge-limits';
 import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';

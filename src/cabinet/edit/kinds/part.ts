@@ -1,8 +1,8 @@
 import { partKind } from '../../../records/catalog/categories';
-import { keptByUsers } from '../../../records/part-users';
+import { keptByUsers } from '../../../records/parts/part-users';
+import { secondRecordDoubt } from '../../../records/parts/renamed-part';
 import type { ComponentRecord } from '../../../records/record-types';
 import { ABOUT } from '../../../records/record-words';
-import { secondRecordDoubt } from '../../../records/renamed-part';
 import { textOf } from '../../../shared/stored-values';
 import { NOTES, text } from '../fields';
 import { besidePublished } from '../judged-fields';

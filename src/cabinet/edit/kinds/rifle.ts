@@ -1,8 +1,8 @@
+import { formerNameDoubt } from '../../../records/parts/renamed-part';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../../records/plausible/plausible';
 import { scopeUnitDoubt } from '../../../records/plausible/plausible-click';
 import { ABOUT } from '../../../records/record-words';
-import { formerNameDoubt } from '../../../records/renamed-part';
-import { parseTwist, twistNote } from '../../../records/twist';
+import { parseTwist, twistNote } from '../../../records/rifle/twist';
 import { firstText } from '../../../shared/first-text';
 import { numberOr, textOf } from '../../../shared/stored-values';
 import type { FormOption } from '../../../ui/form/fields';

@@ -1,13 +1,13 @@
 import { CLOCK_FACE } from '../../../ballistics/condition-fields';
 import { loadOfResult, whyNotCounting } from '../../../calibration/shots/dope-record-texts';
-import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../../calibration/shots/result-entries';
-import { shotOfRecord } from '../../../calibration/shots/save-result';
+import { HORIZONTAL_SIDES, VERTICAL_SIDES } from '../../../calibration/shots/entry/result-entries';
+import { shotOfRecord } from '../../../calibration/shots/entry/save-result';
 import { asCorrected, asMeasured } from '../../../chronograph/left-out';
 import { reportByNow } from '../../../chronograph/report-lines';
-import { loadOfSession } from '../../../records/load-then';
+import { loadOfSession } from '../../../records/names/load-then';
+import { shotOn } from '../../../records/names/session-words';
 import { readAsMetres, stringDoubt } from '../../../records/plausible/plausible-string';
 import { ABOUT } from '../../../records/record-words';
-import { shotOn } from '../../../records/session-words';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, type Stored, textOf } from '../../../shared/stored-values';
 import { choice, date, impact, NOTES, number, optionalNumber, text, velocities, yesOrNo } from '../fields';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { changedSinceAccepted } from '../../../records/changed-since-accepted';
 import type { LoadProfile } from '../../../records/record-types';
+import { changedSinceAccepted } from '../../../records/rounds/changed-since-accepted';
 import { createDevelopmentDecision } from '../analysis/decisions';
 import { withRecipeCharge } from '../plans/plan-powders';
 import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';

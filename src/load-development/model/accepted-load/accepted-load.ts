@@ -1,4 +1,4 @@
-import { isCalled } from '../../../records/part-names';
+import { isCalled } from '../../../records/parts/part-names';
 import { assertPublishedCharge } from '../plans/executable';
 import { isNameOf, type PowderNames } from '../plans/powder';
 import { bulletName } from '../plans/workspace';

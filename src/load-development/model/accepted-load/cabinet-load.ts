@@ -1,6 +1,6 @@
-import { changedSinceAccepted } from '../../../records/changed-since-accepted';
-import { withLot } from '../../../records/charges/powder-names';
+import { withLot } from '../../../records/charges/names/powder-names';
 import type { LoadProfile } from '../../../records/record-types';
+import { changedSinceAccepted } from '../../../records/rounds/changed-since-accepted';
 import type { AcceptedLoad } from '../records/outcome-types';
 import type { RifleProjectileProfile } from '../records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../values/quantity';

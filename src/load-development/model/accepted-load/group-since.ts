@@ -1,4 +1,4 @@
-import type { RetoldGroup } from '../../../records/retold-groups';
+import type { RetoldGroup } from '../../../records/velocity/retold-groups';
 import type { KnownOfRounds } from '../analysis/counted-together';
 import { roundDevelopmentMetric } from '../analysis/numeric-summary';
 import { pointByNow } from '../analysis/run-analysis';

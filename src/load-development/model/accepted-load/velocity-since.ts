@@ -1,6 +1,6 @@
-import { isThisOf } from '../../../records/barrel';
 import type { LoadProfile, VelocityOfShots } from '../../../records/record-types';
-import { takenVelocityOf } from '../../../records/retold-velocities';
+import { isThisOf } from '../../../records/rifle/barrel';
+import { takenVelocityOf } from '../../../records/velocity/retold-velocities';
 import type { KnownOfRounds } from '../analysis/counted-together';
 import { ofOneBarrel } from '../analysis/one-barrel';
 import { velocityAt } from '../analysis/told-velocities';

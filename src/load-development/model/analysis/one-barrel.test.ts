@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FormerBarrel } from '../../../records/barrel';
+import type { FormerBarrel } from '../../../records/rifle/barrel';
 import type { DevelopmentRun } from '../records/run-types';
 import { shootVelocityLadder } from '../testing/shot-step';
 import { developmentAnalysisIsStale } from './currency';

@@ -1,4 +1,4 @@
-import { type Barrelled, barrelsAt, type ShotTime, type ShotWith } from '../../../records/barrel';
+import { type Barrelled, barrelsAt, type ShotTime, type ShotWith } from '../../../records/rifle/barrel';
 import { remembered } from '../../../shared/remembered';
 import { countedRuns } from '../evidence/taken-back';
 import type { DevelopmentDisposition, EvidenceEnvelope } from '../records/evidence-types';

@@ -1,4 +1,4 @@
-import { lotIn, withLot } from '../../../records/charges/powder-names';
+import { lotIn, withLot } from '../../../records/charges/names/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { powderNamedAt } from '../plans/plan-powders';

@@ -1,6 +1,6 @@
-import { isThisOf } from '../../../records/barrel';
 import type { VelocityOfShots } from '../../../records/record-types';
-import type { DevelopedVelocity } from '../../../records/retold-velocities';
+import { isThisOf } from '../../../records/rifle/barrel';
+import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
 import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type {

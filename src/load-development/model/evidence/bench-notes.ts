@@ -1,12 +1,12 @@
-import { tellsOfPressure } from '../../../records/charges/pressure-signs';
-import { isOnlyOfShooting } from '../../../records/charges/range-words';
+import { unknownNameIn } from '../../../records/charges/names/unknown-names';
+import { tellsOfPressure } from '../../../records/charges/notes/pressure-signs';
+import { isOnlyOfShooting } from '../../../records/charges/notes/range-words';
 import {
   isAboutLoading,
   isOfCharge,
   mayNameOther,
   mayTellOfCharge,
-} from '../../../records/charges/told-of-charge';
-import { unknownNameIn } from '../../../records/charges/unknown-names';
+} from '../../../records/charges/notes/told-of-charge';
 import { rememberedText } from '../../../shared/remembered';
 
 // What is written while rounds are loaded can't tell how they behaved. Without a word on their powder, it belongs to its own box: nobody who

@@ -1,11 +1,11 @@
 import { ownNote } from '../../../records/app-notes';
-import { isAnsweredBy } from '../../../records/charges/answered-notes';
-import { openNumbersIn } from '../../../records/charges/bare-numbers';
-import { isSameCharge } from '../../../records/charges/charge-words';
-import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
-import { tellsOfPressure } from '../../../records/charges/pressure-signs';
-import { isOfCharge } from '../../../records/charges/told-of-charge';
-import { decimal } from '../../../records/charges/weights-in-words';
+import { isAnsweredBy } from '../../../records/charges/notes/answered-notes';
+import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/notes/noted-rounds';
+import { tellsOfPressure } from '../../../records/charges/notes/pressure-signs';
+import { isOfCharge } from '../../../records/charges/notes/told-of-charge';
+import { openNumbersIn } from '../../../records/charges/numbers/bare-numbers';
+import { isSameCharge } from '../../../records/charges/numbers/charge-words';
+import { decimal } from '../../../records/charges/numbers/weights-in-words';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';

@@ -1,5 +1,5 @@
 import { answerTo } from '../../../records/called-right';
-import { isKept } from '../../../records/charges/answered-notes';
+import { isKept } from '../../../records/charges/notes/answered-notes';
 import { heldQuestion, heldText } from '../../../records/charges/words-doubts';
 import { grainsOf } from '../values/quantity';
 import { chargesText, inEachRound, type RoundCharge } from './round-charge';

@@ -1,5 +1,5 @@
-import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/bullet-names';
-import { BULLETS, weightsIn } from '../../../records/charges/weights-in-words';
+import { BULLETS, weightsIn } from '../../../records/charges/numbers/weights-in-words';
+import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/parts/bullet-names';
 import { bareName, LETTER } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';

@@ -1,4 +1,4 @@
-import { otherNumbersIn } from '../../../records/charges/powder-numbers';
+import { otherNumbersIn } from '../../../records/charges/names/powder-numbers';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {

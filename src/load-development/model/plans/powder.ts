@@ -1,5 +1,5 @@
-import { powderKinship } from '../../../records/charges/powder-names';
-import { isAmong, isCalled } from '../../../records/part-names';
+import { powderKinship } from '../../../records/charges/names/powder-names';
+import { isAmong, isCalled } from '../../../records/parts/part-names';
 import { bareName } from '../../../shared/words';
 import type { FixedRecipe } from '../records/plan-types';
 

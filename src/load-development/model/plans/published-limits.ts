@@ -1,5 +1,5 @@
 import { isAboveMaximum, sayerOf } from '../../../records/charges/known-charge';
-import type { PublishedCharge } from '../../../records/charges/published-charges';
+import type { PublishedCharge } from '../../../records/charges/published/published-charges';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';

@@ -1,4 +1,4 @@
-import { powdersNamedIn, saidOfPowders } from '../../../records/charges/powder-names';
+import { powdersNamedIn, saidOfPowders } from '../../../records/charges/names/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';

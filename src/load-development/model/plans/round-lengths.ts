@@ -8,7 +8,7 @@ import {
   jumpToLands,
   type RoundLength,
   toldLengths,
-} from '../../../records/round-lengths';
+} from '../../../records/rounds/round-lengths';
 import type { Doubt } from '../../../ui/form/fields';
 import type { DevelopmentStep, DevelopmentTestPoint, FixedRecipe } from '../records/plan-types';
 import {

@@ -1,14 +1,14 @@
-import { bareNumbersIn, isCharge, partsOf } from '../../../records/charges/bare-numbers';
+import { bareNumbersIn, isCharge, partsOf } from '../../../records/charges/numbers/bare-numbers';
 import {
   chargeAbove,
   chargeBeside,
   isAbove,
   JUST_ABOVE,
   numbersAbove,
-} from '../../../records/charges/charge-words';
-import { inFigures } from '../../../records/charges/spelled-numbers';
-import { withoutTolerances } from '../../../records/charges/tolerances';
-import { decimal, weightsIn } from '../../../records/charges/weights-in-words';
+} from '../../../records/charges/numbers/charge-words';
+import { inFigures } from '../../../records/charges/numbers/spelled-numbers';
+import { withoutTolerances } from '../../../records/charges/numbers/tolerances';
+import { decimal, weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';

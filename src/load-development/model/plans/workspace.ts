@@ -1,4 +1,4 @@
-import type { Bullet } from '../../../records/bullet-names';
+import type { Bullet } from '../../../records/parts/bullet-names';
 import { isSameContent } from '../../../shared/same-content';
 import { numberOrNull, textOf } from '../../../shared/stored-values';
 import type { DevelopmentProjectile, DevelopmentRifle, RifleProjectileProfile } from '../records/plan-types';

@@ -6,7 +6,7 @@ import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { useOutcome } from '../../../core/use-outcome';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
-import { ROUND_LENGTHS, toldLengths } from '../../../records/round-lengths';
+import { ROUND_LENGTHS, toldLengths } from '../../../records/rounds/round-lengths';
 import { isAsWritten } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
 import { withChosenUnits } from '../../../shared/units';

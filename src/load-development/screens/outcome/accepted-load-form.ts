@@ -1,8 +1,8 @@
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
-import { chargeNear } from '../../../records/charges/charge-words';
+import { chargeNear } from '../../../records/charges/numbers/charge-words';
 import { loadNotesDoubt, nameDoubt } from '../../../records/charges/words-doubts';
-import { takenNameDoubt } from '../../../records/taken-name';
+import { takenNameDoubt } from '../../../records/names/taken-name';
 import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {

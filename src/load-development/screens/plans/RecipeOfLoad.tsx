@@ -1,6 +1,6 @@
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
-import { nameAmong } from '../../../records/name-among';
+import { nameAmong } from '../../../records/names/name-among';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadsRecipePowder } from '../../model/plans/plan-powders';
 import { enterRecipeTexts, recipePartsOf } from '../../plan-editor/parts-of-load';

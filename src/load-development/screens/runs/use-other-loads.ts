@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { useCore, useDocument } from '../../../core/core-context';
 import { answerTo } from '../../../records/called-right';
-import type { ChronographSession } from '../../../records/chronograph-session';
-import { loadOfSession } from '../../../records/load-then';
+import { loadOfSession } from '../../../records/names/load-then';
+import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { remembered } from '../../../shared/remembered';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { isOfOtherLoad, type OtherLoad, otherLoadQuestion } from '../../run-editor/other-load';

@@ -6,7 +6,7 @@ import type { LocalData } from '../../../document/local-data';
 import { misfitsOfRifle } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
 import { BULLET_WEIGHT } from '../../../records/forms/needed-facts';
-import { nameAmong } from '../../../records/name-among';
+import { nameAmong } from '../../../records/names/name-among';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOneOfMany } from '../../../ui/strong/LdChoices';

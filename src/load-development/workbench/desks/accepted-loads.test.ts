@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../../core/core';
-import { changedSinceAccepted } from '../../../records/changed-since-accepted';
-import { ensureManualComponent } from '../../../records/components';
 import type { FormRequest } from '../../../records/form-requests';
 import { knownOfBullet } from '../../../records/forms/load-form';
+import { ensureManualComponent } from '../../../records/parts/components';
 import type { LoadProfile } from '../../../records/record-types';
+import { changedSinceAccepted } from '../../../records/rounds/changed-since-accepted';
 import { memoryDocuments } from '../../../records/testing/memory-documents';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';

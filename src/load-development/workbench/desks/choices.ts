@@ -1,8 +1,8 @@
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { activeLoad, activeRifle } from '../../../records/active-pair';
-import { assessLoadRifleCompatibility } from '../../../records/load-fit';
-import { isAmong, namesOf } from '../../../records/part-names';
+import { assessLoadRifleCompatibility } from '../../../records/cartridges/load-fit';
+import { isAmong, namesOf } from '../../../records/parts/part-names';
 import type { LoadProfile } from '../../../records/record-types';
 import { knownCaliber } from '../../../records/repair/rifle';
 import { bulletName, NO_MANUFACTURER } from '../../model/plans/workspace';

@@ -4,7 +4,7 @@ import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { withConfirmed } from '../../../records/called-right';
 import { saidWords } from '../../../records/charges/known-charge';
-import { isAmong } from '../../../records/part-names';
+import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';

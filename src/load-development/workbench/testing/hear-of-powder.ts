@@ -1,4 +1,4 @@
-import type { Bullet } from '../../../records/bullet-names';
+import type { Bullet } from '../../../records/parts/bullet-names';
 import type { Workbench } from '../workbench';
 
 /** So much is the most of a powder behind the bullet that lies open, or another one, says a load that came from elsewhere. */

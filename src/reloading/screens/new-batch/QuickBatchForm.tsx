@@ -4,7 +4,7 @@ import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
-import { nameAmong } from '../../../records/name-among';
+import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';

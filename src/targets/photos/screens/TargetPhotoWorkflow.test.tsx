@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import type { Unmeasured } from '../../../ballistics/environment/provenance';
-import { withMeasuredResult } from '../../../calibration/shots/save-result';
+import { withMeasuredResult } from '../../../calibration/shots/entry/save-result';
 import { createShooter } from '../../../calibration/testing/outing';
 import { useDocument } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';

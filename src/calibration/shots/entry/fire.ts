@@ -1,0 +1,168 @@
+import type { Unmeasured } from '../../../ballistics/environment/provenance';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import type { Notice } from '../../../core/asking';
+import type { Attempt } from '../../../core/steps';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { makeId } from '../../../shared/ids';
+import { recordFingerprint } from '../../../shared/record-integrity';
+import { numberOr } from '../../../shared/stored-values';
+import { inWords, listed } from '../../../shared/words';
+import { isSameDistance } from '../../ledger/distances';
+import type {
+  CalibrationLedger,
+  CalibrationProfileVersion,
+  CalibrationRangeDay,
+  RangeDayRow,
+} from '../../ledger/ledger-types';
+import { shotOfRow } from '../../ledger/standing-shots';
+import { attempt, type LedgerStep } from '../../ledger/step';
+import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
+import { changedSincePlan } from '../../range-day/changed-since-plan';
+import { calibrationRangeDayStatus, rangeDayInUse } from '../../range-day/lifecycle';
+import { parseActualDialClicks } from './actual-dial';
+import { appendUsedSolutionShot } from './used-solution';
+
+/** What the solution tab knows when the shooter says that the solution was fired. */
+export interface FiredSolution {
+  solution: BallisticSolution | null;
+  /** The pair that it was calculated with: the calibrated one. */
+  rifle: RifleProfile | undefined;
+  load: LoadProfile | undefined;
+  /** Why the solution no longer holds for them and the conditions. */
+  staleReasons: readonly string[];
+  /** What of its conditions nobody had measured. */
+  unmeasured?: Unmeasured;
+  /** As typed. */
+  elevationDial: string;
+  windDial: string;
+  /** The shooter said that it is no shot of the Range Day in use. */
+  isBesidePlan?: boolean;
+  /** The sheet in use, for a shot that no plan has a sheet for. */
+  currentTargetId: string;
+  usedAt: string;
+}
+
+export interface FiredStep extends LedgerStep {
+  /** Whether the shot went at the sheet in use, whose link the photos will need. */
+  isOnCurrentTarget: boolean;
+}
+
+/** Preserves the saved solution as fired, on the row of the Range Day in use that was planned for it. */
+export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): Attempt<FiredStep> {
+  const { solution, rifle, load, staleReasons } = fired;
+  if (!solution || !rifle || !load) {
+    return refused('Current solution required', 'Calculate the current rifle/load solution first.');
+  }
+  if (staleReasons.length > 0) {
+    return refused(
+      'Recalculate before recording',
+      `This is a previous solution: ${staleReasons.join(', ')}.`,
+    );
+  }
+  const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
+  if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
+  const planned = fired.isBesidePlan ? NO_PLAN : plannedShot(ledger, solution, load);
+  const { day, row: plannedRow, changed } = planned;
+  if (isSealed(planned, load)) return { refusal: SEALED };
+  const row = changed.length > 0 ? undefined : plannedRow;
+  const failure = {
+    title: 'Could not preserve used solution',
+    message: 'The historical solution was not saved.',
+  };
+  return attempt(failure, () => {
+    const baseline = baselineCalibrationProfileVersion(ledger, rifle, load, solution.calculatedAt);
+    const lockedVersion = row && ledger.profileVersions.find(({ id }) => id === day?.profileVersionId);
+    const ballisticProfileVersion = lockedVersion ?? baseline;
+    const rangeSessionId = day?.id ?? `range-session-${fired.usedAt.slice(0, 10)}`;
+    const calculation = recordFingerprint(solution).slice(-8);
+    const next = appendUsedSolutionShot(ledger, {
+      id: makeId('shot'),
+      usedAt: fired.usedAt,
+      rangeSessionId,
+      rangeDayRowId: row?.id ?? null,
+      targetId: row?.targetId ?? fired.currentTargetId,
+      sequence: nextSequence(ledger, rangeSessionId),
+      evidenceRole: row?.evidenceRole ?? 'record_only',
+      ballisticProfileVersion,
+      calculationId: `calculation-${calculation}`,
+      rifle,
+      load,
+      solution,
+      unmeasured: fired.unmeasured,
+      actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
+    });
+    return {
+      ledger: next,
+      isOnCurrentTarget: !row,
+      notice: {
+        title: 'Solution used — pending result saved',
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under MY WORKSPACE → DOPE.${planNote(planned)}`,
+      },
+    };
+  });
+}
+
+export const SEALED: Notice = {
+  title: 'Blind result still sealed',
+  message: 'Create and freeze the calibration candidate before firing this blind-validation row.',
+};
+
+/** Whether a blind shot would come before the candidate that it is to judge. */
+export const isSealed = ({ day, row }: PlannedShot, load: LoadProfile): boolean =>
+  row?.evidenceRole === 'blind_holdout' &&
+  day?.loadId === load.id &&
+  calibrationRangeDayStatus(day) !== 'candidate_frozen';
+
+/** What the Range Day in use has to do with a shot. */
+interface PlannedShot {
+  day: CalibrationRangeDay | null;
+  /** The open row for it. */
+  row: RangeDayRow | null | undefined;
+  /** What differs from the plan: then the row stays open. */
+  changed: readonly string[];
+}
+
+const NO_PLAN: PlannedShot = { day: null, row: null, changed: [] };
+
+/** The row of the Range Day in use that a solution is for, and what differs from its plan: then the row stays open. */
+export function plannedShot(
+  ledger: CalibrationLedger,
+  { distanceM, inputs }: Pick<BallisticSolution, 'distanceM' | 'inputs'>,
+  load: LoadProfile,
+): PlannedShot {
+  const day = rangeDayInUse(ledger);
+  const row = day && rowFor(ledger, day, distanceM);
+  if (row && day.loadId !== load.id) return { day, row, changed: ['load'] };
+  // Tied to its row, such a shot would spoil the fit of the whole day, and the row could never be shot again.
+  const isFitted = row && row.evidenceRole !== 'record_only';
+  return { day, row, changed: isFitted ? changedSincePlan(ledger, day, inputs ?? {}) : [] };
+}
+
+const refused = (title: string, message: string) => ({ refusal: { title, message } });
+
+/** What the shot counts for: a plan may have lain open for weeks, or its row have its shot already. */
+function planNote({ day, row, changed }: PlannedShot): string {
+  if (!day) return '';
+  if (!row) return `\n\nIt fills no open row of the Range Day ${day.name}, so it counts as RECORD ONLY.`;
+  return changed.length > 0
+    ? `\n\nIt doesn't count for the Range Day ${day.name}, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`
+    : `\n\nIt is the ${inWords(row.evidenceRole)} shot of the Range Day ${day.name}.`;
+}
+
+function rowFor(
+  ledger: CalibrationLedger,
+  { rows }: CalibrationRangeDay,
+  distanceM: number,
+): RangeDayRow | undefined {
+  return rows.find((row) => isSameDistance(row.distanceM, distanceM) && !shotOfRow(ledger, row.id));
+}
+
+export function nextSequence({ shotEvents }: CalibrationLedger, rangeSessionId: string): number {
+  const ofSession = shotEvents.filter((shot) => shot.rangeSessionId === rangeSessionId);
+  return 1 + ofSession.reduce((highest, { sequence }) => Math.max(highest, sequence), 0);
+}
+
+function trackingScale({ values }: CalibrationProfileVersion): number {
+  const scale = numberOr(values.scopeTrackingScale, 1);
+  return scale > 0 ? scale : 1;
+}

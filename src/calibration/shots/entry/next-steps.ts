@@ -1,0 +1,65 @@
+import { isSameWeather } from '../../../ballistics/environment/provenance';
+import type { LocalData } from '../../../document/local-data';
+import { firedAt } from '../../../records/shot-time';
+import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
+import { madeAt } from '../../../shared/ids';
+import { findShot } from '../../ledger/ledger-lookup';
+import { isSameProfileVersion } from '../../ledger/profile-versions';
+import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
+import { learnedMisses, quietMiss } from '../learned/learned-miss';
+import { wasBeside, windBeside } from '../learned/quiet-miss';
+import { type RepeatedMiss, SHOTS_OF_GROUP } from '../learned/told-miss';
+import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
+import { askedByFewText, learnedText, toDialText, wasCentred } from '../shot-texts';
+import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
+import type { SavedShot } from './saved-notice';
+
+/** What a result that was just saved asks for, the first thing first. The first miss is the time to measure: no later result mends a wrong velocity. */
+export function nextSteps(
+  document: LocalData,
+  saved: SavedShot,
+  developed: DevelopedVelocity | undefined,
+): string[] {
+  if (saved.isTurretTest) return [];
+  const clicks = nextClicksText(document, saved.shot.id);
+  // Nobody looks for the cause of a hit, whatever was dialled for it.
+  const wentHighOrLow = saved.observation.observedCorrection && wasBeside(saved, 'elevation');
+  const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
+  if (!doubt) return [clicks];
+  return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
+}
+
+/** The clicks that a result that was just saved asks for, or why it asks for none; empty where there is nothing to tell. */
+export function nextClicksText(document: LocalData, shotId: string): string {
+  const { calibration, rifles, loads } = document;
+  const snapshot = findShot(calibration, shotId)?.snapshot;
+  const rifle = rifles.find(({ id }) => id === snapshot?.rifle.id);
+  const load = loads.find(({ id }) => id === snapshot?.load.id);
+  if (!snapshot || !rifle || !load) return '';
+  const { calculation: solution, ballisticProfileVersion } = snapshot;
+  // Another velocity or zero since gives other clicks than those that missed.
+  const now = baselineCalibrationProfileVersion(calibration, rifle, load);
+  if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
+  const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
+  if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
+    return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
+  const misses = learnedMisses(document, solution).filter(isThis);
+  if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
+  if (misses.length === 0) {
+    const quiet = quietMiss(document, solution);
+    return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
+  }
+  // Of an earlier shot, they are for its own air.
+  const isNow = misses.every(({ shot, observation: { id, observedAt: at } }) =>
+    isSameWeather(firedAt(shot), madeAt({ id, at })),
+  );
+  const needed = misses.map(toDialText);
+  const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
+  const told =
+    isNow && needed.every(Boolean)
+      ? few
+        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
+        : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
+      : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
+  return [told, windBeside(misses)].filter(Boolean).join(' ');
+}

@@ -1,0 +1,142 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
+import type { SolvedShot } from '../../../ballistics/missing-at-zero';
+import { elevationsRad } from '../../../ballistics/slope-wind';
+import { markedClick } from '../../../records/rifle/scope-click';
+import { roundTo } from '../../../shared/numbers';
+import type { TargetPageSpec } from '../../../targets/page-specs';
+import type { Doubt } from '../../../ui/form/fields';
+import { sidedTextOf } from '../../../ui/form/sides';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { MissedAround } from '../zero/missed-around';
+import type { ActualDial } from './actual-dial';
+
+/** What a result can't be, or hardly is, beside the shot that it belongs to. */
+export interface SeenShot {
+  /** The printed sheet that was shot at. */
+  paper?: TargetPageSpec;
+  /** The turrets that it was fired with. */
+  fired?: Pick<UsedSolutionShotEvent['actualInitialDial'], keyof ActualDial | 'clickUnit' | 'clickValue'>;
+  /** What they were to be. */
+  solved?: SolvedShot;
+  /** Nobody knows that its load hits at the zero: another one than the scope is zeroed with may go anywhere near. */
+  mayMissZero?: boolean;
+  /** What the rifle missed by around that time: it may have done so again. */
+  missedAround?: MissedAround;
+}
+
+const missedBefore = ({ missedAround }: SeenShot, turret: keyof ActualDial): number =>
+  missedAround?.[turret === 'elevationClicks' ? 'elevation' : 'wind'] ?? 0;
+
+/** Nobody measures a hit beside the paper that it is measured on. */
+export function offPaperDoubt(
+  cm: number,
+  { paper }: SeenShot,
+  side: 'heightMm' | 'widthMm',
+): Doubt | undefined {
+  if (!paper || cm * 10 <= paper[side]) return undefined;
+  return {
+    message: `${cm} cm is off the ${paper.label} sheet that was shot at. Millimetres?`,
+    instead: String(roundTo(cm / 10, 2)),
+  };
+}
+
+/** A group is seldom farther from the centre. */
+const FAR_MOA = 3;
+/** Nor does a load that the scope isn't zeroed with often hit farther from there. */
+const FAR_WITHOUT_ZERO_MOA = 6;
+
+/** Who turned other clicks than the solution's sees them on the target, and the wind may have been another one, too. */
+export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
+  const { fired, solved, mayMissZero } = seen;
+  if (!fired || !solved) return undefined;
+  const farRad = (mayMissZero ? FAR_WITHOUT_ZERO_MOA : FAR_MOA) * RADIANS_PER_MOA;
+  const click = clickRadians(fired);
+  const dialledRad = fired[turret] * click;
+  const explainedRad =
+    missedBefore(seen, turret) +
+    (turret === 'elevationClicks'
+      ? Math.max(...elevationsRad(solved).map((rad) => Math.abs(dialledRad - rad)))
+      : Math.abs(dialledRad) + 2 * Math.abs(solved.windageRadSigned));
+  const offRad = (size: number) => Math.atan(size / 100 / solved.distanceM);
+  const isFar = (size: number) => offRad(size) > farRad + explainedRad;
+  if (!isFar(cm)) return undefined;
+  const isMillimetres = !isFar(cm / 10);
+  return {
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it right?'}`,
+    instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
+  };
+}
+
+/** Whether so far off is no surprise any more: the rifle's other results of that time were as far from their solutions. */
+export const isOffAsBefore = (cm: number, seen: SeenShot, turret: keyof ActualDial): boolean =>
+  missedBefore(seen, turret) > FAR_MOA * RADIANS_PER_MOA && !farHitDoubt(cm, seen, turret);
+
+const wordsOf = (turret: keyof ActualDial) => {
+  const [positive, negative] = TURRET_SIDES[turret];
+  return (clicks: number) => turretText(clicks, positive, negative);
+};
+
+/** Nobody meets the same number on the other side by chance, unless it is a small one. */
+const MIRRORED_MOA = 1;
+
+/**
+ * Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for; and
+ * whoever thinks of where the group was may choose its side.
+ */
+export function finalDialDoubt(
+  finalClicks: number,
+  seen: SeenShot,
+  turret: keyof ActualDial,
+): Doubt | undefined {
+  const { fired } = seen;
+  const firedClicks = fired?.[turret];
+  if (!fired || !firedClicks) return undefined;
+  const isFar = (clicks: number, farMoa = FAR_MOA) =>
+    Math.abs(clicks - firedClicks) * clickRadians(fired) >
+    farMoa * RADIANS_PER_MOA + missedBefore(seen, turret);
+  const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
+  if (!isFar(finalClicks) && !isMirrored) return undefined;
+  const told = wordsOf(turret);
+  const reading = roundTo(finalClicks / markedClick(fired), 6);
+  const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
+  const likely = [
+    ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
+  ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks));
+  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
+  return {
+    message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
+    instead: likely.length === 1 ? sidedTextOf(likely[0]!) : undefined,
+  };
+}
+
+/** Whoever enters here what the turret reads would have it turned twice. */
+export function turnedDoubt(
+  turnedClicks: number,
+  seen: SeenShot,
+  turret: keyof ActualDial,
+): Doubt | undefined {
+  const { fired } = seen;
+  const firedClicks = fired?.[turret];
+  if (!fired || !firedClicks) return undefined;
+  const farRad = FAR_MOA * RADIANS_PER_MOA + missedBefore(seen, turret);
+  if (Math.abs(turnedClicks) * clickRadians(fired) <= farRad) return undefined;
+  const told = wordsOf(turret);
+  return {
+    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,
+  };
+}
+
+/** Why a turret can't read this after it was turned so far. */
+export function contradictedDial(
+  finalClicks: number | null,
+  turnedClicks: number | null,
+  { fired }: SeenShot,
+  turret: keyof ActualDial,
+): string | undefined {
+  if (finalClicks === null || turnedClicks === null || !fired) return undefined;
+  const reached = fired[turret] + turnedClicks;
+  if (Math.abs(reached - finalClicks) < 1e-6) return undefined;
+  const told = wordsOf(turret);
+  return `It was fired with ${told(fired[turret])}. Turned ${told(turnedClicks)} from there, it reads ${told(reached)}, not ${told(finalClicks)}. One of the two is enough.`;
+}

@@ -1,0 +1,181 @@
+import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
+import { isSameWeather } from '../../../ballistics/environment/provenance';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { leastMissRad } from '../../../ballistics/group-centre';
+import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
+import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import { firedAt } from '../../../records/shot-time';
+import { isOtherVelocity } from '../../../records/velocity/measured-velocity';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
+import { fewShotsText, wasCentred, windOfShot } from '../shot-texts';
+import { readSideways } from './sideways-miss';
+import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
+import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';
+
+/** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
+export interface QuietMiss extends ShotResult {
+  why: string;
+  /** Its powder was warmer or colder by what moves such a hit. */
+  isWarmthOther?: boolean;
+  /** Another wind than the solution was told of blew: it may still do so. */
+  isWindWrong?: boolean;
+}
+
+/**
+ * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
+ */
+export function quietMissOf(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
+  const { inputs } = solution;
+  const { inputs: then } = result.shot.snapshot.calculation;
+  const isOfNow =
+    hasSameZero(result.shot, { inputs }) &&
+    then.bcG7 === inputs.bcG7 &&
+    !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
+  if (!isOfNow) return null;
+  const why = wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution);
+  const isWindWrong =
+    windText(result) !== '' &&
+    isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
+    inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
+  const isWarmthOther = warmthOf(result, solution) !== '';
+  return why
+    ? { ...result, why, ...(isWindWrong && { isWindWrong }), ...(isWarmthOther && { isWarmthOther }) }
+    : null;
+}
+
+export const OF_FORMER_SCOPE =
+  'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
+
+/** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
+export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
+  const why = heightText(result, solution);
+  const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
+  return isOfPowder ? { ...result, why, isWarmthOther: true } : null;
+}
+
+function otherClicksText(
+  { shot, observation }: ShotResult,
+  { distanceM, elevationClicks }: BallisticSolution,
+) {
+  const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
+  // Other distances have other clicks anyway.
+  const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
+  return isThere && right !== elevationClicks
+    ? 'So small a difference from the calculated clicks may be chance, or the air.'
+    : '';
+}
+
+/** At the zero, the page says already that it hit. */
+const besideText = (result: ShotResult, solution: BallisticSolution): string =>
+  solvedText(result) ||
+  windText(result) ||
+  (isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM) ? '' : heightText(result, solution));
+
+/** How the powder of a result was beside that of now, where that moves such a hit; otherwise empty. */
+function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm' | 'cold' {
+  const then = unsolvedThen(solution, shot);
+  if (!isOtherWarmth(solution, then, unsolvedNow(solution, shot))) return '';
+  return then.warmerC > 0 ? 'warm' : 'cold';
+}
+
+const OF_POWDER = {
+  warm: 'Warm powder is faster, and shoots higher: today, that asks for no other clicks.',
+  cold: 'Cold powder is slower, and shoots lower: today, that asks for no other clicks.',
+} as const;
+
+/** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
+function solvedText(result: ShotResult): string {
+  const { shot, observation } = result;
+  const { actualInitialDial: dial, snapshot } = shot;
+  const { calculation, rifle } = snapshot;
+  const missedRad = {
+    elevation: observation.observedCorrection!.elevation.radians - elevationInWindOf(shot),
+    wind: readSideways(result)?.missedRad ?? Number.NaN,
+  };
+  const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
+  if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
+    return '';
+  const askedRad = {
+    elevation: calculation.elevationRadSigned,
+    wind: calculation.windageRadSigned + againstSpinDriftRad(calculation, rifle.twistDirection),
+  };
+  // In the clicks that are known by now, as what was dialled.
+  const askedClicks = (turret: 'elevation' | 'wind') => wholeClicks(askedRad[turret], dial);
+  if (beside.some((turret) => askedClicks(turret) === dial[`${turret}Clicks`])) return '';
+  const asked = beside.map((turret) => {
+    const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
+    return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
+  });
+  return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
+}
+
+/** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
+function heightText(result: ShotResult, solution: BallisticSolution): string {
+  const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
+  if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
+  if (!wasBeside(result, 'elevation')) return 'That asks for no other clicks: so little may be chance.';
+  if (isNoGroup(result)) return fewShotsText(result);
+  const centredRad = result.observation.observedCorrection!.elevation.radians;
+  const missedRad = missedInAnyWind(result.shot, centredRad);
+  if (Math.abs(missedRad) < leastMissRad()) return 'The wind of that day may have done it.';
+  const warmth = warmthOf(result, solution);
+  return warmth && warmth === (missedRad < 0 ? 'warm' : 'cold') ? OF_POWDER[warmth] : '';
+}
+
+/** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
+function windText(result: ShotResult): string {
+  const { shot, observation } = result;
+  // To the right.
+  const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
+  if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
+  const read = readSideways(result);
+  if (!read) return 'Sideways, wind does that, and nobody had entered it.';
+  const { missedRad, openRad, worstWindRad } = read;
+  const isOfWind = Math.abs(missedRad) <= Math.max(openRad, worstWindRad);
+  // Whoever dialled other clicks than the solution’s went where these sent it.
+  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || !isOfWind) return '';
+  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
+}
+
+/** Today’s clicks may be others than those that were fired: it says nothing of either number. */
+const STAYS = 'it asks for no other wind clicks.';
+
+/** Less than a click at any distance: a wind from ahead or behind. */
+const NO_CROSSWIND_RAD = 1e-6;
+
+/** What the wind must have been, beside the one that was entered. */
+function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceRad: number): string {
+  const { environment, calculation } = shot.snapshot;
+  const { windageRadSigned } = calculation;
+  if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
+    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: ${STAYS}`;
+  }
+  const share = 1 + missedRad / windageRadSigned;
+  if (share <= 0) {
+    return Math.abs(missedRad + windageRadSigned) < chanceRad
+      ? `Sideways, it went about as in calm air: ${STAYS}`
+      : 'Sideways, no wind from the side that you entered does that: it came from the other one, or the scope is off. A group in calm air tells.';
+  }
+  const speedKmh = Math.round(share * environment.windSpeedKmh);
+  const speed = speedKmh > 0 ? `, of about ${speedKmh} km/h,` : '';
+  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} does that: ${STAYS}`;
+}
+
+/** The same of a group whose misses are told: one of the wind turret has its clicks. */
+export const windBeside = (misses: readonly RepeatedMiss[]): string =>
+  misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
+
+/** Whether a group was beside its aim by so much that it asks for clicks. */
+export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {
+  const offRad = offClicksOf(result)[turret] * clickRadians(result.shot.actualInitialDial);
+  return Math.abs(offRad) >= leastMissRad();
+}
+
+/** What it lacked on its turrets, up and right being positive. */
+const offClicksOf = ({ shot: { actualInitialDial: dial }, observation }: ShotResult) => {
+  const { elevation, wind } = observation.observedCorrection!;
+  return { elevation: elevation.clicks - dial.elevationClicks, wind: wind.clicks - dial.windClicks };
+};

@@ -1,0 +1,106 @@
+import { clickRadians } from '../../../ballistics/angles';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { centreSpreadRad } from '../../../ballistics/group-centre';
+import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import type { SeenMiss } from './causes-of-miss';
+import { type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
+import type { ReadResult } from './telling-results';
+import { leastOf, shotCountOf } from './told-miss';
+import { unsolvedNow } from './unsolved-air';
+
+/** What is known of a load, beside its results. */
+export interface KnownOfLoad {
+  /** It is known to hit at the zero of now. */
+  isZeroSure: boolean;
+  /** Its coefficient was found beside other values, and nobody has called it right since. */
+  isDragInDoubt: boolean;
+}
+
+/** What all results together say of a solution's clicks. */
+export interface ReckonedWays {
+  /** For each way to read them. */
+  ways: readonly Reckoned[];
+  /** What the load surely missed by where that was shot, whichever way is right; otherwise 0. */
+  sureRadOf(result: ReadResult): number;
+  /** The last one that was shot before the scope was moved, without anybody saying so. */
+  lastBeforeMove?: ReadResult;
+  /** What was shot with a former scope may come of clicks that were others than its record says. */
+  areFormerClicksOpen: boolean;
+}
+
+export function reckonedWays(
+  solution: BallisticSolution,
+  results: readonly ReadResult[],
+  { isZeroSure, isDragInDoubt }: KnownOfLoad,
+): ReckonedWays {
+  const { distanceM, elevationRadSigned, inputs } = solution;
+  const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
+  const ofZero = (zero?: string) => results.filter(({ formerZero }) => formerZero?.at === zero);
+  const zeros = [
+    { isSure: isZeroSure, shot: ofZero() },
+    ...[...new Set(formerZeros.map(({ at }) => at))].map((at) => ({
+      // What its first shots were fired without knowing, its last one may have known.
+      ...formerZeros.find((zero) => zero.at === at)!,
+      shot: ofZero(at),
+    })),
+  ] as const;
+  const here = {
+    distanceM,
+    askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
+    ...unsolvedNow(solution, results[0]!.shot),
+  };
+  const count = Math.max(...results.map(({ readings }) => readings.length));
+  const ways = Array.from({ length: count }, (_, way) => {
+    const seen = zeros.map(
+      ({ shot, ...zero }): SeenZero => ({
+        ...zero,
+        groups: shot.map((result) => seenIn(way, result, inputs.zeroDistanceM)),
+      }),
+    );
+    return reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt);
+  });
+  const inOrder = zeros.flatMap(({ shot }) => shot);
+  return {
+    ways,
+    sureRadOf: (result) =>
+      leastOf(
+        ways.map(({ sureRads }, way) =>
+          inWay(way, result).isSettled ? 0 : sureRads[inOrder.indexOf(result)]!,
+        ),
+      ),
+    lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
+    areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
+  };
+}
+
+/** What a result says the way that others are read which have more of them. */
+const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readings[0]!;
+
+function seenIn(way: number, result: ReadResult, zeroDistanceM: number): SeenMiss {
+  const { shot, observation, air } = result;
+  const zeroedM = [zeroDistanceM, shot.snapshot.calculation.inputs.zeroDistanceM];
+  const { distanceM } = shot.target;
+  const { askedRad, missedRad, warmerC } = inWay(way, result);
+  return {
+    distanceM,
+    askedRad: ofFlightRad(askedRad, distanceM, shot.snapshot.calculation.inputs),
+    missedRad,
+    liftRad: air.liftRad,
+    warmerC,
+    scatterRad: centreSpreadRad(observation.group, distanceM),
+    formerDialRad: formerDialRad(result),
+    shotCount: shotCountOf(result),
+    isZeroedThere: zeroedM.some((zeroM) => isNearlyAt(distanceM, zeroM)),
+  };
+}
+
+/** What was dialled on a scope that is off by now; 0 with that of now. */
+export const formerDialRad = ({ shot: { actualInitialDial: dial }, formerZero }: ReadResult): number =>
+  formerZero?.formerScope ? dial.elevationClicks * clickRadians(dial) : 0;
+
+/** Nearer than the zero, clicks make up for the scope's height above the barrel, which no velocity or drag changes. */
+const ofFlightRad = (
+  askedRad: number,
+  distanceM: number,
+  { zeroDistanceM }: BallisticSolution['inputs'],
+): number => (distanceM < zeroDistanceM ? 0 : askedRad);

@@ -1,0 +1,241 @@
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { leastMissRad } from '../../../ballistics/group-centre';
+import { beyondNear, isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { unroundedRad } from '../../../ballistics/unrounded';
+import type { LoadProfile } from '../../../records/record-types';
+import type { CalibrationLedger } from '../../ledger/ledger-types';
+import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
+import { isAirOpen } from './result-by-now';
+import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
+import {
+  isNoGroup,
+  LARGE_MISS_MOA,
+  leastOf,
+  type Missing,
+  type RepeatedMiss,
+  shotCountOf,
+  speaksFor,
+  toldMiss,
+} from './told-miss';
+import { isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
+
+interface KnownNow extends KnownOfResults, KnownOfLoad {
+  /** What the load misses at the zero, and is dialled beside these clicks. */
+  missingRad: number;
+  /** Its owner has said so, or a shot there has shown that it misses nothing. */
+  isHitAtZero: boolean;
+}
+
+const NOTHING_SAID: KnownNow = {
+  zeroedAt: '',
+  turnedAt: '',
+  isZeroSure: true,
+  missingRad: 0,
+  isHitAtZero: false,
+  zeroThen: () => null,
+  learned: new Set(),
+  isDragInDoubt: false,
+  measured: { isMeasuredAbout: () => false, measuredAtC: () => null },
+};
+
+/** By how much the load misses, for each way: once, or between two angles. */
+type WaysMissed = readonly (readonly number[])[];
+
+/** Once its side is sure, the likeliest miss is worth telling. */
+function likeliest(missedRads: readonly number[]): readonly number[] {
+  const [least, most] = [Math.min(...missedRads), Math.max(...missedRads)];
+  return least * most > 0 ? [(least + most) / 2] : missedRads;
+}
+
+/** The clicks that results are held against. */
+interface Now extends Pick<Missing, 'solvedRad'>, Pick<KnownOfLoad, 'isZeroSure'> {
+  solution: BallisticSolution;
+  /** The results may count from another zero: they ask for no clicks. */
+  isOfOtherZero?: boolean;
+}
+
+/**
+ * What results say against these clicks: those that were fired, or others that a changed load gives since. All that were shot here,
+ * elsewhere or in another wind are reckoned together. Null for a load that is no longer the ammunition that was shot.
+ */
+export function repeatedMiss(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  beside: Partial<KnownNow> = {},
+): RepeatedMiss | null {
+  const known: KnownNow = { ...NOTHING_SAID, turnedAt: beside.zeroedAt ?? '', ...beside };
+  const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
+  const solvedRad = unroundedRad(solution).elevation + known.missingRad;
+  const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
+  const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
+  const miss = reckoned && missTold(now, telling, known, reckoned);
+  if (miss) return miss;
+  const inDoubt = reckoned?.areFormerClicksOpen && missOfFormerScope(now, telling);
+  if (inDoubt) return inDoubt;
+  if (!ofOpenZero) return null;
+  const ofOpen = [{ ...ofOpenZero, formerZero: null }];
+  return missTold({ ...now, isOfOtherZero: true }, ofOpen, known, reckonedWays(solution, ofOpen, known));
+}
+
+/** What a result missed by itself. Which clicks that asks for, nobody knows. */
+const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMiss | null =>
+  toldMiss(result, solution, {
+    turret: 'elevation',
+    solvedRad,
+    missedRads: [result.readings[0]!.missedRad],
+    neededRads: null,
+  });
+
+/** The last one that would ask for other clicks if the record of that scope was right, and is none if that was wrong. */
+function missOfFormerScope(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
+  for (const result of results) {
+    const { missedRad } = result.readings[0]!;
+    const isExplained = result.formerZero?.formerScope?.smallerBy.some(
+      (share) => Math.abs(missedRad - share * formerDialRad(result)) < Math.abs(missedRad) / 2,
+    );
+    if (!isExplained) continue;
+    const miss = missAlone(now, result);
+    if (miss) return { ...miss, isOfFormerClicks: true };
+  }
+  return null;
+}
+
+/** Another velocity, or air that was corrected, may explain a shot: only what misses each way is a miss. */
+function missTold(
+  now: Now,
+  results: readonly ReadResult[],
+  known: KnownNow,
+  { ways, sureRadOf, lastBeforeMove }: ReckonedWays,
+): RepeatedMiss | null {
+  const { distanceM, inputs } = now.solution;
+  const ofNow = results.filter(({ formerZero }) => formerZero === null);
+  const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
+  // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
+  const open = Math.min(
+    1,
+    ...ofNow
+      .filter(({ air, shot }) => !isOtherWind(now.solution, air, unsolvedNow(now.solution, shot)))
+      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
+  );
+  const waysMissed = ways.map(({ likely }) => {
+    const rads = likely.flatMap(([least, most]) => {
+      const [middle, half] = [(least + most) / 2, (open * (most - least)) / 2];
+      return half === 0 ? [middle] : [middle - half, middle + half];
+    });
+    return rads.length === 1 ? rads : [Math.min(...rads), Math.max(...rads)];
+  });
+  const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
+  const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
+  // Groups from elsewhere speak against that only once the scope was surely moved.
+  if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
+  const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);
+  const missedFarther = missed.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
+  // One from the zero tells little of a flight, and a former one little of this zero.
+  const told = [missedFarther.filter((each) => ofNow.includes(each)), missedFarther, missed].find(
+    ({ length }) => length > 0,
+  );
+  if (!told) return null;
+  const nearest = nearestTo(distanceM, told);
+  const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
+  const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
+  const waysTold = isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed;
+  const missBy = (result: ReadResult) => missOf(now, result, waysTold, told);
+  const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
+  const [last] = here;
+  return (
+    miss && {
+      ...miss,
+      ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
+      warmerC: ways[0]!.warmerC,
+      ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
+    }
+  );
+}
+
+/** Told by the first result that is no contradiction beside the clicks that all of them ask for. */
+function agreeing(
+  { solution, solvedRad }: Now,
+  [nearest, ...others]: readonly [ReadResult, ...ReadResult[]],
+  missBy: (result: ReadResult) => RepeatedMiss | null,
+): RepeatedMiss | null {
+  const miss = missBy(nearest);
+  if (!miss || speaksFor(miss, solution, solvedRad)) return miss;
+  for (const other of others) {
+    const told = missBy(other);
+    if (told && speaksFor(told, solution, solvedRad)) return told;
+  }
+  return miss.neededClicks && { ...miss, isUntold: true };
+}
+
+function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
+  const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
+  const nearest = results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
+  const isThere = ({ shot }: ReadResult) => isNearlyAt(shot.target.distanceM, nearest.shot.target.distanceM);
+  const group = isNoGroup(nearest) && results.find((each) => !isNoGroup(each) && isThere(each));
+  return group || nearest;
+}
+
+/** What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may be open. */
+const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
+  waysMissed.map((missedRads) =>
+    Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA || missedRads.every((rad) => rad * seenRad > 0)
+      ? missedRads.map((rad) => (seenRad < 0 ? Math.min(rad, seenRad) : Math.max(rad, seenRad)))
+      : missedRads,
+  );
+
+/**
+ * The angles to dial between, of all that may be missing. Where these are far apart, they come of a group that was shot much nearer: then no
+ * more is asked for than where they were close together, because the calculated clicks are the other half of what is known. Null where
+ * these are as likely to hit, or nobody knows the zero: a group there tells more.
+ */
+function toDialOf(missedRads: readonly number[], isZeroSure: boolean): readonly number[] | null {
+  const openRad = Math.max(...missedRads) - Math.min(...missedRads);
+  const share = (LARGE_MISS_MOA * RADIANS_PER_MOA) / openRad;
+  if (share >= 1) return missedRads;
+  if (!isZeroSure) return null;
+  const middleRad = (Math.min(...missedRads) + Math.max(...missedRads)) / 2;
+  const askedRads = missedRads.map((rad) => rad - (1 - share) * middleRad);
+  const isAsked = leastOf(askedRads) !== 0 || Math.abs(leastOf(missedRads)) >= openRad / 2;
+  return isAsked ? askedRads : null;
+}
+
+const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
+  Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
+
+function missOf(
+  { solution, solvedRad, isZeroSure, isOfOtherZero }: Now,
+  result: ReadResult,
+  waysMissed: WaysMissed,
+  told: readonly ReadResult[],
+): RepeatedMiss | null {
+  // Observed clicks have in them what a load misses, from this zero.
+  const observedRad =
+    result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
+  const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  // Where the group was shot, its zero is part of what it shows.
+  const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
+  const neededRads = toDialOf(ways.flat(), isZeroSure || isHere);
+  if (!neededRads) return null;
+  const airNow = unsolvedNow(solution, result.shot);
+  const miss = toldMiss(result, solution, {
+    turret: 'elevation',
+    solvedRad,
+    missedRads: ways.flatMap(likeliest),
+    neededRads,
+    isOfOtherZero,
+    shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
+  });
+  return (
+    miss && {
+      ...miss,
+      // Chance is out of the question, or it wouldn't be told.
+      isOfFew: false,
+      ...(isChance(result) && { isOfMany: true }),
+      ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
+      ...(isOtherWind(solution, result.air, airNow) && { isWindOther: true }),
+      ...(isOtherWarmth(solution, result.air, airNow) && { isWarmthOther: true }),
+    }
+  );
+}

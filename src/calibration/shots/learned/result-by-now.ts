@@ -1,0 +1,114 @@
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import type { Environment } from '../../../ballistics/environment/environment';
+import { isSameWeather } from '../../../ballistics/environment/provenance';
+import { calculateBallistics } from '../../../ballistics/firing-solution';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
+import { elevationInWindOf } from '../../../ballistics/slope-wind';
+import { firedAt } from '../../../records/shot-time';
+import { dayText } from '../../../shared/times';
+import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
+import { LARGE_MISS_MOA } from './told-miss';
+import { unsolvedThen } from './unsolved-air';
+
+/** What a result says of rifle and load as they are now. */
+export interface Reading {
+  /** What would have centred it, from the zero. */
+  askedRad: number;
+  missedRad: number;
+  /** How much warmer its powder was than that of now, beside what its velocity has of that. */
+  warmerC: number;
+  /** The coefficient was made of it, and it misses no more beside that: it speaks against nothing. */
+  isSettled: boolean;
+}
+
+/**
+ * Null where it can't be worked out. What these clicks have learned from speaks against them only where they miss it in the air that
+ * it was fitted with: the rest is what no fit can settle.
+ */
+export function readingsOf(
+  solution: BallisticSolution,
+  { shot, observation }: ShotResult,
+  velocitiesFps: readonly number[],
+  isLearned: boolean,
+): Reading[] | null {
+  const centredRad =
+    (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
+  const readings: Reading[][] = [];
+  for (const muzzleVelocityFps of velocitiesFps) {
+    const ofVelocity: Reading[] = [];
+    // A former velocity was that of its day.
+    const isOfNow = muzzleVelocityFps === solution.inputs.muzzleVelocityFps;
+    const warmerC = isOfNow ? unsolvedThen(solution, shot).warmerC : 0;
+    for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
+      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
+      if (askedRad === null) return null;
+      const missedRad = centredRad - askedRad;
+      const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
+      ofVelocity.push({ askedRad, missedRad, isSettled, warmerC });
+    }
+    readings.push(ofVelocity);
+  }
+  // Where one of them explains the shot, one that doesn't was none of that day.
+  const explaining = readings.filter((ofVelocity) =>
+    ofVelocity.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA),
+  );
+  return (explaining.length > 0 ? explaining : readings).flat();
+}
+
+/**
+ * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
+ * and the distance perhaps, too. Null where it can't be worked out.
+ */
+function askedThen(
+  { inputs: { bcG7 } }: BallisticSolution,
+  shot: UsedSolutionShotEvent,
+  muzzleVelocityFps: number,
+  air: Environment,
+): number | null {
+  const { rifle, load } = shot.snapshot;
+  try {
+    const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
+    return elevationInWindOf(shot, then);
+  } catch {
+    return null;
+  }
+}
+
+/** No weather changes so fast: within a day, so much was a slip, unless somebody has driven up a mountain. */
+const PRESSURE_LEAP_HPA = 30;
+
+function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
+  const now = solution.inputs.environment;
+  const then = conditionsThen(shot.snapshot, now);
+  const isLeap =
+    Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
+    dayText(firedAt(shot)) === dayText(solution.calculatedAt);
+  return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
+}
+
+/** What another day brings, or a few hundred metres of height. */
+const OTHER_AIR = 0.1;
+
+/** Whether nobody knows the air of a shot of another time, and other air than today's would ask for other clicks here. */
+export function isAirOpen(solution: BallisticSolution, { shot }: ShotResult): boolean {
+  const { examples = [] } = shot.snapshot.unmeasured ?? {};
+  const isKnown = !examples.includes('temperatureC') && !examples.includes('pressureHpa');
+  if (isKnown || isSameWeather(firedAt(shot), solution.calculatedAt)) return false;
+  const { environment, muzzleVelocityFps } = solution.inputs;
+  const [now, thinner] = [1, 1 - OTHER_AIR].map((share) =>
+    askedThen(solution, shot, muzzleVelocityFps, {
+      ...environment,
+      pressureHpa: share * environment.pressureHpa,
+    }),
+  );
+  return now == null || thinner == null || Math.abs(now - thinner) > clickRadians(solution.inputs) / 2;
+}
+
+/** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */
+function conditionsThen({ environment, unmeasured }: UsedSolutionSnapshot, now: Environment): Environment {
+  const known = { ...environment };
+  for (const field of unmeasured?.examples ?? []) known[field] = now[field];
+  return known;
+}

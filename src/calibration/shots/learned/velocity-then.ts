@@ -1,0 +1,69 @@
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import type { LoadProfile } from '../../../records/record-types';
+import { firedAt } from '../../../records/shot-time';
+import { isOtherVelocity } from '../../../records/velocity/measured-velocity';
+import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
+import { dayText } from '../../../shared/times';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+
+/** What chronographs have shown of the velocities that a load has had. */
+export interface MeasuredVelocities {
+  /** Whether that was about this time. */
+  isMeasuredAbout(muzzleVelocityFps: number, at: string): boolean;
+  /** How warm it was then; null where nobody has said so. */
+  measuredAtC(muzzleVelocityFps: number): number | null;
+}
+
+interface Moment {
+  at: string;
+  /** Null where nobody had entered it. */
+  temperatureC: number | null;
+}
+
+interface Velocity {
+  fps: number;
+  /** How warm it was when it was measured, where its record or its session says so. */
+  measuredAtC: number | null;
+}
+
+/** Warm powder is faster: by less than two sessions differ, within so many degrees. */
+const AS_WARM_C = 5;
+
+const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
+
+const isSameDay = (one: Moment, other: Moment): boolean => dayText(one.at) === dayText(other.at);
+
+/**
+ * What a load's bullets may have flown with when that shot was fired, where its record says another velocity by now: a measured one
+ * was true in its time, and what was only typed may have been wrong.
+ */
+export function velocitiesThen(
+  { inputs, calculatedAt }: BallisticSolution,
+  load: LoadProfile,
+  shot: UsedSolutionShotEvent,
+  { isMeasuredAbout, measuredAtC }: MeasuredVelocities,
+): number[] {
+  const { calculation, environment, unmeasured, load: loadThen } = shot.snapshot;
+  const velocityOf = (fps: number, said: LoadProfile): Velocity => ({
+    fps,
+    measuredAtC: temperatureOfVelocity(said) ?? measuredAtC(fps),
+  });
+  const now = velocityOf(inputs.muzzleVelocityFps, load);
+  const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
+  if (!isOtherVelocity(then.fps, now.fps)) return [now.fps];
+  const isKnown = !unmeasured?.examples.includes('temperatureC');
+  const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
+  const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
+  const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
+    atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
+  const isLikeNow =
+    ofShot.temperatureC === null
+      ? isSameDay(ofShot, ofNow)
+      : isAsWarm(ofShot.temperatureC, ofNow.temperatureC!);
+  // A new barrel becomes faster, but not within a day.
+  const hasChanged = !isSameDay(ofShot, ofNow) && wasTrue(then, ofShot) && wasTrue(now, ofNow);
+  if (isLikeNow && !hasChanged) return [now.fps];
+  const both = [now, then];
+  const measured = both.filter((velocity) => wasTrue(velocity, ofShot));
+  return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+}

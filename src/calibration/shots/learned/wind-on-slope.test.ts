@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { levelWindClicks } from '../../../ballistics/slope-wind';
+import { createDefaultData } from '../../../document/defaults';
+import { sidedTextOf } from '../../../ui/form/sides';
+import { predictedElevationMoa } from '../../profiles/predicted-elevation';
+import { createShooter } from '../../testing/outing';
+import { fireSolution } from '../entry/fire';
+import { zeroOfLoad } from '../zero/zero-of-load';
+import { repeatedMiss } from './repeated-miss';
+import { velocityDoubt } from './velocity-doubt';
+
+/**
+ * A group in a tail wind at a slope, with the clicks for one that follows it, or for a level one; and how far it missed, in times of
+ * what a level wind makes.
+ */
+function afterGroup(distanceM: number, dialled: 'slope' | 'level', missed = 0) {
+  const conditions = { shotAngleDeg: -40, windSpeedKmh: 40, windFromClock: 6 };
+  const shooter = createShooter({ conditions });
+  shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
+  const { solution, ...pair } = shooter.calculate(distanceM);
+  const onSlope = Math.round(solution.elevationRadSigned / clickRadians(solution.inputs));
+  const elevationClicks = dialled === 'slope' ? onSlope : levelWindClicks(solution)!;
+  const shot = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+  const { ledger } = shooter.take(
+    fireSolution(shooter.ledger, {
+      ...shot,
+      elevationDial: `${elevationClicks}`,
+      windDial: '0',
+      usedAt: shooter.now(),
+    }),
+  );
+  const fired = ledger.shotEvents[0]!;
+  const highCm = -missed * solution.levelWindRad! * distanceM * 100;
+  const { notice } = shooter.enterResult(fired, { impactVertical: sidedTextOf(highCm) });
+  const document = {
+    ...createDefaultData(),
+    rifles: [shooter.rifle],
+    loads: [shooter.load],
+    calibration: shooter.ledger,
+  };
+  return {
+    shooter,
+    solution,
+    document,
+    fired,
+    message: notice!.message,
+  };
+}
+
+test.each([
+  [200, 'slope'],
+  [200, 'level'],
+  [400, 'slope'],
+  [400, 'level'],
+] as const)(
+  'whoever hits at %i m with the clicks for a %s wind has nothing to correct',
+  (distanceM, dialled) => {
+    const { shooter, solution, document, fired, message } = afterGroup(distanceM, dialled);
+    expect(message).not.toContain('To zero the scope');
+    expect(zeroOfLoad(document, solution)?.state).not.toBe('misses');
+    expect(velocityDoubt(document, fired.id)).toBeNull();
+    expect(repeatedMiss(shooter.ledger, solution, shooter.load)).toBeNull();
+    const { observedCorrection } = shooter.ledger.dopeObservations[0]!;
+    const predicted = predictedElevationMoa(shooter.rifle, shooter.load, fired, 'profile');
+    const click = clickRadians(solution.inputs) / RADIANS_PER_MOA;
+    expect(Math.abs(observedCorrection!.elevation.moa - predicted)).toBeLessThan(click);
+  },
+);
+
+test.each([
+  [200, 1, undefined],
+  [400, 1, undefined],
+  [400, 2, 'high'],
+] as const)(
+  'at %i m, a miss by %i times what a level wind makes tells of a velocity that hits %s',
+  (distanceM, missed, side) => {
+    const { document, fired, message } = afterGroup(distanceM, 'slope', missed);
+    expect(message).not.toContain('To zero the scope');
+    expect(velocityDoubt(document, fired.id)?.side).toBe(side);
+  },
+);

@@ -1,0 +1,71 @@
+import type { DocumentChange } from '../../../document/document-store';
+import type { RifleProfile } from '../../../records/record-types';
+import { lastChanges, type MountedChange, withMountedSince } from '../../../records/rifle/mounted-since';
+import { withSaidSince } from '../../../records/rifle/said-since';
+import { isSameClick } from '../../../records/rifle/sight';
+import { rememberedBeside } from '../../../shared/remembered';
+import { dayText, localDateOnly } from '../../../shared/times';
+import { counted, listed } from '../../../shared/words';
+import { isMistake } from '../../ledger/standing-shots';
+import { firedToHit, type Shots } from '../flight-ledger';
+import { shotsOfOpenScope } from './open-scope';
+import { shotsByRifle, withShownScope } from './shown-scope';
+
+/** What only the owner knows of a new scope or mount, whoever entered it, and wherever. */
+export interface ScopeQuestion {
+  /** With its former scope, which only its shots may know. */
+  rifle: RifleProfile;
+  change: MountedChange;
+  /** How many shots before may be its own. */
+  count: number;
+  /** They went where its clicks would have them, and so nothing is learned from them. */
+  isLikely: boolean;
+}
+
+const shotsOf = ({ calibration }: Pick<Shots, 'calibration'>, { id }: RifleProfile) =>
+  shotsByRifle(calibration.shotEvents).get(id) ?? [];
+
+/** Null where nothing speaks for shots of the new one before it was entered. */
+export const scopeQuestion = rememberedBeside(
+  ['rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'zeroings'],
+  (document: Shots, kept: RifleProfile): ScopeQuestion | null => {
+    const ofRifle = shotsOf(document, kept);
+    const rifle = withShownScope(kept, ofRifle);
+    const change = lastChanges(rifle).find(({ parts }) => parts.some((part) => part !== 'barrel'));
+    if (!change || change.isSaid) return null;
+    const { before, since } = change;
+    const open = shotsOfOpenScope(document.rifles)(firedToHit(document));
+    const likely = ofRifle.filter((shot) => shot.usedAt > before && open.has(shot));
+    if (likely.length > 0) return { rifle, change, count: likely.length, isLikely: true };
+    const day = localDateOnly(new Date(since));
+    const ofThatDay = ofRifle.filter(
+      ({ id, usedAt, actualInitialDial }) =>
+        usedAt > before &&
+        usedAt < since &&
+        // Other clicks would show.
+        isSameClick(actualInitialDial, rifle) &&
+        localDateOnly(new Date(usedAt)) === day &&
+        !isMistake(document.calibration, id),
+    );
+    return ofThatDay.length > 0 ? { rifle, change, count: ofThatDay.length, isLikely: false } : null;
+  },
+);
+
+export const scopeQuestionText = ({ change: { parts, since }, count, isLikely }: ScopeQuestion): string =>
+  [
+    whatFirst(parts),
+    isLikely
+      ? `${counted(count, 'earlier shot')} may be its own. Until you say so, no clicks are learned from them.`
+      : `${counted(count, 'shot')} of ${dayText(since)} may be its own.`,
+  ].join(' ');
+
+export const whatFirst = (parts: readonly string[]): string =>
+  `What did you shoot first with the new ${listed(parts)}?`;
+
+/** With its owner's word on since when that is on. */
+export const withFirstShot =
+  (rifleId: string, change: MountedChange, since: string): DocumentChange =>
+  (document) =>
+    withSaidSince(rifleId, (rifle) =>
+      withMountedSince(withShownScope(rifle, shotsOf(document, rifle)), change, since),
+    )(document);

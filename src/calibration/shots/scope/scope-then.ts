@@ -1,0 +1,119 @@
+import { calculateBallistics } from '../../../ballistics/firing-solution';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { fieldTimeOf } from '../../../document/items/fields';
+import { itemsById } from '../../../document/items/items';
+import type { LocalData } from '../../../document/local-data';
+import type { RifleProfile } from '../../../records/record-types';
+import { firedAt, isOnlyDayKnown } from '../../../records/shot-time';
+import { preferStored } from '../../../shared/prefer-stored';
+import { remembered } from '../../../shared/remembered';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { withDial, withSight } from '../../ledger/sight-then';
+import { trueSince, type Zeroing } from '../zero/zeroing';
+
+type Scopes = Pick<LocalData, 'rifles' | 'zeroings'>;
+
+/**
+ * The shots with what is known by now of the scope that each was fired with. With so many clicks on its scales, the group went
+ * there: that is a fact. The zero distance and the size of a click are only what a record said of it then: another phone may not have
+ * heard of a new zero yet, and a click may have been measured since.
+ */
+export const withScopesAsKnown = (
+  { rifles, zeroings }: Scopes,
+  ledger: CalibrationLedger,
+): CalibrationLedger => knownBy(rifles)(zeroings)(ledger);
+
+const knownBy = remembered((rifles: Scopes['rifles']) =>
+  remembered((zeroings: Scopes['zeroings']) => {
+    const words = zeroings.flatMap(({ replaced = [], ...word }) => [...replaced, word]);
+    const distancesOf = remembered((now: RifleProfile): SaidDistance[] => [
+      { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
+      // A word without a load says nothing of a distance.
+      ...words
+        .filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== '')
+        .map((word) => ({ at: trueSince(word), zeroDistanceM: word.zeroDistanceM })),
+    ]);
+    return withShots(rifles, (shot, now) => withSight(withZero(shot, distancesOf(now)), now));
+  }),
+);
+
+/** The same of their clicks alone: a calibration is fitted with all else as its plan was frozen. */
+export const withClicksAsKnown = ({ rifles }: Pick<Scopes, 'rifles'>, ledger: CalibrationLedger) =>
+  clicksKnownBy(rifles)(ledger);
+
+const clicksKnownBy = remembered((rifles: Scopes['rifles']) =>
+  withShots(rifles, (shot, now) => {
+    const { actualInitialDial } = withSight(shot, now);
+    return preferStored(shot, { ...shot, actualInitialDial });
+  }),
+);
+
+/** The ledger with each shot as it is known by now, and with what its result says then. */
+function withShots(
+  rifles: Scopes['rifles'],
+  asKnown: (shot: UsedSolutionShotEvent, now: RifleProfile) => UsedSolutionShotEvent,
+): (ledger: CalibrationLedger) => CalibrationLedger {
+  const known = remembered((shot: UsedSolutionShotEvent) => {
+    const now = itemsById(rifles).get(shot.snapshot.rifle.id) as RifleProfile | undefined;
+    return now ? asKnown(shot, now) : shot;
+  });
+  return remembered((ledger) => {
+    const shotEvents = ledger.shotEvents.map(known);
+    const turned = new Map(
+      shotEvents.flatMap(({ id, actualInitialDial: now }, index) => {
+        const then = ledger.shotEvents[index]!.actualInitialDial;
+        return now === then ? [] : [[id, { then, now }] as const];
+      }),
+    );
+    const dopeObservations = ledger.dopeObservations.map((result) => {
+      const dials = turned.get(result.shotEventId);
+      return dials ? withDial(result, dials.then, dials.now) : result;
+    });
+    return preferStored(ledger, {
+      ...ledger,
+      shotEvents: preferStored(ledger.shotEvents, shotEvents),
+      dopeObservations: preferStored(ledger.dopeObservations, dopeObservations),
+    });
+  });
+}
+
+type SaidDistance = Pick<Zeroing, 'at' | 'zeroDistanceM'>;
+
+/** From the distance that was last said before the shot, on whichever phone. */
+function withZero(shot: UsedSolutionShotEvent, distances: readonly SaidDistance[]): UsedSolutionShotEvent {
+  const { rifle, calculation } = shot.snapshot;
+  const isSameAsThen = ({ zeroDistanceM }: SaidDistance) =>
+    zeroDistanceM <= 0 || isNearlyAt(zeroDistanceM, calculation.inputs.zeroDistanceM);
+  if (distances.every(isSameAsThen)) return shot;
+  const entered = { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: calculation.inputs.zeroDistanceM };
+  const at = firedAt(shot);
+  const last = distances.reduce<SaidDistance>(
+    (latest, each) => (each.at > latest.at && each.at < at ? each : latest),
+    entered,
+  );
+  // Of an earlier day, nobody knows how much had been written down by then.
+  return isSameAsThen(last) || isOnlyDayKnown(shot) ? shot : countedFrom(shot)(last.zeroDistanceM);
+}
+
+/** A shot as if it had been solved from that zero. Each has to be solved anew, and rifles are edited all the time. */
+export const countedFrom = remembered((shot: UsedSolutionShotEvent) => {
+  const known = new Map<number, UsedSolutionShotEvent>();
+  return (zeroDistanceM: number): UsedSolutionShotEvent => {
+    const counted = known.get(zeroDistanceM) ?? { ...shot, snapshot: solvedFrom(shot, zeroDistanceM) };
+    known.set(zeroDistanceM, counted);
+    return counted;
+  };
+});
+
+function solvedFrom({ snapshot }: UsedSolutionShotEvent, zeroDistanceM: number) {
+  const rifle = { ...snapshot.rifle, zeroDistanceM };
+  let { calculation }: { calculation: BallisticSolution } = snapshot;
+  try {
+    const { calculatedAt } = calculation;
+    calculation = { ...calculateBallistics(rifle, snapshot.load, snapshot.environment), calculatedAt };
+  } catch {
+    return snapshot;
+  }
+  return { ...snapshot, rifle, calculation };
+}

@@ -1,0 +1,84 @@
+import { isHitAtZero, isNearlyAt } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { isSameMounted, mountedOn } from '../../../records/rifle/mounted';
+import { isSameHeight } from '../../../records/rifle/sight';
+import { dayText } from '../../../shared/times';
+import { flightLedger } from '../flight-ledger';
+import { isSameRound } from '../learned/same-round';
+import { isSameSighting, type Sighting, sightingOf, type ZeroedPair } from '../scope/sighting';
+import type { Zeroed } from './shown-zeroings';
+import { disprovedBy, lastAtLaterZero, resultsAtZero, type ZeroResult } from './zero-results';
+import { toldZeroings, type Zeroing } from './zeroing';
+
+/** Why what was known of a load at the zero says nothing of it any more. */
+export interface EndedZero {
+  /** Goes on after "not confirmed since". */
+  change: string;
+  /** What the load last did there, if that was a miss and nobody says that the scope was touched. */
+  miss?: ZeroResult;
+}
+
+/** When a rifle got another scope, barrel or mount. Before it had a load, nobody had zeroed it: its record was only filled in. */
+export const remountedWithLoad = (
+  loads: readonly LoadProfile[],
+  { id, remountedAt = '' }: Pick<RifleProfile, 'id' | 'remountedAt'>,
+): string => (loads.some((load) => load.rifleId === id && load.createdAt < remountedAt) ? remountedAt : '');
+
+/** `set`: who last set the scales of the scope to 0; `calibratedAt`: from when on a calibration makes up for misses. */
+export function endedZero(
+  document: Zeroed & Pick<LocalData, 'loads'>,
+  solution: ZeroedPair,
+  set: Zeroing | undefined,
+  calibratedAt: string,
+): EndedZero | undefined {
+  const { rifleId, loadId } = solution;
+  const now = sightingOf(document, solution);
+  const remountedAt = remountedWithLoad(document.loads, { id: rifleId, ...now });
+  const since = set?.at ?? '';
+  const word = toldZeroings(document).findLast(
+    (said) => said.rifleId === rifleId && said.loadId === loadId && said.at >= since,
+  );
+  const ledger = flightLedger(document);
+  const result = resultsAtZero(ledger).findLast(
+    ({ shot: { snapshot, usedAt } }) =>
+      snapshot.rifle.id === rifleId && snapshot.load.id === loadId && usedAt > (word?.at ?? since),
+  );
+  const lastAt = [since, word?.at ?? '', result?.shot.usedAt ?? ''].sort().at(-1)!;
+  if (remountedAt > lastAt) {
+    const rifle = document.rifles.find(({ id }) => id === rifleId);
+    // Its owner has said by when it was on, and not the day.
+    const isSaid = rifle?.formerMounted?.at(-1)?.isSaid;
+    return { change: `scope, barrel or mount was changed${isSaid ? '' : ` on ${dayText(remountedAt)}`}` };
+  }
+  const load = document.loads.find(({ id }) => id === loadId);
+  const isOfNow = ({ shot: { snapshot, usedAt } }: ZeroResult) =>
+    !!load && isSameRound(snapshot.load, load) && usedAt > calibratedAt;
+  const atNow = lastAtLaterZero(
+    ledger,
+    now,
+    ({ usedAt, snapshot: { rifle, load } }) =>
+      rifle.id === rifleId && load.id === loadId && usedAt > lastAt && isSameMounted(mountedOn(rifle), now),
+  );
+  if (atNow && isOfNow(atNow) && !isHitAtZero(atNow.missingClicks)) {
+    return { change: changeOf(atNow.shot.snapshot.calculation.inputs, now), miss: atNow };
+  }
+  const snapshot = result?.shot.snapshot;
+  const then = snapshot ? { ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) } : word;
+  if (!then || isSameSighting(then, now)) return undefined;
+  const isMiss =
+    result &&
+    !isHitAtZero(result.missingClicks) &&
+    isSameMounted(then, now) &&
+    isOfNow(result) &&
+    !disprovedBy(ledger, result);
+  return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
+}
+
+function changeOf(then: Partial<Sighting>, now: Sighting): string {
+  if (!isSameMounted(then, now)) return 'scope, barrel or mount was changed';
+  if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
+    return `the zero was changed from ${then.zeroDistanceM} m`;
+  }
+  return `the rifle’s ${isSameHeight(then, now) ? 'click' : 'sight height'} was changed`;
+}

@@ -1,0 +1,101 @@
+import { isHitAtZero } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { stillHasBarrel } from '../../../records/rifle/barrel';
+import { hasStillScope, isScopeShared, mountedOn, scopePartOf } from '../../../records/rifle/mounted';
+import { markedClick } from '../../../records/rifle/scope-click';
+import { isSameClick } from '../../../records/rifle/sight';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { flightLedger } from '../flight-ledger';
+import type { FormerScope } from '../learned/reckoned-miss';
+import { isSameRound } from '../learned/same-round';
+import { smallerIfWrong } from '../scope/other-click';
+import { isSameSighting } from '../scope/sighting';
+import { remountedWithLoad } from './ended-zero';
+import { isSaidByWrong } from './said-by-result';
+import { knownZeroings, type Zeroed } from './shown-zeroings';
+import { lastZeroResult } from './zero-results';
+import { byTime, scalesSet, type Zeroing } from './zeroing';
+
+export interface FormerZero {
+  /** The same for all that was shot between two zeroings, or changes of what the zero rests on. */
+  at: string;
+  /** The load was known to hit there. */
+  isSure: boolean;
+  formerScope?: FormerScope;
+}
+
+type Held = Zeroed & Pick<LocalData, 'loads'>;
+
+/**
+ * A rifle is first zeroed with its only load, whether anybody says so or not, unless its scope may have come with the zero of another
+ * one. Until somebody speaks of the next zero, that may be the same one by another name.
+ */
+function neededNoWord(document: Held, { snapshot: { rifle, load }, usedAt }: UsedSolutionShotEvent): boolean {
+  const isOther = ({ id, rifleId, createdAt }: LoadProfile) =>
+    rifleId === rifle.id && id !== load.id && createdAt < usedAt;
+  const isNext = ({ isNew, rifleId, at }: Zeroing) => isNew && rifleId === rifle.id && at > usedAt;
+  return (
+    (load.verified || !document.loads.some(isOther)) &&
+    document.zeroings.some(isNext) &&
+    !isScopeShared(document.rifles, rifle)
+  );
+}
+
+/**
+ * The zero that this shot counted from: what a load missed by beyond what it did there is its flight's, whatever became of the scope
+ * since. Null with another barrel, which gives it another flight.
+ */
+export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZero | null {
+  const { rifle, load, calculation } = shot.snapshot;
+  const now = document.rifles.find(({ id }) => id === rifle.id);
+  if (!now || !stillHasBarrel(rifle, now)) return null;
+  const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
+  const words = knownZeroings(document)
+    .flatMap((word) => [...(word.replaced ?? []), word])
+    .filter(({ at }) => at < shot.usedAt)
+    .sort(byTime);
+  const turnedAt = scalesSet(words, rifle)?.at ?? '';
+  const result = lastZeroResult(
+    flightLedger(document),
+    rifle.id,
+    sighting,
+    ({ usedAt, snapshot }) =>
+      usedAt > turnedAt &&
+      usedAt < shot.usedAt &&
+      snapshot.load.id === load.id &&
+      isSameRound(snapshot.load, load),
+  );
+  const word = words.findLast(
+    (said) =>
+      said.rifleId === rifle.id &&
+      said.loadId === load.id &&
+      said.at >= turnedAt &&
+      said.at > (result?.shot.usedAt ?? '') &&
+      isSameSighting(said, sighting),
+  );
+  const isSure = word
+    ? !isSaidByWrong(document.calibration, word)
+    : result
+      ? isHitAtZero(result.missingClicks)
+      : turnedAt === '' && !remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot);
+  // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
+  return {
+    at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,
+    isSure,
+    formerScope: formerScopeOf(shot, now),
+  };
+}
+
+/** Undefined for the scope of now, and for one whose clicks somebody has measured: these are in no doubt. */
+function formerScopeOf(
+  { snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent,
+  now: RifleProfile,
+): FormerScope | undefined {
+  const isOn = hasStillScope(rifle, now) && isSameClick(dial, now);
+  if (isOn || markedClick(dial) !== dial.clickValue) return undefined;
+  return {
+    id: [scopePartOf(rifle) ?? rifle.scope, dial.clickValue, dial.clickUnit].join(),
+    smallerBy: smallerIfWrong(dial),
+  };
+}

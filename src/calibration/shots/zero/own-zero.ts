@@ -1,0 +1,50 @@
+import { clickRadians } from '../../../ballistics/angles';
+import { withoutZeroMiss } from '../../../ballistics/slope-wind';
+import { findShot } from '../../ledger/ledger-lookup';
+import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
+import type { RepeatedMiss } from '../learned/told-miss';
+
+interface OwnZero {
+  ledger: CalibrationLedger;
+  /** The same miss, with its result as it is stored. */
+  asStored(miss: RepeatedMiss): RepeatedMiss;
+}
+
+/**
+ * A load's results as if the scales read 0 where it hits at the zero. What it misses by there is the same angle at every distance;
+ * only the rest is its flight's, and grows.
+ */
+export function ownZeroOf(
+  ledger: CalibrationLedger,
+  missingRad: number,
+  isOfThisZero: (shot: UsedSolutionShotEvent) => boolean,
+): OwnZero {
+  if (missingRad === 0) return { ledger, asStored: (miss) => miss };
+  const moved = new Map(ledger.shotEvents.filter(isOfThisZero).map((shot) => [shot.id, shot]));
+  const movedResult = (result: DopeObservation): DopeObservation => {
+    const { observedCorrection: centred, shotEventId } = result;
+    const shot = moved.get(shotEventId);
+    if (!centred || !shot) return result;
+    const clicks = centred.elevation.clicks - missingRad / clickRadians(shot.actualInitialDial);
+    return { ...result, observedCorrection: { ...centred, elevation: { ...centred.elevation, clicks } } };
+  };
+  const stored = <Result extends ShotResult>(result: Result): Result => ({
+    ...result,
+    shot: findShot(ledger, result.shot.id) ?? result.shot,
+    observation: ledger.dopeObservations.find(({ id }) => id === result.observation.id) ?? result.observation,
+  });
+  return {
+    ledger: {
+      ...ledger,
+      shotEvents: ledger.shotEvents.map((shot) =>
+        moved.has(shot.id) ? withoutZeroMiss(shot, missingRad) : shot,
+      ),
+      dopeObservations: ledger.dopeObservations.map(movedResult),
+    },
+    asStored: (miss) => ({
+      ...stored(miss),
+      ...(miss.laterOfFew && { laterOfFew: stored(miss.laterOfFew) }),
+    }),
+  };
+}

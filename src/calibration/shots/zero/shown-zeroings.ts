@@ -1,0 +1,119 @@
+import { isHitAtZero } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import type { RifleProfile } from '../../../records/record-types';
+import { mountedOn, scopePartOf } from '../../../records/rifle/mounted';
+import { sightOf } from '../../../records/rifle/sight';
+import { rememberedFor } from '../../../shared/remembered';
+import { flightLedger } from '../flight-ledger';
+import { isSameRound, roundOf } from '../learned/same-round';
+import { isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
+import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
+
+export type Zeroed = Pick<
+  LocalData,
+  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'
+>;
+
+/**
+ * When scopes were zeroed by their owner's word, and when shots speak for it. What was shot before either may count from another
+ * zero. Only a word ends what a load was seen to do: a miss may have been a fluke.
+ */
+export const knownZeroings = rememberedFor(
+  ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
+  (document: Zeroed): readonly KnownZeroing[] => {
+    const told = toldZeroings(document);
+    const shown = shownZeroings(resultsAtZero(flightLedger(document)), told, document.rifles);
+    return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
+  },
+);
+
+/** What was found out with a scope since it was last turned. */
+interface SinceTurned {
+  hittingRifles: Set<string>;
+  missed: Map<string, ZeroResult>;
+}
+
+/**
+ * A load that missed at the zero and hits there by the same clicks speaks for a scope that was turned in between; so does a hit
+ * on another rifle than the one that the scope was zeroed on.
+ */
+function shownZeroings(
+  results: readonly ZeroResult[],
+  told: readonly Zeroing[],
+  rifles: readonly RifleProfile[],
+): KnownZeroing[] {
+  const ownScopes = new Map(rifles.map(({ id, ownScope }) => [id, ownScope]));
+  const scopes = new Map<string, SinceTurned>();
+  const turned = (scope: string): SinceTurned => {
+    const since = { hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
+    scopes.set(scope, since);
+    return since;
+  };
+  const hear = ({ rifleId, loadId, scopePart = rifleId, isNew }: Zeroing) => {
+    const since = (!isNew && scopes.get(scopePart)) || turned(scopePart);
+    // One without a load says that no load hits.
+    if (loadId) since.hittingRifles.add(rifleId);
+    since.missed.delete(loadId);
+  };
+  const words = [...told].sort(byTime);
+  return results.flatMap((result) => {
+    const { usedAt, snapshot } = result.shot;
+    const { load } = snapshot;
+    // Its owner may have said since that this scope is no other rifle's.
+    const rifle = { ...snapshot.rifle, ownScope: ownScopes.get(snapshot.rifle.id) };
+    while (words[0] && words[0].at < usedAt) hear(words.shift()!);
+    const scope = scopePartOf(rifle) ?? rifle.id;
+    const since = scopes.get(scope) ?? turned(scope);
+    const missed = since.missed.get(load.id);
+    const isMended = !!missed && isSameAmmunition(missed, result) && isMissMended(missed, result);
+    const isHit = isHitAtZero(result.missingClicks);
+    const isOnOther = isHit && since.hittingRifles.size > 0 && !since.hittingRifles.has(rifle.id);
+    const { hittingRifles, missed: misses } = isMended || isOnOther ? turned(scope) : since;
+    if (isHit) {
+      hittingRifles.add(rifle.id);
+      misses.delete(load.id);
+    } else misses.set(load.id, result);
+    if (isMended) return zeroingOf(result, rifle, missed, knownUntil(results, missed));
+    return isOnOther ? zeroingOf(result, rifle) : [];
+  });
+}
+
+const isSameAmmunition = ({ shot: { snapshot } }: ZeroResult, { shot }: ZeroResult): boolean => {
+  const { rifle, calculation } = snapshot;
+  const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
+  return isSightedSo(shot, rifle.id, sighting) && isSameRound(snapshot.load, shot.snapshot.load);
+};
+
+/** On a turret that it missed by, it hits now, or misses to the other side, and by more than chance does. */
+function isMissMended(miss: ZeroResult, result: ZeroResult): boolean {
+  const [before, now] = [miss.missingClicks, result.missingClicks];
+  const isMended = (turret: 'elevation' | 'wind') =>
+    before[turret] !== 0 && before[turret] * now[turret] <= 0 && isApartAtZero(turret, miss, result);
+  return isMended('elevation') || (!now.isWindOpen && isMended('wind'));
+}
+
+/** When exactly it was turned, nobody knows: a miss since the last one from before may be of now. */
+const knownUntil = (results: readonly ZeroResult[], last: ZeroResult): string[] =>
+  results.flatMap(({ shot }) => (shot.usedAt <= last.shot.usedAt ? shot.id : []));
+
+function zeroingOf(
+  result: ZeroResult,
+  rifle: RifleProfile,
+  missed?: ZeroResult,
+  knownShots?: readonly string[],
+): KnownZeroing {
+  const { usedAt, snapshot } = result.shot;
+  const { load, calculation } = snapshot;
+  return {
+    zeroDistanceM: calculation.inputs.zeroDistanceM,
+    ...sightOf(calculation.inputs),
+    ...mountedOn(rifle),
+    rifleId: rifle.id,
+    loadId: load.id,
+    round: roundOf(load),
+    at: usedAt,
+    isNew: true,
+    shownBy: { missed, result },
+    ...(knownShots && { knownShots }),
+  };
+}

@@ -1,0 +1,69 @@
+import type { LocalData } from '../../../document/local-data';
+import { nowIso } from '../../../shared/times';
+import { timeOfNextEntry } from '../../ledger/ledger-time';
+import { roundOf } from '../learned/same-round';
+import { sightingOf, type ZeroedPair } from '../scope/sighting';
+import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
+import { knownShotsOf, toldZeroings, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
+
+interface WordInput {
+  since?: string;
+  saidBy?: string;
+}
+
+/**
+ * Keeps the owner's word that a solution's load hits at the zero; `isNew`: the scope was zeroed with it, by the clicks that the
+ * last miss asked for, and `since` then, where that wasn't now (`askZeroedSince`).
+ */
+export function withWordOnZero(
+  document: LocalData,
+  solution: ZeroedPair,
+  isNew: boolean,
+  { since, saidBy = isNew ? missAtZeroOf(document, solution)?.observation.id : undefined }: WordInput = {},
+): LocalData {
+  const { rifleId, loadId } = solution;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const sighting = sightingOf(document, solution);
+  const said = {
+    ...sighting,
+    rifleId,
+    loadId,
+    round: load && roundOf(load),
+    at: since ?? timeOfNextEntry({ ...document, zeroings: toldZeroings(document) }),
+    saidAt: nowIso(),
+    isNew,
+    ...(saidBy && { saidBy }),
+    knownShots: knownShotsOf(document.calibration, { ...sighting, rifleId }),
+  };
+  return { ...document, zeroings: withNewWord(document.zeroings, said) };
+}
+
+/** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
+export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'misses') return document;
+  const { result } = zero;
+  const { rifleId, inputs } = solution;
+  const said: Zeroing = {
+    rifleId,
+    loadId: '',
+    zeroDistanceM: inputs.zeroDistanceM,
+    at: timeOfNextEntry(document),
+    isNew: false,
+    stillMisses: 'shot' in result ? result.observation.id : result.loadId,
+  };
+  return { ...document, zeroings: withZeroing(document.zeroings, said) };
+}
+
+/** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
+export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {
+  const zero = zeroOfLoad(document, solution);
+  const isOfThis = ({ rifleId, loadId, at }: Zeroing) =>
+    zero?.state === 'hits' && rifleId === solution.rifleId && loadId === solution.loadId && at === zero.at;
+  return document.zeroings.find(isOfThis);
+}
+
+export const withWordTakenBack = (document: LocalData, wrong: Zeroing): LocalData => ({
+  ...document,
+  zeroings: withoutWord(document.zeroings, wrong, timeOfNextEntry(document)),
+});

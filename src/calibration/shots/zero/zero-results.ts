@@ -1,0 +1,260 @@
+import { clickRadians } from '../../../ballistics/angles';
+import { centreSpreadRad, leastMissRad, TELLING_SHOTS } from '../../../ballistics/group-centre';
+import {
+  isHitAtZero,
+  isNearlyAt,
+  type MissingClicks,
+  missingAtZero,
+  radToCentre,
+  tellsOfZero,
+} from '../../../ballistics/missing-at-zero';
+import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
+import { mountedOn } from '../../../records/rifle/mounted';
+import { isSameClick } from '../../../records/rifle/sight';
+import { velocitySince } from '../../../records/velocity/velocity-time';
+import { remembered } from '../../../shared/remembered';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
+import { isSameRound } from '../learned/same-round';
+import { missedBesideWindRad } from '../learned/sideways-miss';
+import { SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
+import { countedFrom } from '../scope/scope-then';
+import { isSameSighting, type Sighting } from '../scope/sighting';
+
+/** What a load did at the distance that its rifle is zeroed for. */
+export interface ZeroResult extends ShotResult {
+  missingClicks: MissingClicks;
+  /** What one of these clicks is. */
+  click: Pick<Sighting, 'clickUnit' | 'clickValue'>;
+}
+
+/** The results at this zero of a rifle, with any load, in the clicks of its turret; the latest last. */
+export const zeroResults = (
+  ledger: CalibrationLedger,
+  rifleId: string,
+  sighting: Sighting,
+): readonly ZeroResult[] =>
+  resultsAtZero(ledger).flatMap((result) =>
+    isSightedSo(result.shot, rifleId, sighting)
+      ? inClicksOf(sighting, result)
+      : fromCorrectedZero(result, rifleId, sighting),
+  );
+
+/**
+ * Whoever corrects 100 m to 100 yards has turned no scope: what tells of the one tells of the other. A hit that the new distance makes a
+ * miss was one by the zero of then.
+ */
+function fromCorrectedZero(result: ZeroResult, rifleId: string, sighting: Sighting): ZeroResult[] {
+  const { shot, observation } = result;
+  const { zeroDistanceM } = sighting;
+  const isOfScope = isSightedSo(shot, rifleId, { ...sighting, zeroDistanceM: 0 });
+  if (!isOfScope || !tellsOfZero(shot, zeroDistanceM)) return [];
+  const counted = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  return counted
+    .filter(({ missingClicks }) => isHitAtZero(missingClicks) || !isHitAtZero(result.missingClicks))
+    .map((each) => ({ ...each, shot }));
+}
+
+/** The last of them that is meant. Whoever asks for each shot of years can't go through all of them every time. */
+export function lastZeroResult(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  sighting: Sighting,
+  isMeant: (shot: UsedSolutionShotEvent) => boolean,
+): ZeroResult | undefined {
+  const last = resultsAtZero(ledger).findLast(
+    (result) =>
+      isMeant(result.shot) &&
+      isSightedSo(result.shot, rifleId, sighting) &&
+      inClicksOf(sighting, result).length > 0,
+  );
+  return last && inClicksOf(sighting, last)[0];
+}
+
+const inClicksOf = (sighting: Sighting, result: ZeroResult): ZeroResult[] =>
+  isSameClick(result.click, sighting) ? [result] : zeroResultOf(result, sighting);
+
+/** Whether that rifle had this zero when the shot was fired, as far as its parts tell. */
+export const isSightedSo = (
+  { snapshot }: UsedSolutionShotEvent,
+  rifleId: string,
+  sighting: Sighting,
+): boolean =>
+  snapshot.rifle.id === rifleId &&
+  isSameSighting({ ...snapshot.calculation.inputs, ...mountedOn(snapshot.rifle) }, sighting);
+
+/** Of all rifles, as they were zeroed then. */
+export const resultsAtZero = remembered((ledger: CalibrationLedger) =>
+  ledger.shotEvents
+    .flatMap((shot): ZeroResult[] => {
+      const observation = effectiveObservationForShot(ledger, shot.id);
+      if (!observation) return [];
+      return zeroResultOf({ shot, observation }, shot.actualInitialDial);
+    })
+    .sort((a, b) => (a.shot.usedAt < b.shot.usedAt ? -1 : 1)),
+);
+
+function zeroResultOf({ shot, observation }: ShotResult, click: ZeroResult['click']): ZeroResult[] {
+  if (!observation.observedCorrection) return [];
+  const { elevation, wind } = observation.observedCorrection;
+  const centredRad = { elevation: elevation.radians, wind: wind.radians };
+  const { group, wasCalm } = observation;
+  const missingClicks = missingAtZero(shot, centredRad, { ...group, wasCalm }, click);
+  return missingClicks ? [{ shot, observation, missingClicks, click }] : [];
+}
+
+/**
+ * What the last result of a load says together with those before it that chance may have set apart, each by its shots: one shot that hits
+ * or misses says little beside a group. Earlier ones that it contradicts were shot before the scope was turned, and those of another charge
+ * tell nothing of this one's.
+ */
+export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | undefined {
+  const last = results.at(-1);
+  if (!last) return undefined;
+  const ofRound = results.filter(({ shot }) => isSameRound(shot.snapshot.load, last.shot.snapshot.load));
+  const spreadOf = ({ shot, observation }: ZeroResult) =>
+    centreSpreadRad(observation.group, shot.target.distanceM);
+  const missedRad = { ...last.missingClicks.exactRad };
+  let weight = spreadOf(last) ** -2;
+  let [told, shotCount] = [last, shotCountOf(last)];
+  for (const earlier of ofRound.slice(0, -1).reverse()) {
+    if (shotCount >= TELLING_SHOTS) break;
+    const { exactRad, isWindOpen } = earlier.missingClicks;
+    const spreadRad = spreadOf(earlier);
+    const chanceRad = 2 * Math.hypot(spreadRad, weight ** -0.5);
+    const isApart = (turret: 'elevation' | 'wind') =>
+      Math.abs(exactRad[turret] - missedRad[turret]) > chanceRad;
+    if (isWindOpen || last.missingClicks.isWindOpen || isApart('elevation') || isApart('wind')) break;
+    const share = spreadRad ** -2 / (weight + spreadRad ** -2);
+    for (const turret of ['elevation', 'wind'] as const) {
+      missedRad[turret] += share * (exactRad[turret] - missedRad[turret]);
+    }
+    weight += spreadRad ** -2;
+    shotCount += shotCountOf(earlier);
+    if (shotCountOf(earlier) > shotCountOf(told)) told = earlier;
+  }
+  if (shotCount === shotCountOf(last)) return last;
+  const { elevation, wind } = told.observation.observedCorrection!;
+  const { exactRad } = told.missingClicks;
+  const centredRad = {
+    elevation: elevation.radians + missedRad.elevation - exactRad.elevation,
+    wind: wind.radians + missedRad.wind - exactRad.wind,
+  };
+  const { wasCalm } = told.observation;
+  const missingClicks = missingAtZero(told.shot, centredRad, { shotCount, wasCalm }, told.click);
+  return missingClicks ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount } } : last;
+}
+
+/** Whether no chance brings a miss together with that hit, or with the middle. */
+export function isApartAtZero(turret: 'elevation' | 'wind', miss: ZeroResult, hit?: ZeroResult): boolean {
+  const openOf = ({ shot, observation }: ZeroResult) =>
+    2 * centreSpreadRad(observation.group, shot.target.distanceM);
+  const chanceRad = Math.hypot(hit ? openOf(hit) : leastMissRad(), openOf(miss));
+  const apartRad = miss.missingClicks.exactRad[turret] - (hit?.missingClicks.exactRad[turret] ?? 0);
+  return Math.abs(apartRad) > chanceRad;
+}
+
+/**
+ * The last result at what the record calls the zero by now, and didn't when it was shot. Where it hit on the turrets' scales holds, unless the
+ * scope was zeroed anew.
+ */
+export function lastAtLaterZero(
+  ledger: CalibrationLedger,
+  sighting: Sighting,
+  isMeant: (shot: UsedSolutionShotEvent) => boolean,
+): ZeroResult | undefined {
+  const { zeroDistanceM } = sighting;
+  const shot = ledger.shotEvents.findLast(
+    (each) =>
+      isMeant(each) &&
+      isNearlyAt(each.target.distanceM, zeroDistanceM) &&
+      !isNearlyAt(each.snapshot.calculation.inputs.zeroDistanceM, zeroDistanceM) &&
+      effectiveObservationForShot(ledger, each.id)?.observedCorrection,
+  );
+  const observation = shot && effectiveObservationForShot(ledger, shot.id);
+  if (!shot || !observation) return undefined;
+  const [result] = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  return result && { ...result, shot };
+}
+
+/** What a velocity may be off that nobody has measured, as a share of it. */
+const OPEN_VELOCITY = 0.02;
+/** Two barrels differ by more, and it stays from the one that it was found out with. */
+const OPEN_IN_OTHER_BARREL = 0.04;
+/** Its drag moves a hit by a share that grows with the distance, until a calibration has found it. */
+const OPEN_DRAG_PER_KM = 0.02;
+
+/**
+ * The last shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
+ * missed at the zero. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
+ */
+export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotResult | undefined {
+  const { shot } = zero;
+  // A shot of an earlier day may have been recorded last.
+  const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
+    (last, each) =>
+      each.usedAt > (last ?? shot).usedAt &&
+      isOfSameLoad(zero, each) &&
+      doesStillMiss(ledger, zero, each) !== null
+        ? each
+        : last,
+    undefined,
+  );
+  const observation = later && effectiveObservationForShot(ledger, later.id);
+  return observation && doesStillMiss(ledger, zero, later) === false
+    ? { shot: later, observation }
+    : undefined;
+}
+
+/** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
+export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
+  ledger.shotEvents.reduce(
+    (until, each) =>
+      each.usedAt > until &&
+      each.usedAt < zero.shot.usedAt &&
+      isOfSameLoad(zero, each) &&
+      doesStillMiss(ledger, zero, each) === false
+        ? each.usedAt
+        : until,
+    since,
+  );
+
+const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
+  other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
+
+/** Null where the shot fits both, or neither. */
+function doesStillMiss(
+  ledger: CalibrationLedger,
+  { shot, observation, missingClicks, click }: ZeroResult,
+  later: UsedSolutionShotEvent,
+): boolean | null {
+  const result = effectiveObservationForShot(ledger, later.id);
+  const shotCount = result?.group.shotCount ?? 1;
+  if (!result?.observedCorrection || shotCount < SHOTS_OF_GROUP || result.confidence.level === 'low')
+    return null;
+  const askedRad = elevationInWindOf(withoutZeroMiss(later, radToCentre(missingClicks).elevation));
+  const missedRad = result.observedCorrection.elevation.radians - askedRad;
+  const missingRad = missingClicks.elevation * clickRadians(click);
+  const scatterRad = Math.hypot(
+    leastMissRad(observation.group, shot.target.distanceM),
+    leastMissRad(result.group, later.target.distanceM),
+  );
+  // The drop goes by the square of the velocity.
+  const isDragOpen = !later.snapshot.ballisticProfileVersion.sourceProposalId;
+  const openDrag = isDragOpen ? (OPEN_DRAG_PER_KM * later.target.distanceM) / 1000 : 0;
+  const openVelocity = isOfFormerBarrel(later.snapshot) ? OPEN_IN_OTHER_BARREL : OPEN_VELOCITY;
+  const openShare = 2 * openVelocity + openDrag;
+  const openRad = scatterRad + openShare * Math.abs(askedRad);
+  const [isHit, isSameMiss] = [0, missingRad].map((rad) => Math.abs(missedRad - rad) <= openRad);
+  // A scope that is as far off to the side as it was there hasn't been turned since: slow bullets hide that it is high.
+  if (isHit && isBesideAlike({ shot: later, observation: result }, missingClicks.wind * clickRadians(click)))
+    return null;
+  return isHit === isSameMiss ? null : !isHit;
+}
+
+const isOfFormerBarrel = ({ rifle, load }: UsedSolutionShotEvent['snapshot']): boolean =>
+  (rifle.formerBarrels ?? []).some(({ until }) => until > (velocitySince(load) ?? ''));
+
+function isBesideAlike(later: ShotResult, missingRad: number): boolean {
+  return missingRad !== 0 && Math.abs(missedBesideWindRad(later) - missingRad) <= Math.abs(missingRad) / 2;
+}

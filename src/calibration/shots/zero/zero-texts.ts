@@ -1,0 +1,154 @@
+import { clicksToCentre, radToCentre } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import { nameAmong } from '../../../records/names/name-among';
+import type { ZeroOfFile } from '../../../records/profiles/profile-file';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { scopePartOf } from '../../../records/rifle/mounted';
+import { firedAt } from '../../../records/shot-time';
+import { dayText } from '../../../shared/times';
+import { distanceText, withChosenUnits } from '../../../shared/units';
+import { counted, listed } from '../../../shared/words';
+import type { ShotResult } from '../../ledger/shot-results';
+import { roundOf } from '../learned/same-round';
+import type { ZeroedPair } from '../scope/sighting';
+import { hitText, missText } from '../shot-texts';
+import { zeroAgain } from './said-by-result';
+import type { SentMiss } from './sent-zero';
+import { type HitAtZero, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import type { ZeroResult } from './zero-results';
+import type { SeenTurn } from './zeroing';
+
+/** What the shooter must know of the zero that clicks count from; empty where the load hits there. */
+export function zeroText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (!zero || zero.state === 'hits') return '';
+  return withChosenUnits(doubtText(document, solution, zero), document.settings);
+}
+
+/** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
+export function countFromText(document: LocalData, solution: ZeroedPair): string {
+  const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);
+  return zeroOfLoad(document, solution)?.state === 'misses'
+    ? `Count from 0 on the turrets’ scales, not from where this load hits at ${zero}.`
+    : `Count from your ${zero} zero, not from the turret’s stop.`;
+}
+
+/** "hit on 30 December", "hit within 1 click on 30 December": no more than was seen or said. */
+export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state !== 'hits') return '';
+  const day = dayText(zero.since);
+  return zero.isSaid ? `hits by your word of ${day}` : `${seenHit(zero)} on ${day}`;
+}
+
+function seenHit({ result }: HitAtZero): string {
+  const besideClicks = result ? Object.values(clicksToCentre(result.missingClicks)).map(Math.abs) : [];
+  const most = Math.max(0, ...besideClicks);
+  return most > 0 ? `hit within ${counted(most, 'click')}` : 'hit';
+}
+
+function doubtText(
+  document: LocalData,
+  solution: ZeroedPair,
+  zero: Exclude<ZeroOfLoad, { state: 'hits' }>,
+): string {
+  const { zeroDistanceM } = solution.inputs;
+  if (zero.state === 'misses') {
+    const { result, word, turn, hitUntil } = zero;
+    const open = hitUntil
+      ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+      : 'Zeroed since?';
+    const since = word ? 'By your word, not zeroed since.' : open;
+    return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;
+  }
+  if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
+  if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
+  if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
+  const loadName = loadNameIn(document, solution);
+  const change = changeSinceZeroed(zero);
+  const { hit, turn, hitting, ended } = zero;
+  if (hit && (turn || change)) {
+    const { since, isSaid, distanceM } = hit;
+    const known = isSaid
+      ? `By your word of ${dayText(since)}, ${loadName} hits at ${distanceM} m.`
+      : `${loadName} ${seenHit(hit)} at ${distanceM} m on ${dayText(since)}.`;
+    return `${known} ${turn ? turnText(document, turn) : `Since then, ${change}.`}`;
+  }
+  return [
+    ended?.miss && missText(ended.miss, true),
+    `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+function changeSinceZeroed({
+  zeroedOn,
+  isOtherRound,
+  ended,
+  hit,
+}: Extract<ZeroOfLoad, { state: 'unknown' }>): string {
+  if (zeroedOn && zeroedOn.at > (hit?.at ?? '')) {
+    const { name, at, how, isWithoutIt } = zeroedOn;
+    const done = `${scopeThere(isWithoutIt)} was ${how} on ${name}`;
+    return how === 'zeroed' ? done : `${done} on ${dayText(at)}`;
+  }
+  if (isOtherRound) return 'its recipe was changed';
+  return ended?.change ?? '';
+}
+
+/** While both rifles have it by their records, there may be two. */
+const scopeThere = (isWithoutIt: boolean): string => (isWithoutIt ? 'the scope' : 'a scope of this name');
+
+/** What was shot since, from which only the shooter knows whether the scope was turned. */
+function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn): string {
+  const { rifles, loads } = document;
+  const { rifle, load } = result.shot.snapshot;
+  const now = loads.find(({ id }) => id === load.id);
+  const loadName = now ? nameAmong('load', now, document) : load.name;
+  if (isKnocked) {
+    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. The scope may have been knocked.`;
+  }
+  if (!missed) {
+    const there = rifles.find(({ id }) => id === rifle.id) ?? rifle;
+    const scope = scopeThere(scopePartOf(there) !== scopePartOf(rifle));
+    return `Since then, ${scope} was shot on ${there.name} on ${dayText(firedAt(result.shot))}.`;
+  }
+  const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
+  const [before, after] = [missed, result].map(
+    (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
+  );
+  const day = first === then ? '' : ` on ${first}`;
+  return `With ${loadName}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+}
+
+export const missAtZeroText = (miss: ZeroResult | SentMiss): string =>
+  'shot' in miss ? missText(miss, true) : `By its sender: ${miss.text}`;
+
+/** What whoever gets a rifle and load in a file must know of their zero; undefined where nothing is known of it. */
+export function zeroToSend(
+  document: LocalData,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): ZeroOfFile | undefined {
+  const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  const round = roundOf(load);
+  if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
+  if (zero?.state !== 'misses') return undefined;
+  return {
+    text: 'shot' in zero.result ? missText(zero.result, true) : zero.result.text,
+    missingRad: radToCentre(zero.result.missingClicks),
+    round,
+  };
+}
+
+const hitSentence = (loadName: string, hit: HitAtZero): string =>
+  `${loadName} ${hit.isSaid ? 'hits by its owner’s word of' : `${seenHit(hit)} on`} ${dayText(hit.since)}, at ${hit.distanceM} m.`;
+
+export const loadNameIn = (
+  { loads }: Pick<LocalData, 'loads'>,
+  { loadId }: Pick<ZeroedPair, 'loadId'>,
+): string => loads.find(({ id }) => id === loadId)?.name ?? '';
+
+const confirmedWith = (document: LocalData, hitting: readonly LoadProfile[]): string =>
+  hitting.length > 0 ? `that of ${listed(hitting.map((load) => nameAmong('load', load, document)))}, ` : '';

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { normalizeRifles } from '../repair/rifle';
+import { assessLoadRifleCompatibility, cartridgeDoubt } from './load-fit';
+
+test.each([
+  ['6.5 Creedmoor', { rifleId: 'r1', cartridge: '6.5 CM' }, 'compatible', []],
+  ['6.5 Creedmoor', { rifleId: '', cartridge: '6.5 CM' }, 'compatible', []],
+  ['6.5 Creedmoor', { rifleId: 'r1', cartridge: ' ' }, 'unknown', [/cannot be verified/]],
+  [
+    '308 Win ',
+    { rifleId: 'r1', cartridge: '6.5 CM' },
+    'incompatible',
+    [/^Load cartridge 6.5 CM does not match rifle chambering 308 Win\./],
+  ],
+  ['6.5 CM', { rifleId: 'r2', cartridge: '6.5 CM' }, 'incompatible', [/different rifle profile/]],
+  [
+    '308 Win',
+    { rifleId: 'r2', cartridge: '6.5 CM' },
+    'incompatible',
+    [/different rifle profile/, /does not match/],
+  ],
+])('a rifle in %j and the load %j are %s', (caliber, load, status, warnings) => {
+  const result = assessLoadRifleCompatibility({ id: 'r1', caliber }, load);
+  expect(result).toMatchObject({ status, compatible: status === 'compatible' });
+  expect(result.warnings).toEqual(warnings.map((warning) => expect.stringMatching(warning)));
+});
+
+test('a rifle fires what its owner says is the same cartridge, also from a phone that hadn’t heard of the new name', () => {
+  const names: [string, string] = ['6.5x55 Krag', '6.5x55 SE'];
+  const load = { rifleId: 'r1', cartridge: names[0] };
+  const fitsAfter = (isSame: boolean) => {
+    const rifle = { id: 'r1', name: 'Krag', caliber: names[1], cartridgeAnswers: [{ names, isSame }] };
+    const doubt = cartridgeDoubt(load, { rifles: normalizeRifles([rifle]) });
+    return [assessLoadRifleCompatibility(rifle, load).compatible, doubt?.instead];
+  };
+  expect(fitsAfter(true)).toEqual([true, undefined]);
+  expect(fitsAfter(false)).toEqual([false, '6.5x55 SE']);
+});

@@ -1,0 +1,235 @@
+import { rememberedText } from '../../../shared/remembered';
+import { isSlip } from './letter-slips';
+
+// The powders that the world's makers sell, and how reloaders write them. All names stand here in small letters without gaps, and numbers
+// without the zeros in front.
+
+interface Series {
+  /** By which its makers are known, whatever stands behind it. */
+  makers: string;
+  /** What else people write before a powder's number or word: what is short for its maker, the letters of the series. */
+  before: string;
+  /** "4831|4831sc" are two names for one powder, or for two that hardly anybody tells apart. */
+  powders: string;
+}
+
+const SERIES: Readonly<Record<string, Series>> = {
+  vihtavuori: {
+    makers: 'nammo lapua vihtavuori vithavuori vihta',
+    before: 'vht vit vv v n',
+    powders:
+      '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c|tinstar 3n37 3n38 20n29 24n41',
+  },
+  hodgdon: {
+    makers: 'hodgdon hodgon',
+    before: 'hodg hod h',
+    powders:
+      '110 322 335 380 414 450 870 1000 4198 4227 4350 4831|4831sc 4895 50bmg varget retumbo benchmark blc2|ballc2 cfe223 cfeblk cfepistol leverevolution|lvr superformance hybrid100v us869 trailboss titegroup longshot lilgun hp38 hs6 hs7',
+  },
+  imr: {
+    makers: 'hodgdon dupont imr',
+    before: '',
+    powders:
+      '3031 4007ssc|4007 4064 4166 4198 4227 4320 4350 4451 4831 4895 4955 7828|7828ssc 7977 8133 8208xbr|8208 sr4759',
+  },
+  reloder: {
+    makers: 'alliant hercules reloder reloader',
+    before: 'reload rel re rl r',
+    powders:
+      '7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|powerpro2000|2000mr powerpro4000mr|powerpro4000|4000mr powerprovarmint unique bullseye bluedot reddot greendot herco',
+  },
+  reloadSwiss: {
+    makers: 'reloadswiss',
+    before: 'swiss rs',
+    powders: '12 14 20 24 30 34 36 40 50 52 60 62 70 76 80',
+  },
+  norma: { makers: 'norma', before: '', powders: '200 201 202 203b|203 204 217 urp mrp mrp2' },
+  lovexS: { makers: 'lovex explosia', before: 's', powders: '11 15 20 30 40 53 60 62 65 70 71' },
+  lovexD: {
+    makers: 'lovex explosia',
+    before: 'd',
+    powders: '13 32|323 36|363 371|3701 372|3702 60 63 734|7304 735|7305 736|7306 100',
+  },
+  somchem: {
+    makers: 'somchem',
+    before: 's',
+    powders: '121 221 265 321 335 341 355 361 365 385 mp200 mp300 ms200',
+  },
+  adi: {
+    makers: 'adi mulwex',
+    before: 'ar',
+    powders: '2205 2206 2206h 2207 2208 2209 2213|2213sc 2217 2218 2219 2225 bm2 bm8208',
+  },
+  accurate: {
+    makers: 'accurate',
+    before: 'aa a',
+    powders: '1680 2015 2200 2230 2460 2495 2520 2700 3100 4064 4350 5744 8700 lt30 lt32 magpro',
+  },
+  ramshot: {
+    makers: 'ramshot',
+    before: '',
+    powders: 'tac xterminator biggame wildboar lrt ramshothunter ramshotmagnum ramshotgrand',
+  },
+  winchester: {
+    makers: 'winchester',
+    before: 'win ww w',
+    powders: '231 296 540 571 680 748 760 780|supreme780 785 staball|staball65 staballmatch staballhd',
+  },
+  shootersWorld: {
+    makers: 'shootersworld',
+    before: 'sw',
+    powders: '4350 4831 longrifle matchrifle precisionrifle',
+  },
+  rottweil: { makers: 'rottweil', before: 'r', powders: '901 902 903 904 905 907' },
+  vectan: { makers: 'vectan nobelsport', before: 'sp', powders: '2 3 7 8 9 10 11 12 13' },
+  vectanTubal: {
+    makers: 'vectan nobelsport tubal',
+    before: 'tu',
+    powders: '2000 3000 5000 7000 8000',
+  },
+};
+
+/** Series out of the same works, or from one seller: a powder of theirs that isn't listed here may be another one's. */
+const OF_ONE_HOUSE: readonly string[][] = [
+  ['hodgdon', 'imr', 'winchester', 'adi'],
+  ['lovexS', 'lovexD', 'shootersWorld', 'accurate'],
+  ['reloder', 'norma', 'reloadSwiss'],
+  ['vectan', 'vectanTubal'],
+];
+
+/** What several makers fill into cans of their own: whoever knows that takes the names for one powder, and others don't. */
+const IN_SEVERAL_CANS: readonly string[][] = [
+  ['hodgdon 4831', 'adi 2213'],
+  ['hodgdon 4895', 'adi 2206', 'adi 2206h'],
+  ['hodgdon 4350', 'adi 2209'],
+  ['hodgdon 4198', 'adi 2207'],
+  ['hodgdon 4227', 'imr 4227', 'adi 2205'],
+  ['hodgdon 322', 'adi 2219'],
+  ['hodgdon 1000', 'adi 2217'],
+  ['hodgdon 50bmg', 'adi 2218'],
+  ['hodgdon varget', 'adi 2208'],
+  ['hodgdon retumbo', 'adi 2225'],
+  ['hodgdon benchmark', 'adi bm2'],
+  ['imr 8208xbr', 'adi bm8208'],
+  ['hodgdon 414', 'winchester 760'],
+  ['hodgdon 110', 'winchester 296'],
+  ['hodgdon hp38', 'winchester 231'],
+  ['hodgdon hs6', 'winchester 540'],
+  ['hodgdon hs7', 'winchester 571'],
+  ['reloder 15', 'norma 203b'],
+  ['reloder 19', 'norma 204'],
+  ['reloder 22', 'norma mrp'],
+  ['reloder 17', 'reloadSwiss 60'],
+];
+
+const patterns = Object.entries(SERIES).map(([series, { makers, before, powders }]) => {
+  const called = powders.split(' ').map((names) => names.split('|'));
+  const start = `(?:${`${makers} ${before}`.trim().replaceAll(' ', '|')})`;
+  return {
+    series,
+    whole: new RegExp(`^(${start}*)(${called.flat().join('|')})$`),
+    start: new RegExp(`^(?:${makers.replaceAll(' ', '|')}|${start}+(?=\\d))`),
+    powderOf: new Map(called.flatMap((names) => names.map((name) => [name, `${series} ${names[0]}`]))),
+  };
+});
+
+const ENDS_AS_POWDER = new RegExp(
+  `(?:${patterns.flatMap(({ powderOf }) => [...powderOf.keys()]).join('|')})$`,
+);
+
+/** Nobody calls a powder by so short a number alone. */
+const SHORT_NUMBER = /^\d{1,2}$/;
+
+/** Notes are full of other words, and no powder has so long a name. */
+const LONGEST_NAME = 30;
+
+const bareLetters = (name: string): string => name.toLowerCase().replace(/[^\p{L}\d]+/gu, '');
+
+/** Each powder that is sold under this name: several makers give one number to different ones. */
+const soldAs = rememberedText((name): readonly string[] => {
+  const bare = name.length > LONGEST_NAME ? '' : bareLetters(name);
+  if (!ENDS_AS_POWDER.test(bare)) return [];
+  return patterns.flatMap(({ whole, powderOf }) => {
+    const [, before, told = ''] = whole.exec(bare) ?? [];
+    return (before || !SHORT_NUMBER.test(told) ? powderOf.get(told) : undefined) ?? [];
+  });
+});
+
+/** “N133 nova kutija”: in whichever language, words behind a powder’s name tell of its tin. Another number may tell of another powder. */
+function nameBefore(name: string): string {
+  const words = name.split(/[\s,;]+/);
+  const ends = words.flatMap((_, at) => (soldAs(words.slice(0, at + 1).join(' ')).length > 0 ? at + 1 : []));
+  const end = ends.at(-1) ?? 0;
+  const isOfTin =
+    !/^\d/.test(words[end] ?? '') && words.slice(end).every((word) => soldAs(word).length === 0);
+  return isOfTin ? words.slice(0, end).join(' ') : '';
+}
+
+/** “MRP II” is an MRP 2, and no MRP. */
+export const withDigits = (name: string): string =>
+  name.replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length));
+
+const MAKERS = [...new Set(Object.values(SERIES).flatMap(({ makers }) => makers.split(' ')))];
+
+/** Shorter ones are everyday words: "normal". */
+const FEWEST_TO_MISSPELL = 6;
+
+/** “Viht N135” and “Vitavuori N135”: a maker's name is cut short or misspelt in ever new ways. */
+function withMaker(name: string): string {
+  const [, called = '', rest = ''] = /^(\p{L}{4,})[\s.-]+(.*\d.*)$/u.exec(name.toLowerCase()) ?? [];
+  const maker =
+    called &&
+    MAKERS.find(
+      (each) => each.startsWith(called) || (called.length >= FEWEST_TO_MISSPELL && isSlip(called, each)),
+    );
+  return maker ? `${maker} ${rest}` : '';
+}
+
+/** The same of a name without its lot, whatever else its owner has written behind it. */
+const madePowders = rememberedText((told): readonly string[] => {
+  const name = withDigits(told);
+  if (name.length > LONGEST_NAME) return soldAs(name);
+  const written = [name, nameBefore(name), withMaker(name)];
+  return written.map(soldAs).find((sold) => sold.length > 0) ?? [];
+});
+
+/** Whether makers' tins have this name. */
+export const isSold = (name: string): boolean => madePowders(name).length > 0;
+
+/** Whose powder a name tells of: it is listed here, or its maker stands there, or the letters before its number are theirs. */
+const seriesOf = rememberedText((name): readonly string[] => {
+  const listed = madePowders(name).map((powder) => powder.split(' ')[0]!);
+  return listed.length > 0
+    ? listed
+    : patterns.flatMap(({ series, start }) => (start.test(bareLetters(name)) ? series : []));
+});
+
+const haveCommon = (some: readonly string[], others: readonly string[]): boolean =>
+  some.some((each) => others.includes(each));
+
+/** Whether two names surely mean one of the powders that are sold, perhaps, or not; undefined where one of them is none of their names. */
+export function madeKinship(one: string, other: string): 'same' | 'alike' | 'other' | undefined {
+  const powders = madePowders(one);
+  const others = powders.length > 0 ? madePowders(other) : [];
+  if (others.length === 0) return undefined;
+  if (haveCommon(powders, others)) return powders.length + others.length === 2 ? 'same' : 'alike';
+  return areAmong(IN_SEVERAL_CANS, powders, others) ? 'alike' : 'other';
+}
+
+/** Whether each name is one that makers print on their tins, and not both on one. */
+export const areSoldAsTwo = (one: string, other: string): boolean =>
+  ['alike', 'other'].includes(madeKinship(one, other) ?? '');
+
+const areAmong = (groups: readonly string[][], some: readonly string[], others: readonly string[]): boolean =>
+  groups.some((group) => haveCommon(group, some) && haveCommon(group, others));
+
+/** Whether two names tell of two makers: "N155" and "RS60", "Vectan SP9" and "Varget". */
+export function areOfTwoMakers(one: string, other: string): boolean {
+  const [series, others] = [seriesOf(one), seriesOf(other)];
+  return (
+    series.length > 0 &&
+    others.length > 0 &&
+    !haveCommon(series, others) &&
+    !areAmong(OF_ONE_HOUSE, series, others)
+  );
+}

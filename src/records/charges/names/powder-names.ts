@@ -1,0 +1,399 @@
+import { rememberedText } from '../../../shared/remembered';
+import { textOf } from '../../../shared/stored-values';
+import { bareName } from '../../../shared/words';
+import { isSlip } from './letter-slips';
+import { areOfTwoMakers, madeKinship, withDigits } from './made-powders';
+
+/** Whether two names mean one powder: surely, perhaps, or not. */
+export type PowderKinship = 'same' | 'alike' | 'other';
+
+/** "Kestrel N 150", "N 150" and "N150 lot 7" are one powder. One that isn't named may be the same. */
+function isSame(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  return short === '' || (long.includes(short) && !/^\d/.test(long.split(short).at(-1)!));
+}
+
+/** Powders are told apart by their numbers, and a label is easily misread: "S34l" is S341. */
+const numbersIn = (name: string): string[] =>
+  name.replace(/[lI|](?=\d)|(?<=\d[lI|oOSB]*)[lI|oOSB]/g, (letter) => MISREAD[letter]!).match(/\d{2,}/g) ??
+  [];
+
+const MISREAD: Readonly<Record<string, string>> = {
+  l: '1',
+  I: '1',
+  '|': '1',
+  o: '0',
+  O: '0',
+  S: '5',
+  B: '8',
+};
+
+/** 150 for 510, or with a digit left out: 15, 50. Another digit is another powder. */
+function isMistyped(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one];
+  if (short.length === long.length) return [...short].sort().join() === [...long].sort().join();
+  const isLeftOut = (at: number) => long.slice(0, at) + long.slice(at + 1) === short;
+  return long.length > 2 && [...long].some((_, at) => isLeftOut(at));
+}
+
+const wordsIn = (name: string): string[] => name.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
+
+/**
+ * Whether one name surely is the other, without a slip: only a longer word has those. "Magpie SR" and "Magpie LR", or "AMax" and "VMax",
+ * are two parts.
+ */
+export function isMisspelt(one: string, other: string): boolean {
+  const [words, others] = [wordsIn(one), wordsIn(other)];
+  const changed = words.flatMap((word, at) => (word === others[at] ? [] : [[word, others[at] ?? '']]));
+  return (
+    words.length === others.length &&
+    (changed.length === 0 || isSlip(words.join(''), others.join(''))) &&
+    changed.every(([word = '', now = '']) => word[0] === now[0] && Math.min(word.length, now.length) > 3)
+  );
+}
+
+/** A maker or a series may be written by its initials: "KT N150" is Kestrel N 150, "BL-16" is Bushveld 16. */
+function isAbbreviated(one: string, other: string): boolean {
+  // Notes are long, and few of their words have this number.
+  if (!other.match(/\d+/g)?.some((number) => one.includes(number))) return false;
+  const words = wordsIn(one);
+  const others = wordsIn(other);
+  const left = words.filter((word) => !others.includes(word));
+  const right = others.filter((word) => !words.includes(word));
+  const [short = '', long = ''] = [...left, ...right].sort((a, b) => a.length - b.length);
+  const hasNumber = words.some((word) => /\d/.test(word) && others.includes(word));
+  const isOneEach = left.length === 1 && right.length === 1;
+  return hasNumber && isOneEach && short.length > 1 && short[0] === long[0] && isWithin(short, long);
+}
+
+/** "TMK" may be a Tipped Match King. */
+export const hasLettersOf = (short: string, long: string): boolean =>
+  isWithin(bareName(short), bareName(long));
+
+/** Whether the letters stand in the word in this order. */
+function isWithin(letters: string, word: string): boolean {
+  let at = -1;
+  return [...letters].every((letter) => {
+    at = word.indexOf(letter, at + 1);
+    return at >= 0;
+  });
+}
+
+const LOT = /[\s,(]+(?:lot|batch|los|partij?)(?!\p{L})(.*)$/iu;
+
+/** "87" of "Fielding 4 (lot 87)". */
+export const lotIn = (name: string): string => wordsIn(name.match(LOT)?.[1] ?? '').join('');
+
+/** "Fielding 4 lot 87", as records name their parts. */
+export function withLot(name = '', lot: string | null): string {
+  if (!name || !lot || lotIn(name)) return name;
+  return lotIn(` ${lot}`) ? `${name} ${lot}` : `${name} lot ${lot}`;
+}
+
+/** "Fielding 4" of "Fielding 4 (lot 87)". */
+export const withoutLot = (name: string): string => name.replace(LOT, '');
+
+/** Whoever writes a nickname in quotes means no other powder by them. */
+export const withoutQuotes = (name: string): string => name.replace(/["“”„«»]/g, '');
+
+/** "Kestrel N07, lot 4" is Kestrel N7. */
+const plainName = (name: unknown): string =>
+  withDigits(withoutLot(withoutQuotes(textOf(name)))).replace(/(?<![\d.,])0+(?=\d)/g, '');
+
+/** "Heron Long/Short" may be either of them. */
+const hasAllWordsOf = (one: string, other: string): boolean => {
+  const [words, wanted] = [wordsIn(one), wordsIn(other)];
+  return wanted.length > 1 && wanted.every((word) => words.includes(word));
+};
+
+/** Whether two names are taken for one powder. */
+export function mayBeSamePowder(one: unknown, other: unknown): boolean {
+  const names = [plainName(one), plainName(other)] as const;
+  return (
+    isSame(bareName(names[0]), bareName(names[1])) ||
+    isAbbreviated(...names) ||
+    hasAllWordsOf(...names) ||
+    hasAllWordsOf(names[1], names[0])
+  );
+}
+
+/** "URP (i stedet for 203-B)" and "URP / 203-B" may be either of them, in whatever language. */
+const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
+  const parts = textOf(name).split(SEVERAL);
+  return parts.length > 1 && parts.some((part) => bareName(part) !== '' && mayBeSamePowder(part, other));
+};
+const SEVERAL = /[()/,;+]/;
+
+/** "VGT" is short for Varget, and "KN7" for Kestrel N7. Another digit is another powder. */
+function isShortened(short: string, long: string): boolean {
+  const [letters, all] = [short, long].map((name) => name.replace(/\d/g, '')) as [string, string];
+  return (
+    short.length > 2 &&
+    letters.length < FEWEST_LETTERS &&
+    letters.length < all.length &&
+    short[0] === long[0] &&
+    short.replace(/\D/g, '') === long.replace(/\D/g, '') &&
+    isWithin(short, long)
+  );
+}
+
+/**
+ * "Hodg Varget", "old Vargrt", "Varget new" and "VGT" may all be a Hodgdon Varget: a name ends with what tells the powder, and its maker's
+ * alone tells none.
+ */
+const endsAsNamed = (name: string, other: string): boolean =>
+  partsOfName(name)
+    .filter((part) => bareName(name).endsWith(part))
+    .some(
+      (ending) =>
+        isShortened(bareName(other), ending) ||
+        partsOfName(other).some((part) => part === ending || isSlip(part, ending)),
+    );
+
+/** "N105" beside N150: both are sold, and two keys that changed places make one of the other. */
+const haveSwappedKeys = (one: string, other: string): boolean =>
+  [...bareName(one)].sort().join('') === [...bareName(other)].sort().join('');
+
+/** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
+export function powderKinship(one: unknown, other: unknown): PowderKinship {
+  const names = [plainName(one), plainName(other)] as const;
+  const made = madeKinship(...names);
+  const isWritten = mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one);
+  if (made === 'other') return isWritten || haveSwappedKeys(...names) ? 'alike' : made;
+  if (isWritten || made === 'same') return 'same';
+  const [bare, otherBare] = names.map(bareName) as [string, string];
+  const [numbers, others] = names.map(numbersIn) as [string[], string[]];
+  const areAlike = numbers.some((number) =>
+    others.some((other) => number === other || isMistyped(number, other)),
+  );
+  return made ||
+    areAlike ||
+    isSlip(bare, otherBare) ||
+    endsAsNamed(...names) ||
+    endsAsNamed(names[1], names[0])
+    ? 'alike'
+    : 'other';
+}
+
+/** Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". */
+export const isOneName = (one: string, other: string): boolean => {
+  const names = [plainName(one), plainName(other)] as const;
+  return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
+};
+
+/** Whether what was said of one holds for the other: “4831” alone may mean an H4831 or an IMR 4831, and says nothing surely of either. */
+export const isSurelyOne = (one: string, other: string): boolean =>
+  isOneName(one, other) ||
+  (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
+
+/** Whether nobody who knows powders would take one name for the other. A nickname says nothing of what it means. */
+export const areSurelyOthers = (one: string, other: string): boolean =>
+  powderKinship(one, other) === 'other' &&
+  (madeKinship(plainName(one), plainName(other)) === 'other' ||
+    areOfTwoMakers(plainName(one), plainName(other)));
+
+/** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
+export const areTwoPowders = (one: unknown, other: unknown): boolean =>
+  powderKinship(one, other) === 'other' &&
+  [one, other].every((name) => numbersIn(plainName(name)).length > 0);
+
+/** Shorter words stand in other powders' names, too. */
+const FEWEST_LETTERS = 4;
+
+/** "VRP" is all that many write of a Norvik VRP. */
+const INITIALS = /(?<!\p{L})\p{Lu}{3}(?!\p{L}|[\s-]*\d)/gu;
+
+/** Unless they have a number: "N7" is all that many write of a Kestrel N7. */
+const isTellingOf = (name: string, powder: string): boolean =>
+  name.length >= FEWEST_LETTERS ||
+  (name.length > 2 && (powder.match(INITIALS) ?? []).some((initials) => initials.toLowerCase() === name)) ||
+  (/^\p{L}+\d+$/u.test(name) &&
+    powder.split(/\s+/).some((_, at, words) => bareName(words.slice(at).join('')).startsWith(name)));
+
+/** Shooters write these of anything. */
+const EVERYDAY =
+  /^(?:match|target|hunt(?:er|ing)|varmint|magnum|sport(?:ing)?|long|short|range|power|super|standard|black|white|winter|summer|practice|special|precision|heavy|light|fast|slow|charge|load|reload(?:er|ing)?|powder|rifle)$/;
+
+/** Whether a word names something where no charge stands beside it. */
+export const isTelling = (bare: string): boolean => bare.length >= FEWEST_LETTERS && !EVERYDAY.test(bare);
+
+/** Words that stand side by side, and may be a powder's name, or a bullet's. */
+export interface Phrase {
+  phrase: string;
+  bare: string;
+  length: number;
+}
+
+export function phrasesIn(text: string, longest: number): Phrase[] {
+  const words = text.split(/[^\p{L}\d.-]+|-(?=\p{L}{2})/u).filter(Boolean);
+  const phrases = words.flatMap((_, from) =>
+    Array.from({ length: longest }, (_, more) => words.slice(from, from + more + 1)),
+  );
+  const lengths = new Map(phrases.map((phrase) => [plainName(phrase.join(' ')), phrase.length]));
+  return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
+}
+
+/** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
+function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
+  const name = plainName(powder);
+  const bare = bareName(name);
+  const longest = wordCount(powder) + 1;
+  const words = bare === '' ? [] : wordsIn(name);
+  // "Shot well" names no Ramshot.
+  const isBegun = (each: string) =>
+    words.some((_, from) => words.slice(from).join('').startsWith(each)) || each.includes(bare);
+  // Other numbers than the powder's are weights, lots and distances.
+  return phrases
+    .filter(
+      (each) =>
+        each.length <= longest &&
+        isTellingOf(each.bare, name) &&
+        ((isSame(each.bare, bare) && isBegun(each.bare)) ||
+          isAbbreviated(each.phrase, name) ||
+          // A slip hardly ever changes how a word begins: a target is no Varget.
+          (each.bare[0] === bare[0] && isSlip(each.bare, bare))),
+    )
+    .map(({ phrase }) => phrase);
+}
+
+/** What a name is called by, without gaps: "n150" and "kestrel" are a Kestrel N 150. */
+export const partsOfName = rememberedText((name): readonly string[] => {
+  const words = plainName(name).match(/\p{L}+|\d+/gu) ?? [];
+  return words
+    .flatMap((_, from) => words.slice(from).map((_, more) => words.slice(from, from + more + 1).join('')))
+    .map((part) => part.toLowerCase())
+    .filter((part) => isTellingOf(part, name) && !EVERYDAY.test(part));
+});
+
+/** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
+export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
+
+/** Whether a word, in small letters, stands in one of these names: "norvik", and the "n" of "N 150". */
+export const isWordOfAny =
+  (names: readonly string[]) =>
+  (word: string): boolean =>
+    names.some(
+      (name) =>
+        partsOfName(name).includes(word) ||
+        (name.match(/\p{L}+(?=[\s.-]*\d)/gu) ?? []).some((part) => part.toLowerCase() === word),
+    );
+
+const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
+
+/** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
+const isCalled = ({ phrase, bare }: Phrase, powder: string): boolean =>
+  partsOfName(powder).some((part) => part === bare || (part[0] === bare[0] && isSlip(part, bare))) ||
+  (phrase.match(FEW_LETTERS)?.[1] ?? '') === numberOfName(powder);
+
+/**
+ * The powders that one name in these words may mean, where it can't mean any of `own`. Nothing else beside it tells of powder: no part
+ * of a longer word counts, and a maker's name doesn't where the own powder may be of the same one.
+ */
+export function otherPowderIn(
+  text: string,
+  own: readonly string[],
+  powders: readonly string[],
+): { shown: string; meant: string[] } | undefined {
+  const isMakerKnown = own.some((name) => /\p{L}{4}/u.test(name));
+  // "Hodgdon" is the maker of an H4350, whose name doesn't say so.
+  const isItsMaker = (name: string, each: string) =>
+    !/\d/.test(name) && madeKinship(`${name} ${each}`, each) === 'same';
+  const isOther = (name: string) =>
+    own.every((each) => powderKinship(name, each) === 'other' && !isItsMaker(name, each));
+  return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
+    .sort((a, b) => b.length - a.length)
+    .map((each) => {
+      const { phrase, bare } = each;
+      const called = powders.filter(
+        (powder) => isCalled(each, powder) && (isMakerKnown || /\d/.test(bare) || !/\d/.test(powder)),
+      );
+      return { shown: phrase, meant: called.length > 0 && isOther(phrase) ? called.filter(isOther) : [] };
+    })
+    .find(({ meant }) => meant.length > 0);
+}
+
+const wordCount = (name: string): number => name.trim().split(/\s+/).length;
+
+/** "Kestrel" of "Kestrel 22"; but N 15 is no N 150. */
+const isBeginningOf = (name: string, powder: string): boolean =>
+  !/\d/.test(name) && bareName(powder).startsWith(bareName(name));
+
+/**
+ * Which of these powders the words name. A maker's name tells of all of its powders, but "Kestrel N 140" of no N 150. In words about one's
+ * `own` powder, that one's maker names no other.
+ */
+export function powdersNamedIn(text: string, powders: readonly string[], own = ''): string[] {
+  const phrases = phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1);
+  const found = [...new Set(powders.filter(Boolean))]
+    .map((powder) => ({
+      powder,
+      names: namesOf(powder, phrases).filter((name) => own === '' || !isBeginningOf(name, own)),
+    }))
+    .filter(({ names }) => names.length > 0);
+  const telling = found.filter(({ powder, names }) => {
+    const others = found.filter((other) => powderKinship(other.powder, powder) !== 'same');
+    // A slip that is another powder's true name tells of that, and a maker's name of all that begin with it.
+    return names.some((name) =>
+      others.every((other) => !mayBeSamePowder(name, other.powder) && !isBeginningOf(name, other.powder)),
+    );
+  });
+  return (telling.length > 0 ? telling : found).map(({ powder }) => powder);
+}
+
+/** "Hodgdon max 37.5" tells whose book says so: whichever powder it is of, the maker's name alone doesn't tell. */
+export const isNamedItself = (text: string, powder: string): boolean =>
+  namesOf(powder, phrasesIn(text, wordCount(powder) + 1)).some(
+    (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
+  );
+
+/** Where somebody may go on to another powder. The comma of a number is none. */
+const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
+
+interface SaidOfPowder {
+  said: string;
+  named: string[];
+}
+
+/** Whether words hold a number that is of no powder's name: "N 150 and" tells nothing of it yet. */
+const tellsNumber = ({ said, named }: SaidOfPowder): boolean => {
+  const ofNames = named.flatMap((name) => name.match(/\d+/g) ?? []);
+  return said.match(/\d+/g)?.some((number) => !ofNames.includes(number)) ?? false;
+};
+
+/** "…, N 150 too" goes on with what stands before; "N 150 is slower" says something of its own. */
+const isOnlyNamed = ({ said, named }: SaidOfPowder): boolean => {
+  const ofNames = named.flatMap(wordsIn);
+  return wordsIn(said).filter((each) => !ofNames.includes(each)).length < 2;
+};
+
+const joined = (one: SaidOfPowder, next: SaidOfPowder): SaidOfPowder => ({
+  said: one.said + next.said,
+  named: [...new Set([...one.named, ...next.named])],
+});
+
+/** "Max 43.5, better than N 160" and "N 160 was out. Max 43.5", at a record with a powder of its own: only beside its number, a name says of what that is. */
+const isOfOwn = (last: SaidOfPowder, next: SaidOfPowder): boolean =>
+  last.named.length === 0
+    ? next.named.length > 0 && tellsNumber(last) && !isOnlyNamed(next)
+    : next.named.length === 0 && !tellsNumber(last) && !isOnlyNamed(last);
+
+/**
+ * What words say of one powder after the other: "41 gr N 150, 44 gr N 160". "N 150 and N 160: 44 gr" says it of both. `hasOwn`: what names
+ * none is of their record's.
+ */
+export function saidOfPowders(text: string, powders: readonly string[], hasOwn = false): SaidOfPowder[] {
+  const named = powdersNamedIn(text, powders);
+  if (named.length < (hasOwn ? 1 : 2)) return [{ said: text, named }];
+  const parts: SaidOfPowder[] = [];
+  for (const said of text.split(CLAUSE)) {
+    const part = { said, named: powdersNamedIn(said, named) };
+    const last = parts.at(-1);
+    const isOther = part.named.length > 0 && last?.named.length && part.named.join() !== last.named.join();
+    if (!last || (isOther && tellsNumber(last)) || (hasOwn && isOfOwn(last, part))) parts.push(part);
+    else parts.splice(-1, 1, joined(last, part));
+  }
+  const [end, before] = [parts.at(-1), parts.at(-2)];
+  return end && before && isOnlyNamed(end) && !tellsNumber(end)
+    ? [...parts.slice(0, -2), joined(before, end)]
+    : parts;
+}

@@ -1,0 +1,81 @@
+import { remembered, rememberedText } from '../../../shared/remembered';
+import { textOf } from '../../../shared/stored-values';
+import { listed } from '../../../shared/words';
+import type { Doubt } from '../../../ui/form/fields';
+import { isOneName, powderKinship, withoutQuotes } from './powder-names';
+import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
+
+// What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
+// and for these two names wherever either of them stands.
+
+// With quotes of its own in it, an answer couldn't be read again.
+const quoted = (name: string): string => `“${withoutQuotes(name)}”`;
+const another = (name: string, powders: string): string =>
+  `Is ${quoted(name)} another powder than ${powders}?`;
+
+const SAME = ' No, the same.';
+const QUESTION = new RegExp(`Is “([^”]*)” another powder than ((?:“[^”]*”|[^?“])*)\\?(${SAME})?`, 'u');
+
+/** As what the account keeps that two names mean one powder. */
+const samePowder = (name: string, powder: string): string => another(name, quoted(powder)) + SAME;
+
+/** A question has no room for more. */
+const MOST_NAMED = 2;
+
+/** Asks which powder a name means that may be one of these. */
+export function powderQuestion(name: string, powders: readonly string[]) {
+  const all = [...new Set(powders)];
+  const isAgain = (powder: string, at: number) =>
+    all.slice(0, at).some((before) => powderKinship(before, powder) === 'same');
+  const distinct = all.filter((powder, at) => !isAgain(powder, at));
+  const [first = '', ...others] = distinct.map(quoted);
+  const apart = (from: readonly string[]) => from.map((powder) => another(name, quoted(powder)));
+  return {
+    message: another(
+      name,
+      others.length < MOST_NAMED ? listed([first, ...others]) : `${first} and ${others.length} others here`,
+    ),
+    answers: [
+      ...distinct.map((powder) => ({
+        label: `NO, IT IS ${powder.toUpperCase()}`,
+        keeps: [
+          samePowder(name, powder),
+          ...apart(all.filter((other) => powderKinship(other, powder) === 'other')),
+        ],
+      })),
+      { label: 'YES, ANOTHER POWDER', keeps: apart(all) },
+    ],
+  } satisfies Doubt;
+}
+
+interface Answer {
+  name: string;
+  powders: readonly string[];
+  isSame: boolean;
+}
+
+const answersIn = (kept: readonly string[]): Answer[] =>
+  kept.flatMap((answer) => {
+    const [, name = '', told = '', same] = QUESTION.exec(answer) ?? [];
+    const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
+    return name ? { name, powders, isSame: same !== undefined } : [];
+  });
+
+/** What an answer says of a name beside one of a powder's own. */
+function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[] {
+  if (powders.some((powder) => isOneName(powder, own))) return [{ name, isSame }];
+  if (isOneName(name, own)) return powders.map((powder) => ({ name: powder, isSame }));
+  if (!isSame) return [];
+  // Whoever calls their N 140 “Oma” has said that it is no N 160, either.
+  const meant = powders.map((powder) => whichPowder(powder)({ powder: own }));
+  return meant.flatMap((kin) => (kin === 'same' || kin === 'other' ? { name, isSame: kin === 'same' } : []));
+}
+
+const saidBesideName = remembered((kept: readonly string[]) => {
+  const answers = answersIn(kept);
+  return rememberedText((own) => answers.flatMap((answer) => saidBeside(own, answer)));
+});
+
+/** What the owner has said of other names beside this powder, whichever of its own that was. */
+export const saidOfNames = ({ powder, names = [] }: KnownPowder, kept: readonly string[]): SaidOfName[] =>
+  [...new Set([powder, ...names])].filter(Boolean).flatMap(saidBesideName(kept));

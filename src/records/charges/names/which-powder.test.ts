@@ -1,0 +1,289 @@
+import { expect, test } from 'vitest';
+import { normalizeData } from '../../../document/normalize';
+import { answerTo } from '../../called-right';
+import { besideLoadDoubt, chargeCaution } from '../charge-doubts';
+import { knownCharge } from '../known-charge';
+import { comparisonOf, withCompared } from '../load-notices';
+import type { PublishedCharge } from '../published/published-charges';
+import { powderQuestion, saidOfNames } from './powder-question';
+import { whichPowder } from './which-powder';
+
+test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
+  [
+    'same',
+    [
+      ['VV165', 'Vihtavuori N165'],
+      ['Vihtavuori 165', 'N165'],
+      ['Vihtavuori 555', 'N555'],
+      ['Vit N140', 'N-140, lot 12'],
+      ['Viht N135', 'VV N135'],
+      ['Vitavuori N135', 'N135'],
+      ['Alliant Reloder 16', 'RL16'],
+      ['Reloader 16', 'RL-16'],
+      ['Alliant 16', 'Reloder 16'],
+      ['IMR 4064', '4064'],
+      ['IMR-4350', 'Hodgdon IMR 4350'],
+      // Several makers have a 4350: the lowest maximum of them holds.
+      ['4350', 'H4350'],
+      ['4350', 'IMR 4350'],
+      ['AA4350', 'Accurate 4350'],
+      ['Hodgdon Varget', 'Varget, old can'],
+      ['CFE223', 'Hodgdon CFE 223'],
+      ['Lovex S060', 'S-060'],
+      ['Lovex D073.5', 'D073-05'],
+      ['Reload Swiss 60', 'RS60'],
+      ['Norma 203B', '203-B'],
+      ['MRP', 'Norma MRP'],
+      ['Norma MRP II', 'MRP-2'],
+      ['Somchem S365', 'S365'],
+      // A new tin, in whichever language.
+      ['N133 nova kutija', 'Vihtavuori N133'],
+      ['Varget, nouvelle boîte', 'Hodgdon Varget'],
+      ['S321 nuwe blik 2027', 'Somchem S321'],
+    ],
+  ],
+  [
+    'maybe',
+    [
+      ['Hodgdon 4350', 'H4350'],
+      ['Hodgdon 4350', 'IMR 4350'],
+      ['H4350 1 lb', 'IMR 4350'],
+      // One can, two labels.
+      ['AR2208', 'Varget'],
+      ['W760', 'H414'],
+      // Slips.
+      ['Vargat', 'Varget'],
+      ['VGT', 'Varget'],
+      ['N510', 'N150'],
+      ['N105', 'N150'],
+      ['N15', 'N150'],
+      ['N14O', 'N140'],
+      ['VV155', 'N150'],
+      ['S060', 'RS60'],
+      ['RL15', 'RL15.5'],
+      ['Norma MRP II', 'Norma MRP'],
+      ['Varget II', 'Varget'],
+      // Whoever writes two names may mean either.
+      ['N140 or N150', 'Vihtavuori N150'],
+      // Works and sellers with several labels.
+      ['Shooters World Tactical', 'Lovex D063'],
+      ['Hodgdon Enduron', 'IMR 4451'],
+      // Nobody but their owner knows what these are.
+      ['the red can', 'Varget'],
+      ['Oma', 'N140'],
+      ['Can 12', 'N150'],
+    ],
+  ],
+  [
+    'other',
+    [
+      ['N150', 'N160'],
+      ['RL15', 'Viht N135'],
+      ['Varget', 'Vitavuori N135'],
+      ['A2520', 'N135'],
+      ['Vihtavuori 550', 'N555'],
+      ['N160', 'RS60'],
+      ['N155', 'RS60'],
+      ['RL15', 'N150'],
+      ['RL15', 'RL16'],
+      ['H4895', 'RS60'],
+      ['H4350', 'IMR 4350'],
+      ['Varget', 'H4895'],
+      ['Varget', 'Vihtavuori N140'],
+      ['Vectan SP9', 'Vihtavuori N140'],
+      ['Tubal 7000', 'Varget'],
+      // Nothing is known here of these, but for their maker.
+      ['Ramshot Enforcer', 'N140'],
+      ['Norma bulk', 'H4350'],
+      ['Ramshot TAC', 'CFE 223'],
+      ['Lovex S060', 'RS60'],
+      ['Norma URP', 'MRP'],
+      ['S355', 'Somchem S365'],
+    ],
+  ],
+])('as a careful reloader would say, these names mean one powder: %s', (verdict, pairs) => {
+  const said = (name: string, powder: string) => {
+    const meant = whichPowder(name)({ powder });
+    return meant === 'alike' || meant === 'unheard' ? 'maybe' : meant;
+  };
+  const told = pairs.map(([one, other]) => [one, other, said(one, other), said(other, one)]);
+  expect(told).toEqual(pairs.map((pair) => [...pair, verdict, verdict]));
+});
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const ROUNDS = { rifleId: 'ridge', cartridge: '.308 Winchester', bullet: 'Sitka 168 MatchKing' };
+
+const plan = (
+  powder: string,
+  mostGrains: number,
+  members: Partial<PublishedCharge> = {},
+): PublishedCharge => ({
+  ...{ ...ROUNDS, planId: powder, plan: powder, bulletWeightGrains: 168, powder, mostGrains },
+  ...members,
+});
+
+const loadOf = (powder: string, powderChargeGrains: number, members: object = {}) => ({
+  ...{ ...ROUNDS, ...TIMES, id: `${powder} ${powderChargeGrains}`, name: 'Winter', bulletWeightGrains: 168 },
+  ...{ powder, powderChargeGrains, ...members },
+});
+
+const account = (publishedCharges: PublishedCharge[], load: object, members: object = {}) =>
+  normalizeData({
+    rifles: [{ id: 'ridge', name: 'Ridge', caliber: '.308 Winchester', ...TIMES }],
+    ...{ loads: [load], publishedCharges, ...members },
+  });
+
+/** What is asked in the load's form, at its card, and where it comes in a file. */
+function askedIn({
+  loads,
+  publishedCharges,
+  notedMaxima: maxima,
+  confirmedChanges: answers,
+}: ReturnType<typeof account>) {
+  const [load] = loads as [(typeof loads)[0]];
+  const grains = load.powderChargeGrains;
+  const known = { ...knownCharge(load, publishedCharges), ofLoad: 0, maxima, answers, ownIds: [load.id] };
+  const atCard = comparisonOf(load, publishedCharges)?.message ?? '';
+  return { inForm: besideLoadDoubt(grains, known), atCard, inFile: chargeCaution(grains, known) };
+}
+
+test.each(['N165', 'VV165', 'VV N-165', 'Vihtavuori 165', 'Vit N165 lot 3'])(
+  '%s is held to the lowest maximum of its powder, whichever names stand beside it in the account',
+  (name) => {
+    const names = ['N165', 'VV165', 'Vihtavuori 165', 'Vihtavuori N165'];
+    for (const lower of names)
+      for (const own of names) {
+        const plans = [plan(lower, 43), plan(own, 50, { planId: 'own' }), plan('RS60', 41)];
+        expect(askedIn(account(plans, loadOf(name, 45))).inFile).toMatch(/maximum of 43 gr/);
+      }
+  },
+);
+
+/** The account after its owner has pressed the button that begins so. */
+const answered = (asked: ReturnType<typeof askedIn>, label: string) => {
+  const { keeps = [] } = asked.inForm?.answers?.find((answer) => answer.label.startsWith(label)) ?? {};
+  expect(keeps).not.toEqual([]);
+  return { confirmedChanges: keeps.map((each) => answerTo(each, '43')) };
+};
+
+test.each([
+  'K Harrier',
+  'K. Harrier',
+  'Kest Harrier',
+  'Harrirr',
+  'Harier',
+  'HRR',
+  'old Harrier',
+  'Harrier new lot',
+])('which powder “%s” means is asked until its owner has said so', (name) => {
+  const plans = [plan('Kestrel Harrier', 41.5), plan('Norvik 560', 45)];
+  const asked = askedIn(account(plans, loadOf(name, 43)));
+  const question = `Is “${name}” another powder than “Kestrel Harrier”?`;
+  for (const told of [asked.inForm?.message, asked.atCard, asked.inFile]) expect(told).toContain(question);
+
+  // That may be a new tin all the same: until it has a maximum of its own, its first charges are compared with this one.
+  const said = answered(asked, 'YES, ANOTHER POWDER');
+  const apart = account(plans, loadOf(name, 44.5), said);
+  const told = `You called ${name} another powder, and no maximum is known for that. Compare 44.5 gr with`;
+  for (const each of Object.values(askedIn(apart))) expect(JSON.stringify(each)).toContain(told);
+  const inMagnum = plan(name, 65, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
+  expect(askedIn(account([...plans, inMagnum], loadOf(name, 44.5), said)).inFile).toContain(told);
+  const compared = withCompared(apart.loads[0]!.id)(apart);
+  expect(askedIn(compared).atCard).toBe('');
+  const known = askedIn(account([...plans, plan(name, 45)], loadOf(name, 44.5), said));
+  expect(known).toEqual({ inForm: undefined, atCard: '', inFile: '' });
+  const same = askedIn(account(plans, loadOf(name, 43), answered(asked, 'NO, IT IS KESTREL HARRIER')));
+  expect(same.inFile).toMatch(/^43 gr exceeds the published maximum of 41\.5 gr/);
+});
+
+test('a nickname is asked about once, whatever is loaded of it later, or planned for the same powders', () => {
+  const plans = [plan('Harrier', 41.5), plan('Norvik 560', 44), plan('N 140', 45)];
+  const asked = askedIn(account(plans, loadOf('Oma', 43)));
+  expect(asked.inForm?.message).toMatch(/Is “Oma” another powder than “Harrier” and 2 others here\?$/);
+  const later = (label: string, grains: number, more: PublishedCharge[] = []) =>
+    askedIn(account([...plans, ...more], loadOf('Oma', grains), answered(asked, label))).inFile;
+  expect(later('YES', 47, [plan('VV N140', 44)])).toBe('');
+  expect(later('YES', 47, [plan('Osprey', 44)])).toMatch(/Is “Oma” another powder than “Osprey”\?$/);
+  expect(later('NO, IT IS N 140', 44.5)).toBe('');
+  expect(later('NO, IT IS N 140', 45.5)).toMatch(/^45\.5 gr exceeds the published maximum of 45 gr/);
+  expect(later('NO, IT IS N 140', 44.5, [plan('VV N140', 44), plan('N160', 40)])).toMatch(
+    /^44\.5 gr exceeds the published maximum of 44 gr/,
+  );
+});
+
+test('of two phones’ answers about one name, the one holds that keeps its maximum', () => {
+  const plans = [plan('Harrier', 41.5)];
+  const asked = askedIn(account(plans, loadOf('Oma', 43)));
+  const kept = ['NO', 'YES'].flatMap((label) => answered(asked, label).confirmedChanges);
+  for (const confirmedChanges of [kept, [...kept].reverse()])
+    expect(askedIn(account(plans, loadOf('Oma', 43), { confirmedChanges })).inFile).toContain('exceeds');
+});
+
+test.each(['', '?', 'same', 'the usual'])(
+  '“%s” names no powder: each such load is compared by itself',
+  (name) => {
+    const asked = askedIn(account([plan('Harrier', 40)], loadOf(name, 41)));
+    for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
+      expect(told).toMatch(/Compare 41 gr/);
+  },
+);
+
+test.each([
+  ['its own number, and its maker’s initial', 'H4831', 46, {}],
+  ['its own maximum behind another bullet', 'N560', 46, {}],
+  ['its bullet’s initials', 'Varget', 44, { bullet: '168 SMK' }],
+])('a powder that is known by %s is held to no other one’s maximum', (_, powder, grains, members) => {
+  const plans = [
+    ...[plan('H4831', 47), plan('IMR 4831', 44.5)],
+    ...[plan('N560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
+    ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
+  ];
+  expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');
+});
+
+test.each([
+  ['Norma 203B', 'Is 60 gr right for'],
+  ['N203B', 'Is “N203B” another powder than “Norma 203B”?'],
+  ['Norma 2O3B', 'Is “Norma 2O3B” another powder than “Norma 203B”?'],
+  ['Nroma 203B', 'Is “Nroma 203B” another powder than “Norma 203B”?'],
+  ['', 'Is 60 gr right for'],
+  ['Norma MRP', undefined],
+  ['Norma URP', undefined],
+])('a maximum that is noted for Norma 203B, beside 60 gr of “%s”', (powder, told) => {
+  const noted = loadOf('Norma 203B', 55, { notes: 'Max. 58 gr laut Norma 2026' });
+  const loads = { loads: [loadOf(powder, 60), noted] };
+  const { inForm } = askedIn(account([], {}, loads));
+  expect(inForm?.message).toEqual(told && expect.stringContaining(told));
+  const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
+  const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
+  // What is only called another powder has no maximum of its own yet, or only in another cartridge.
+  const isCalled = told?.startsWith('Is “');
+  const inMagnum = plan(powder, 80, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
+  const plans = isCalled ? [inMagnum] : [];
+  const { inForm: next } = askedIn(account(plans, {}, { ...loads, confirmedChanges }));
+  expect(next?.message).toEqual(isCalled ? expect.stringContaining('Is 60 gr right for') : undefined);
+  if (next) confirmedChanges.push(answerTo(next.message, '60'));
+  expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
+});
+
+test('the answer for a powder whose own name has a question mark is known again', () => {
+  const plans = [plan('Norma 203B?', 55)];
+  const { inForm } = askedIn(account(plans, loadOf('Nroma 203B', 60)));
+  expect(inForm?.message).toContain('Is “Nroma 203B” another powder than “Norma 203B?”?');
+  // Older releases kept the whole question.
+  const confirmedChanges = [answerTo(inForm!.message, '60')];
+  expect(askedIn(account(plans, loadOf('Nroma 203B', 60), { confirmedChanges })).inForm?.message).toContain(
+    'You called Nroma 203B another powder',
+  );
+});
+
+test.each([
+  ['“green pot”', 'Norma 203B'],
+  ['green pot', '“Oma”'],
+  ['"green pot"', '„Oma“'],
+])('the answer is known again for names in quotes: %s and %s', (name, powder) => {
+  const kin = powderQuestion(name, [powder]).answers.map(({ keeps }) =>
+    whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, keeps) }),
+  );
+  expect(kin).toEqual(['same', 'other']);
+});

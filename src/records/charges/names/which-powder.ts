@@ -1,0 +1,48 @@
+import { rememberedText } from '../../../shared/remembered';
+import { areSoldAsTwo } from './made-powders';
+import { areSurelyOthers, isOneName, type PowderKinship, powderKinship } from './powder-names';
+import { namesNothing } from './unknown-names';
+
+// Whether a name means a certain powder, whatever else the account knows. Where only its owner can tell, they are asked: see
+// `powder-question.ts`.
+
+/**
+ * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, and one of them may be a nickname
+ * for anything; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
+ */
+export type Meant = PowderKinship | 'unheard' | 'apart';
+
+/** What the owner has said of a name: whether it means a certain powder. */
+export interface SaidOfName {
+  name: string;
+  isSame: boolean;
+}
+
+/** A powder by one of its names. */
+export interface KnownPowder {
+  powder: string;
+  names?: readonly string[];
+  saidOfNames?: readonly SaidOfName[];
+}
+
+/** A record of years compares few names, each many times. */
+const meantBeside = rememberedText((name) =>
+  rememberedText((powder): Meant => {
+    if (powder === '' || namesNothing(name)) return 'alike';
+    const kinship = powderKinship(name, powder);
+    return kinship === 'other' && !areSurelyOthers(name, powder) ? 'unheard' : kinship;
+  }),
+);
+
+/** Whether a name means each of these powders. */
+export function whichPowder(name: string): (said: KnownPowder) => Meant {
+  const meant = meantBeside(name);
+  return ({ powder, saidOfNames = [] }) => {
+    const answers = saidOfNames.filter((said) => isOneName(said.name, name));
+    // Two phones may have been told otherwise: then the maximum holds.
+    if (answers.some(({ isSame }) => isSame)) return 'same';
+    const known = meant(powder);
+    if (answers.length === 0) return known;
+    return known === 'unheard' || known === 'other' || areSoldAsTwo(name, powder) ? 'other' : 'apart';
+  };
+}

@@ -1,0 +1,21 @@
+import { membersOf, textOf } from '../../../shared/stored-values';
+import { numberNamed } from './charge-names';
+import { decimal, weightsIn } from './weights-in-words';
+
+// A value that stands in a field of its own, with a unit or a name that may have one.
+
+const unitIn = (title: string): string =>
+  /\d/.test(title) ? '' : (weightsIn(`1 ${title}`)[0]?.shown.slice(2) ?? '');
+
+/** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
+const LEAST_MILLIGRAMS = 1000;
+
+/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". */
+export function withUnit(value: string, seen: object): string {
+  const { unit, title } = membersOf(seen);
+  const told = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
+  const isBare = /^[\d.,]+$/.test(told);
+  const meant = numberNamed(textOf(title));
+  if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
+  return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
+}

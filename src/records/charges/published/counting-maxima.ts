@@ -1,0 +1,78 @@
+import { listOf, textOf } from '../../../shared/stored-values';
+import { bareName } from '../../../shared/words';
+import { mayBeSameCartridge } from '../../cartridges/case-capacities';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
+import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
+import type { Recipe } from '../known-charge';
+import { isSurelyOne, powderKinship } from '../names/powder-names';
+import { type PublishedCharge, statementOf } from './published-charges';
+
+// Which published maxima are for a rifle's cartridge, and which of them its owner has set aside.
+
+/** Whether it names this cartridge, or one that its owner has called the same. */
+export const isOfCartridge = (
+  said: Pick<PublishedCharge, 'cartridge' | 'alsoCalled'>,
+  cartridge: string,
+): boolean =>
+  [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge));
+
+/** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
+export const isPublishedFor =
+  (rifleId: string, cartridge: string) =>
+  (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
+    isOfCartridge(said, cartridge) || (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+
+/** Whether its cartridge may at least be another name for this one, which only the owner knows. */
+export const mayBePublishedFor =
+  (rifleId: string, cartridge: string) =>
+  (said: Parameters<ReturnType<typeof isPublishedFor>>[0]): boolean =>
+    isPublishedFor(rifleId, cartridge)(said) ||
+    (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
+
+const isSaidToBeOther = (
+  { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
+  cartridge: string,
+): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
+
+/** Whether rounds have the very bullet that only the first of two maxima names. */
+function isForFirstAlone(
+  first: PublishedCharge,
+  second: PublishedCharge,
+  { bullet = '', bulletWeightGrains = 0 }: Partial<Bullet>,
+): boolean {
+  const own = { bullet: textOf(bullet), bulletWeightGrains };
+  const isCalledSo = (said: PublishedCharge) => bareName(said.bullet) === bareName(own.bullet);
+  return [isCalledSo, (said: PublishedCharge) => isOneBullet(said, own)].some(
+    (isOwn) => isOwn(first) && !isOwn(second),
+  );
+}
+
+/**
+ * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
+ * rounds with the very powder or bullet that only the other one names.
+ */
+export function countingFor(
+  { rifleId, cartridge, powder, ...own }: Pick<Recipe, 'rifleId' | 'cartridge'> & Partial<Bullet & Recipe>,
+  publishedCharges: readonly PublishedCharge[],
+): readonly PublishedCharge[] {
+  const confirmed = publishedCharges.filter(
+    (said) => said.overrules && said.rifleId === rifleId && isPublishedFor(rifleId, cartridge)(said),
+  );
+  if (confirmed.length === 0) return publishedCharges;
+  return publishedCharges.filter(
+    (said) =>
+      !confirmed.some(
+        (word) =>
+          word.overrules?.includes(statementOf(said)) &&
+          powderKinship(word.powder, said.powder) === 'same' &&
+          isSurelyOne(word.powder, textOf(powder) || said.powder) &&
+          // Confirmed for a powder without a name, it says nothing of one that has its own.
+          (word.powder !== '' || said.powder === '') &&
+          // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.
+          !isOtherWeight(word, said) &&
+          // Nor for the rounds of another barrel, for which the other one was published.
+          (isOfCartridge(word, cartridge) || !isOfCartridge(said, cartridge)) &&
+          !isForFirstAlone(said, word, own),
+      ),
+  );
+}

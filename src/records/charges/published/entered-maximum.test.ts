@@ -1,0 +1,150 @@
+import { describe, expect, test } from 'vitest';
+import type { LocalData } from '../../../document/local-data';
+import { normalizeData } from '../../../document/normalize';
+import { knownForRounds } from '../../../reloading/batch/known-rounds';
+import { personalProfileExport } from '../../profiles/profile-file';
+import { maximumNotice } from '../charge-doubts';
+import { knownCharge } from '../known-charge';
+import {
+  canHaveMaximum,
+  lowerOfOthers,
+  maximumDoubt,
+  maximumOfBook,
+  withMaximumOfBook,
+} from './entered-maximum';
+import { statementOf } from './published-charges';
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '.308 Winchester', ...TIMES };
+const LOAD = {
+  ...{ id: 'load-1', name: 'Match', rifleId: RIFLE.id, cartridge: RIFLE.caliber, ...TIMES },
+  ...{ bullet: 'Sierra MatchKing', bulletWeightGrains: 168, powder: 'Varget', powderChargeGrains: 44 },
+};
+
+const phone = (changes: object = {}) => normalizeData({ rifles: [RIFLE], loads: [LOAD], ...changes });
+const entered = (document: LocalData, grains: number, load = document.loads[0]!): LocalData =>
+  normalizeData(withMaximumOfBook(load, grains)(document));
+const noticeAt = (document: LocalData, load: object = {}): string => {
+  const recipe = { ...document.loads[0]!, ...load };
+  return maximumNotice(44, knownCharge(recipe, document.publishedCharges));
+};
+
+describe('what somebody enters of their book', () => {
+  const document = entered(phone(), 43.5);
+
+  test('holds for its cartridge, bullet and powder at any load, and for no other', () => {
+    const ofBook = 'exceeds the published maximum of 43.5 gr that your book gives for Varget';
+    expect(noticeAt(document)).toContain(ofBook);
+    const elsewhere = { id: 'load-2', rifleId: 'rifle-2', cartridge: '308 Win' };
+    expect(noticeAt(document, { ...elsewhere, powder: 'Hodgdon Varget' })).toContain(ofBook);
+    for (const other of [{ powder: 'N 150' }, { cartridge: '.30-06 Springfield' }]) {
+      expect(noticeAt(document, { ...elsewhere, ...other })).toBe('');
+    }
+  });
+
+  test('still holds for the rounds in the box once their load has another powder', () => {
+    const loads = [{ ...document.loads[0]!, powder: 'N 150' }];
+    const known = knownForRounds(
+      { loadId: LOAD.id, powder: 'Varget' },
+      normalizeData({ ...document, loads }),
+    );
+    expect(maximumNotice(44, known)).toContain('43.5 gr');
+  });
+
+  test('is corrected at any of its loads, and can be taken back', () => {
+    const other = { ...document.loads[0]!, powder: 'Hodgdon Varget' };
+    const corrected = entered(document, 44.5, other);
+    expect([corrected.statedMaxima.length, noticeAt(corrected)]).toEqual([1, '']);
+    const without = entered(corrected, 0);
+    expect(maximumOfBook(LOAD as never, without.publishedCharges)).toBeUndefined();
+    expect(noticeAt(entered(without, 43))).toContain('43 gr');
+    // The next one is compared with it, too.
+    const doubtOf = (grains: number) => maximumDoubt(grains, LOAD as never, without)?.message;
+    expect(doubtOf(46)).toMatch(/^Before you deleted it, 44\.5 gr was the most\. Does your book give 46 gr/);
+    expect(doubtOf(44)).toBeUndefined();
+  });
+
+  test.each<[what: string, other: object, raised: number]>([
+    ['another weight', { bulletWeightGrains: 155 }, 46],
+    ['a bullet whose name may be any maker’s', { bullet: 'MatchKing' }, 45],
+    ['another cartridge of the same rifle', { cartridge: '.300 Winchester Magnum' }, 68],
+  ])('stays as it is when more is entered for %s', (_, other, raised) => {
+    const both = entered(document, raised, { ...document.loads[0]!, ...other });
+    expect(both.statedMaxima.map(({ mostGrains }) => mostGrains)).toEqual([43.5, raised]);
+    expect(noticeAt(both)).toContain('43.5 gr');
+  });
+
+  test('of a powder whose name may mean two is none of either', () => {
+    const imr = { ...document.loads[0]!, powder: 'IMR 4831' };
+    const both = entered(entered(document, 43, imr), 45, { ...imr, powder: '4831' });
+    expect(noticeAt(both, { powder: 'IMR 4831' })).toContain('43 gr');
+  });
+
+  test('holds nothing for another barrel of its rifle', () => {
+    const cartridgeAnswers = [{ names: [RIFLE.caliber, '.300 Winchester Magnum'], isSame: false }];
+    const rebarrelled = normalizeData({ ...document, rifles: [{ ...RIFLE, cartridgeAnswers }] });
+    expect(noticeAt(rebarrelled, { cartridge: '.300 Winchester Magnum' })).toBe('');
+    expect(noticeAt(rebarrelled)).toContain('43.5 gr');
+  });
+
+  test('needs a bullet’s weight: a line has several', () => {
+    expect(canHaveMaximum(document.loads[0]!)).toBe(true);
+    expect(canHaveMaximum({ ...document.loads[0]!, bulletWeightGrains: 0 })).toBe(false);
+  });
+
+  test('is asked about where it looks like a slip, or lets more through than before', () => {
+    const asked = (grains: number) => maximumDoubt(grains, document.loads[0]!, document);
+    expect(asked(435)?.message).toContain('435 gr');
+    expect(asked(45.3)?.message).toContain('Until now, 43.5 gr was the most.');
+    const vague = { ...document.loads[0]!, bullet: 'MatchKing' };
+    expect(maximumDoubt(45.3, vague, document)?.message).toContain(
+      'Sierra MatchKing in .308 Winchester. That may be the same, and goes on to hold',
+    );
+    expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
+  });
+
+  test('counts beside a friend’s lower maximum once its owner has said so, and until that changes', () => {
+    const friends = (mostGrains: number) => {
+      const said = { ...LOAD, id: `p ${mostGrains}`, planId: 'p', plan: 'Ladder', mostGrains };
+      return { ...document.loads[0]!, id: 'l2', name: 'Friend’s', publishedCharge: said };
+    };
+    const beside = (before: LocalData, mostGrains: number) =>
+      normalizeData({ ...before, loads: [before.loads[0]!, friends(mostGrains)] });
+    const own = beside(entered(document, 44.5), 40.5);
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges)[0]!;
+    expect([noticeAt(own), lower.mostGrains]).toEqual([expect.stringContaining('40.5 gr'), 40.5]);
+    const said = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, [statementOf(lower)])(own));
+    expect(noticeAt(said)).toBe('');
+    expect(noticeAt(beside(said, 40))).toContain('40 gr');
+  });
+
+  test('counts beside several lower ones at once', () => {
+    const friends = [40.5, 41].map((mostGrains, i) => ({
+      ...document.loads[0]!,
+      id: `friend-${i}`,
+      publishedCharge: { ...LOAD, id: `p ${i}`, planId: `p ${i}`, plan: 'Ladder', mostGrains },
+    }));
+    const own = normalizeData({ ...entered(document, 44.5), loads: [document.loads[0]!, ...friends] });
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges);
+    expect(lower.map(({ mostGrains }) => mostGrains)).toEqual([40.5, 41]);
+    const said = withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own);
+    expect(noticeAt(normalizeData(said))).toBe('');
+  });
+
+  test('takes no lower one away from another cartridge that its rifle had', () => {
+    const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
+    const friends = { ...phone().loads[0]!, id: 'l2', publishedCharge: said };
+    const before = phone({ loads: [LOAD, friends] });
+    const magnum = { ...before.loads[0]!, cartridge: '.300 Winchester Magnum' };
+    const lower = lowerOfOthers(68, magnum, before.publishedCharges)[0]!;
+    const after = normalizeData(withMaximumOfBook(magnum, 68, [statementOf(lower)])(before));
+    expect(noticeAt(after, { cartridge: '.300 Winchester Magnum' })).toBe('');
+    expect(noticeAt(after)).toContain('42 gr');
+  });
+
+  test('goes along with a load that somebody sends, and tells whose book it is', () => {
+    const sender = { ...document, activeRifleId: RIFLE.id, activeLoadId: LOAD.id };
+    const { load } = personalProfileExport(sender);
+    expect(noticeAt(phone({ loads: [load] }))).toContain('that the book of whoever sent a load gives');
+  });
+});

@@ -1,0 +1,175 @@
+import type { PhonePart } from '../../../document/document-part';
+import { listPart } from '../../../document/items/item-part';
+import { preferStored } from '../../../shared/prefer-stored';
+import { isSameContent } from '../../../shared/same-content';
+import { listOf, membersOf, textOf } from '../../../shared/stored-values';
+import { type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
+import type { LoadProfile } from '../../record-types';
+import { saidOfNames } from '../names/powder-question';
+import type { SaidOfName } from '../names/which-powder';
+import type { NotedCharge } from '../notes/noted-rounds';
+import { withOtherNames } from './published-names';
+import { toldByBook } from './stated-maxima';
+
+/** The most of a powder that is published for a bullet, as a development plan or its owner's book says. */
+export interface PublishedCharge extends OtherNames {
+  /** See `statementOf`. */
+  id?: string;
+  planId: string;
+  plan: string;
+  rifleId: string;
+  cartridge: string;
+  bullet: string;
+  bulletWeightGrains: number;
+  /** Empty where the plan names none. */
+  powder: string;
+  mostGrains: number;
+  /** Its owner has read it in a book: `planId` names that entry. */
+  isOfBook?: boolean;
+  /** Of a plan or book that isn't here: the load that brought it along. */
+  loadId?: string;
+  /** Of one that another phone has saved: what it says isn't here yet. */
+  revisionId?: string;
+  /** What its owner has noted of the plan's rounds. It says little of another rifle. */
+  remarks?: readonly NotedCharge[];
+  /** It stands in changes to the plan that aren't saved yet. */
+  isUnsaved?: boolean;
+  /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
+  overrules?: readonly string[];
+  /** In which words, where, and why it is less for these rounds, as far as it was only noted, and no plan says it. */
+  noted?: { words: string; place: string; because?: string; isInDoubt?: boolean };
+  /** The plan says it of the same powder or bullet under another of its names. */
+  isOtherName?: boolean;
+  /** All names of that powder or bullet. */
+  names?: readonly string[];
+  /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
+  saidOfNames?: readonly SaidOfName[];
+}
+
+/**
+ * By which an answer knows the maximum that it was given for: somebody who enters it anew says something new, be it the same number.
+ * Loads of earlier releases don't tell when that was.
+ */
+export const statementOf = ({
+  id,
+  planId = '',
+  powder = '',
+  mostGrains,
+}: Pick<PublishedCharge, 'mostGrains'> & Partial<PublishedCharge>): string =>
+  id ?? `${planId} ${powder} ${mostGrains}`;
+
+const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
+const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;
+
+/** Also of what another account has sent. */
+export function isPublishedCharge(stored: unknown): stored is PublishedCharge {
+  const members = membersOf(stored);
+  return (
+    TEXTS.every((member) => typeof members[member] === 'string') &&
+    NUMBERS.every((member) => Number.isFinite(members[member])) &&
+    textOf(members.planId) !== ''
+  );
+}
+
+type Bringer = Pick<
+  LoadProfile,
+  | 'id'
+  | 'rifleId'
+  | 'cartridge'
+  | 'bullet'
+  | 'bulletWeightGrains'
+  | 'acceptedLoadProvenance'
+  | 'publishedCharge'
+>;
+
+/** What a load from elsewhere brings along of its plan: its own words, or what its plan said of it when it was accepted. */
+function broughtBy(load: Bringer): PublishedCharge[] {
+  const { id: loadId, rifleId, cartridge, bullet, bulletWeightGrains } = load;
+  const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
+  const powder = textOf(recipe?.powder?.label);
+  const accepted = { planId, plan: '', rifleId, cartridge, bullet, bulletWeightGrains, powder, mostGrains };
+  return (
+    [load.publishedCharge, accepted]
+      .filter(isPublishedCharge)
+      .slice(0, 1)
+      // What its sender calls their powders says nothing of the names here.
+      .map(({ saidOfNames: _, ...said }) => ({ ...said, rifleId, loadId }))
+  );
+}
+
+/** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
+export const broughtByLoads = (
+  loads: readonly Bringer[],
+  told: readonly PublishedCharge[],
+  rifles: Parameters<typeof otherNamesOf>[1] = [],
+): PublishedCharge[] =>
+  loads
+    .flatMap(broughtBy)
+    .filter(({ planId }) => !told.some((said) => said.planId === planId))
+    .map((said) => withNamesHere(said, rifles));
+
+/** Its sender may know the cartridge by another name than its owner here. */
+function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNamesOf>[1]): PublishedCharge {
+  const { alsoCalled = [] } = otherNamesOf(said, rifles);
+  return alsoCalled.length > 0
+    ? { ...said, alsoCalled: [...listOf(said.alsoCalled).map(textOf), ...alsoCalled] }
+    : said;
+}
+
+/** What this account's own plans and books say. */
+export const toldHere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
+
+/** What this phone's own plans say. */
+export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  toldHere(published).filter(({ isOfBook }) => !isOfBook);
+
+/** What this phone's own plans don't say, or not by this name. */
+export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
+  published.filter(
+    ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
+  );
+
+/** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
+export const publishedCharges: PhonePart<PublishedCharge[]> = {
+  belongsTo: 'phone',
+  empty: () => [],
+  repair(stored, { loads, rifles, components, confirmedChanges, statedMaxima }) {
+    const told = [
+      ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
+      ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
+    ];
+    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], {
+      components,
+      loads,
+      confirmedChanges,
+    });
+    const published = named.map((said) => {
+      const answers = saidOfNames(said, confirmedChanges);
+      return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
+    });
+    // Most edits change none of it, and whoever reads it would look at all loads again.
+    return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
+  },
+};
+
+/** A maximum with the revision of the plan that gave it. */
+export interface ToldMaximum extends PublishedCharge {
+  id: string;
+  revisionId: string;
+  updatedAt: string;
+}
+
+/**
+ * The same for the other phones: load development tells them nothing more while its owner has to choose between two phones' versions,
+ * and a maximum may have been lowered behind them.
+ */
+export const toldMaxima = listPart<ToldMaximum>((stored) =>
+  preferStored(
+    stored,
+    listOf(stored).filter((each): each is ToldMaximum => {
+      const { id, revisionId, updatedAt } = membersOf(each);
+      return isPublishedCharge(each) && [id, revisionId, updatedAt].every((text) => textOf(text) !== '');
+    }),
+  ),
+);

@@ -1,0 +1,133 @@
+import type { LocalData } from '../../../document/local-data';
+import { remembered, rememberedFor } from '../../../shared/remembered';
+import { textOf } from '../../../shared/stored-values';
+import { bareName } from '../../../shared/words';
+import { partKind } from '../../catalog/categories';
+import { isOneBullet } from '../../parts/bullet-names';
+import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../../parts/part-names';
+import { bulletWeight } from '../../parts/part-values';
+import type { ComponentRecord, LoadProfile } from '../../record-types';
+import { bulletsSaidToBeOne } from '../names/bullet-question';
+import { mayBeSamePowder } from '../names/powder-names';
+import type { PublishedCharge } from './published-charges';
+
+// Maxima are found by the names of powder and bullet, and each of those may have several.
+
+/** Shorter ones stand in the names of other parts, unless a number tells them: "N7". */
+const FEWEST_LETTERS = 3;
+
+const isTelling = (name: string): boolean =>
+  bareName(name).length >= FEWEST_LETTERS || /\p{L}.*\d/u.test(name);
+
+/** The names that are surely a part's own: a former one is another part's, once that has it. */
+const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
+  namesOf(part).filter((name) => name === part.name || othersCalled(part, name, parts).length === 0);
+
+/** All names of each powder that got another one, today's first. */
+export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
+  renamedParts(parts)
+    .filter(({ categoryCode }) => partKind(categoryCode) === 'powder')
+    .map((part) => ownNames(part, parts)),
+);
+
+/** What the owner calls their powders, on the shelf and in loads. Whoever has sent a load may call the same one otherwise. */
+export const powdersInUse = rememberedFor(
+  ['components', 'loads'],
+  ({
+    components,
+    loads,
+  }: {
+    components: readonly ComponentRecord[];
+    loads: readonly Pick<LoadProfile, 'powder' | 'publishedCharge'>[];
+  }): string[] => {
+    const names = [
+      ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
+      ...loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
+    ];
+    return [...new Set(names)].filter(Boolean);
+  },
+);
+
+/** All names of one powder or bullet. */
+interface NamesOfPart {
+  part: 'powder' | 'bullet';
+  names: readonly string[];
+  bulletWeightGrains: number;
+  /** Those that tell of it alone: a former one may be another part's by now. */
+  own: readonly string[];
+}
+
+type Named = Pick<LocalData, 'components' | 'loads'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+
+const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
+
+/** What a load was told of its parts' names outlives their records. */
+const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'>[] =>
+  loads.flatMap((load) =>
+    (['powder', 'bullet'] as const).flatMap((part) => {
+      const names = partNamesOf(load).find((each) => each.length > 1 && isAmong(each, textOf(load[part])));
+      return names
+        ? { part, names: [load[part], ...names], bulletWeightGrains: load.bulletWeightGrains || 0 }
+        : [];
+    }),
+  ),
+);
+
+function namesOfParts({ components, loads, confirmedChanges = [] }: Named): NamesOfPart[] {
+  const ofParts = renamedParts(components).flatMap((renamed) => {
+    const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
+    const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
+    return part
+      ? { part, names: namesOf(renamed), own: ownNames(renamed, components), bulletWeightGrains }
+      : [];
+  });
+  const isTaken = (name: string, part: NamesOfPart['part']) =>
+    components.some(
+      (each) =>
+        PARTS[partKind(each.categoryCode) as keyof typeof PARTS] === part && isAmong([each.name], name),
+    );
+  const ofLoads = namesInLoads(loads)
+    .filter(
+      ({ part, names }) => !ofParts.some((each) => each.part === part && isAmong(each.names, names[0]!)),
+    )
+    .map((each) => ({
+      ...each,
+      own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
+    }));
+  const said = bulletsSaidToBeOne(confirmedChanges).map((each) => ({
+    ...each,
+    part: 'bullet' as const,
+    own: each.names,
+  }));
+  const telling = [...ofParts, ...ofLoads].map((each) => ({
+    ...each,
+    names: each.names.filter(isTelling),
+    own: each.own.filter(isTelling),
+  }));
+  // What its owner has said holds for a bullet that is only called “SP”, too: nothing else warns of it any more.
+  return [...telling, ...said];
+}
+
+/**
+ * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
+ * so does a load that another phone has made meanwhile.
+ */
+export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
+  const all = [...published];
+  for (const { part, names, own, bulletWeightGrains } of namesOfParts(document)) {
+    const isMeant = (said: PublishedCharge, name: string) =>
+      part === 'powder'
+        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
+        : isOneBullet(said, { bullet: name, bulletWeightGrains });
+    const others = all.flatMap((said) =>
+      // What was published for it under a name that it shares with another part goes on to hold for both.
+      names.some((name) => isMeant(said, name))
+        ? own
+            .filter((name) => !isMeant(said, name))
+            .map((name) => ({ ...said, [part]: name, isOtherName: true, names: own }))
+        : [],
+    );
+    all.push(...others);
+  }
+  return all;
+}

@@ -1,0 +1,124 @@
+import { textOf } from '../../../shared/stored-values';
+import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
+import { bulletsOfCartridge } from '../../parts/bullet-sizes';
+import type { Recipe, Said } from '../known-charge';
+import { areTwoPowders } from '../names/powder-names';
+import type { whichPowder } from '../names/which-powder';
+import { mayBePublishedFor } from './counting-maxima';
+import {
+  besideHeavier,
+  forHeavier,
+  inOtherCase,
+  isLighterOfLine,
+  isNoHeavier,
+  type Leaving,
+  leftToBullet,
+  lowest,
+  tellsOfBullet,
+  tellsOfOtherBullet,
+} from './left-by-others';
+import type { PublishedCharge } from './published-charges';
+
+// Maxima of other powders, bullets and cartridges, or of the same under other names, that may hold for a load.
+
+/** A load, with what is published beside it. */
+export interface RoundsAtHand {
+  load: Recipe;
+  publishedCharges: readonly PublishedCharge[];
+  ofCartridge: readonly PublishedCharge[];
+  /** The same without what its owner is about to change. */
+  beside: readonly PublishedCharge[];
+  /** Whether each is for the load's powder. */
+  kinOf: ReturnType<typeof whichPowder>;
+}
+
+const asClose = (said: Said): Said => ({ ...said, isClose: true });
+
+const isKinIn =
+  ({ kinOf }: RoundsAtHand) =>
+  (said: PublishedCharge): boolean =>
+    ['same', 'alike', 'apart'].includes(kinOf(said));
+
+const inOtherCartridge = (said: PublishedCharge) => ({
+  ...said,
+  otherCartridge: said.cartridge || 'another cartridge',
+});
+
+/** Whether both names tell which bullets they take. */
+const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
+  rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
+
+/** One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two. */
+function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
+  const { load, publishedCharges, ofCartridge } = rounds;
+  return publishedCharges
+    .filter(
+      (said) =>
+        isKinIn(rounds)(said) &&
+        !ofCartridge.includes(said) &&
+        mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
+        (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
+    )
+    .map(inOtherCartridge);
+}
+
+/** What contradicts the load's own maximum: two plans differ, and nobody knows which of them has the slip. */
+export function contradicting(rounds: RoundsAtHand, isLess: (said: PublishedCharge) => boolean): Said[] {
+  const { load, beside, kinOf } = rounds;
+  const ofOwn = beside.filter((said) =>
+    kinOf(said) === 'same'
+      ? isLighterOfLine(said, load)
+      : // “Hodgdon 4350” with less may be the H4350 of a newer manual.
+        kinOf(said) === 'alike' && said.powder !== '' && isOneBullet(said, load),
+  );
+  // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
+  const ofPerhapsOwn = [...beside, ...inPerhapsOwnCartridge(rounds)].filter(
+    (said) => kinOf(said) === 'same' && mayBeOneBullet(said, load),
+  );
+  return [...ofOwn, ...ofPerhapsOwn].filter(isLess).map((said) => asClose(besideHeavier(said, load)));
+}
+
+/** Where nothing is published for the very load: what may hold in its place. */
+export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
+  const { load, publishedCharges, ofCartridge, beside, kinOf } = rounds;
+  const { byOwn, byHeavier } = leftToBullet(beside.filter(isKinIn(rounds)), load, leaving);
+  // A plan that names no powder may mean any of them: it speaks for no other one.
+  const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
+  const ofAny = lowest(ofBullet.filter((said) => kinOf(said) !== 'other'));
+  const close = byOwn?.powder === '' ? ofAny : byOwn;
+  const inPerhapsOwn = Object.values(leftToBullet(inPerhapsOwnCartridge(rounds), load, leaving));
+  const ofKin = [close, byHeavier, ...inPerhapsOwn].flatMap((said) => (said ? asClose(said) : []));
+  if (close) return ofKin;
+  const others = publishedCharges.filter((said) => !ofCartridge.includes(said));
+  const [most] = others
+    .filter((said) => kinOf(said) === 'same')
+    .sort((a, b) => b.mostGrains - a.mostGrains)
+    .map((said) => ({ ...inOtherCartridge(said), leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE }));
+  const isOwnKnown = inPerhapsOwn.some((said) => said && kinOf(said) === 'same');
+  // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
+  const ofUnheard = ofBullet.length > 0 ? ofAny : lowest(inOtherCases(rounds, others, leaving));
+  const isMaybeOwn =
+    ofUnheard && ofBullet.length > 0 && !areTwoPowders(ofUnheard.powder, textOf(load.powder));
+  return [
+    ...ofKin,
+    isOwnKnown || !ofUnheard ? [] : isMaybeOwn ? asClose(ofUnheard) : ofUnheard,
+    most ?? [],
+  ].flat();
+}
+
+/** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
+const UNLIKE_ANY_CARTRIDGE = 3;
+
+/** A powder has many names, too. Where the bullet fits, only the owner knows whether both are others. */
+const inOtherCases = (rounds: RoundsAtHand, others: readonly PublishedCharge[], leaving: Leaving): Said[] => {
+  const { load, kinOf } = rounds;
+  return others
+    .filter(
+      (said) =>
+        (isOneBullet(said, load) ||
+          (kinOf(said) === 'same' && isNoHeavier(said, load) && tellsOfOtherBullet(said, load))) &&
+        (isKinIn(rounds)(said) ||
+          (kinOf(said) === 'unheard' && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
+    )
+    .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
+};

@@ -1,0 +1,301 @@
+import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import { isSlip } from '../charges/names/letter-slips';
+import { hasLettersOf, isMisspelt, isTelling, type Phrase, phrasesIn } from '../charges/names/powder-names';
+
+export interface Bullet {
+  bullet: string;
+  /** 0 where nobody has told it. */
+  bulletWeightGrains: number;
+}
+
+const WEIGHT = /(?<![\p{L}\d.,])(\d+(?:[.,]\d+)?)\s*(?:gr(?:ains?|ns?|s)?)?(?![\p{L}\d])/giu;
+
+const weightOf = (written: string): number => Number(written.replace(',', '.'));
+
+/** Numbers in a name that may be its bullet's weight. */
+export const weightsInName = (bullet: string): number[] =>
+  [...bullet.matchAll(WEIGHT)].map(([, number = '']) => weightOf(number));
+
+/** A name often has its bullet's weight in it, with or without a unit. */
+const withoutWeight = ({ bullet, bulletWeightGrains }: Bullet): string =>
+  bullet.replace(WEIGHT, (written, number: string) =>
+    weightOf(number) === bulletWeightGrains ? ' ' : written,
+  );
+
+const isWeightInName = (one: Bullet): boolean => withoutWeight(one) !== one.bullet;
+
+const isWithin = (one: string, other: string): boolean =>
+  one !== '' && other !== '' && (one.includes(other) || other.includes(one));
+
+/** Makers give one name to bullets of several weights. Where that stands in the name, another one beside it is a slip. */
+const isSameName = (one: Bullet, other: Bullet): boolean =>
+  bareName(one.bullet) === bareName(other.bullet) &&
+  (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
+
+/** No rifle's bullets differ more in weight: other numbers are calibres, distances and rounds. */
+const HEAVIEST_OF_SIZE = 1.5;
+
+export const mayBothWeigh = (one: number, other: number): boolean =>
+  Math.max(one, other) < HEAVIEST_OF_SIZE * Math.min(one, other);
+
+/** "175 Match" and "190 Match" are two bullets, also while the weight of the former still stands beside the new name. */
+const isNamedByOtherWeight = (one: Bullet, other: Bullet): boolean => {
+  const [weights, others] = [one, other].map(({ bullet }) => weightsInName(bullet)) as [number[], number[]];
+  const left = weights.filter((weight) => !others.includes(weight));
+  return others.some(
+    (weight) =>
+      !weights.includes(weight) &&
+      left.some((each) => mayBothWeigh(each, weight) && !haveSameDigits(each, weight)),
+  );
+};
+
+/** Whether a name or weight was put right that had told of two bullets: “190 Match” with 175 gr becomes either of them. */
+export const isPutRight = (before: Bullet, now: Bullet): boolean =>
+  weightsInName(before.bullet)
+    .map((bulletWeightGrains) => ({ ...before, bulletWeightGrains }))
+    .some(
+      (named) =>
+        isOtherWeight(named, before) &&
+        [named, before].some((each) => each.bulletWeightGrains === now.bulletWeightGrains) &&
+        bareName(withoutWeight(named)) === bareName(withoutWeight(now)),
+    );
+
+const wordsOf = (one: Bullet): string[] =>
+  withoutWeight(one)
+    .toLowerCase()
+    .match(/\p{L}+|\d+/gu) ?? [];
+
+const MODEL = /^(?:\p{L}|\d|i{2,3}|iv)$/u;
+
+/** "Match X" and "Match II" are other bullets than the "Match": makers tell them apart by that alone. */
+function isOtherModel(...both: [Bullet, Bullet]): boolean {
+  const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];
+  return short.length > 0 && MODEL.test(long.at(-1) ?? '') && long.slice(0, -1).join() === short.join();
+}
+
+/** "Fielding Match 140" and "Match 140gr" of one weight. */
+export function isOneBullet(one: Bullet, other: Bullet): boolean {
+  const isSameWeight =
+    !one.bulletWeightGrains ||
+    !other.bulletWeightGrains ||
+    one.bulletWeightGrains === other.bulletWeightGrains;
+  return (
+    isSameName(one, other) ||
+    (isSameWeight &&
+      !isOtherModel(one, other) &&
+      !isNamedByOtherWeight(one, other) &&
+      (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
+        isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
+  );
+}
+
+/** "168 SMK" is all that many write of a Sierra MatchKing. */
+export function isShortFor(one: Bullet, other: Bullet): boolean {
+  const [short, long] = [one, other].map((each) => withoutWeight(each).trim()) as [string, string];
+  return (
+    /^\p{Lu}{3,4}$/u.test(short) &&
+    !isOtherWeight(one, other) &&
+    short[0] === long[0]?.toUpperCase() &&
+    hasLettersOf(short, long)
+  );
+}
+
+/** "Fielding 140 Match" and "Fielding 147 Match": makers give a line of bullets one name. */
+export const isOfOneLine = (one: Bullet, other: Bullet): boolean => {
+  const [line, otherLine] = [one, other].map((each) =>
+    bareName(withoutWeight({ ...each, bullet: textOf(each.bullet) })),
+  );
+  return line !== '' && line === otherLine;
+};
+
+/** "Match, Fielding" and "Fielding Hunter M": each word of the shorter name stands or begins in the longer one. */
+const isNamedMoreFully = (...names: [string[], string[]]): boolean => {
+  const [short, long] = names.sort((a, b) => a.length - b.length) as [string[], string[]];
+  const isIn = (word: string) => long.some((other) => other.startsWith(word) || word.startsWith(other));
+  return short.every(isIn);
+};
+
+/** Whether two names surely mean two bullets: of one weight, each still has its own charge and velocity. */
+export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
+  [one, other].every(({ bullet }) => textOf(bullet).trim() !== '') &&
+  !isOneBullet(one, other) &&
+  !isMisspelt(one.bullet, other.bullet) &&
+  (isNamedByOtherWeight(one, other) || !isNamedMoreFully(wordsOf(one), wordsOf(other)));
+
+/** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
+export function isNamedIn(words: string, bullet: Bullet): boolean {
+  const bare = withoutWeight(bullet).trim();
+  const names = [bullet.bullet, ...(/\p{L}\s+\p{L}/u.test(bare) ? [bare] : [])].map(bareName);
+  return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
+}
+
+/** "155 Scout" on a box: words tell of a Fielding Scout by its weight and a word of its name. */
+export function isWeighedIn(words: string, bullet: Bullet): boolean {
+  const own = wordsOf(bullet).filter(isTelling);
+  return (
+    weightsInName(words).includes(bullet.bulletWeightGrains) &&
+    (words.toLowerCase().match(/\p{L}+/gu) ?? []).some((word) => own.includes(word))
+  );
+}
+
+/** "Hornet A-Tip" and "A-Tip": a maker is often left out, and alone may have made something else. */
+const endingsOf = remembered((bullet: Bullet) => {
+  const words = withoutWeight(bullet).match(/[\p{L}\d]+/gu) ?? [];
+  return words
+    .map((_, from) => words.slice(from))
+    .map((ending) => ({ phrase: ending.join(' '), bare: bareName(ending.join('')), length: ending.length }))
+    .filter(({ bare }) => isTelling(bare));
+});
+
+/** Of so many letters, hardly another word differs by its first one alone: "match" and "batch" do. */
+const LONG_WORD = 7;
+
+/** "Swartpnt", "Swart pnt" and "Dwartpunt" for a Swartpunt. */
+const isMisspeltFor = ({ phrase, bare, length }: Phrase, bullet: Bullet): boolean =>
+  endingsOf(bullet).some(
+    (ending) =>
+      Math.abs(ending.bare.length - bare.length) < 2 &&
+      (isMisspelt(phrase, ending.phrase) ||
+        (Math.min(length, ending.length) === 1 &&
+          (isMisspelt(bare, ending.bare) ||
+            (bare.length >= LONG_WORD && ending.bare.length >= LONG_WORD && isSlip(bare, ending.bare))))),
+  );
+
+const isCalled = (words: Phrase, bullet: Bullet): boolean =>
+  isTelling(words.bare) && (endingsOf(bullet)[0]?.bare.endsWith(words.bare) || isMisspeltFor(words, bullet));
+
+/** Whether words call a bullet so, and by that not the own one. */
+export const isCalledIn = (words: string, bullet: Bullet, own?: Bullet): boolean =>
+  phrasesIn(words, LONGEST_NAME).some((each) => isCalled(each, bullet) && !(own && isCalled(each, own)));
+
+/** Whether they tell of it, or of a part of its name, where nothing else is named. */
+export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
+  bareName(words).length >= FEWEST_LETTERS && isOneBullet({ ...bullet, bullet: words }, bullet);
+
+/** Shorter names stand in other words, too. */
+const FEWEST_LETTERS = 4;
+
+/** "140 gr Match"; a name that has the weight with its unit says it already, as published ones do. */
+export function weighedBullet({ bullet, bulletWeightGrains }: Bullet): string {
+  const weight = `${bulletWeightGrains} gr`;
+  const isTold = !bulletWeightGrains || ` ${bullet} `.includes(` ${weight} `);
+  return isTold ? bullet : `${weight} ${bullet}`.trim();
+}
+
+/** "Match 140" says it already. */
+export const bulletWithWeight = (one: Bullet): string =>
+  !one.bulletWeightGrains || isWeightInName(one) ? one.bullet : weighedBullet(one);
+
+/** One bullet is told to weigh 140 or 140.4 grains. */
+export const isOtherWeight = (one: Bullet, { bulletWeightGrains: other }: Bullet): boolean =>
+  one.bulletWeightGrains > 0 && other > 0 && Math.abs(one.bulletWeightGrains - other) > other / 100;
+
+const digitsOf = (weight: number): string => [...String(weight)].sort().join('');
+
+const haveSameDigits = (one: number, other: number): boolean => digitsOf(one) === digitsOf(other);
+
+const nameOnly = (one: Bullet): Bullet => ({ bullet: withoutWeight(one), bulletWeightGrains: 0 });
+
+/** Whether their names surely tell two lines of bullets, whatever either weighs. */
+export const isOfOtherLine = (one: Bullet, other: Bullet): boolean =>
+  isOtherBullet(nameOnly(one), nameOnly(other));
+
+/** 134 for 143: hardly any two bullets of one name differ by the order of their digits. */
+export const isWeightSwapped = (one: Bullet, other: Bullet): boolean =>
+  one.bulletWeightGrains !== other.bulletWeightGrains &&
+  haveSameDigits(one.bulletWeightGrains, other.bulletWeightGrains) &&
+  !isOfOtherLine(one, other);
+
+/** Nobody writes more letters for several words. */
+const MOST_INITIALS = 5;
+
+/** "SMK", "Sitka MK" and "Match King, Sitka" for a Sitka MatchKing: each word stands for one or more of the longer name. */
+function isAbbreviated(...names: [string[], string[]]): boolean {
+  const [short, long] = names.sort((a, b) => a.join('').length - b.join('').length) as [string[], string[]];
+  const isShortFrom = (word: string, at: number) =>
+    word.length <= MOST_INITIALS && word[0] === long[at]![0] && hasLettersOf(word, long.slice(at).join(''));
+  return short.every((word) =>
+    long.some((other, at) => other.startsWith(word) || word.startsWith(other) || isShortFrom(word, at)),
+  );
+}
+
+/**
+ * Whether two may be one bullet under another name, or with a mistyped weight. Only their owner knows: until both were compared, the lower
+ * maximum holds.
+ */
+export const mayBeOneBullet = (one: Bullet, other: Bullet): boolean =>
+  isOneBullet(one, other) ||
+  isWeightSwapped(one, other) ||
+  (one.bulletWeightGrains > 0 &&
+    other.bulletWeightGrains > 0 &&
+    !isOtherWeight(one, other) &&
+    !isOtherModel(one, other) &&
+    !isNamedByOtherWeight(one, other) &&
+    (isMisspelt(one.bullet, other.bullet) || isAbbreviated(wordsOf(one), wordsOf(other))));
+
+/** Mostly two bullets, unless one of them is a nickname. */
+export const isOnlyOfOneWeight = (one: Bullet, other: Bullet): boolean =>
+  one.bulletWeightGrains > 0 &&
+  other.bulletWeightGrains > 0 &&
+  !isOtherWeight(one, other) &&
+  !mayBeOneBullet(one, other);
+
+/**
+ * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
+ * one, and so may 134 beside 143.
+ */
+export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
+  isWeightSwapped(one, other) ||
+  (bareName(one.bullet) === bareName(other.bullet) &&
+    Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
+
+/** "The 147s", "147 gr" and "147er": other numbers are distances, lots and rounds. */
+const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s)?|['’]?s|ers?)(?!\p{L})/giu;
+
+const LONGEST_NAME = 4;
+
+/** "147 Hybrid" and "seated Karoo 147": beside a name, a weight needs no unit. */
+const BESIDE_NAME =
+  /(?<![\p{L}\d.,])(\d{2,3})(?=\s+\p{Lu}[\p{L}-]{2,})|(?<=(?:seated|bullets?)\s+(?:\p{L}+\s+){0,2})(\d{2,3})(?![\d.,]*\d|\p{L})/gu;
+
+/** A heavier bullet than the own one, which words name by its weight. It may be one of the same line. */
+export function heavierBulletIn(text: string, own: Bullet): { shown: string; bullet: Bullet } | undefined {
+  const line = withoutWeight(own).trim();
+  return [...text.matchAll(BY_WEIGHT), ...text.matchAll(BESIDE_NAME)]
+    .map(([shown, one, other = '']) => ({
+      shown,
+      bullet: { bullet: line, bulletWeightGrains: Number((one ?? other).replace(',', '.')) },
+    }))
+    .find(
+      ({ bullet }) =>
+        isOtherWeight(bullet, own) &&
+        bullet.bulletWeightGrains > own.bulletWeightGrains &&
+        mayBothWeigh(bullet.bulletWeightGrains, own.bulletWeightGrains),
+    );
+}
+
+/** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
+export function otherBulletIn<Each extends Bullet>(
+  text: string,
+  own: Bullet,
+  bullets: readonly Each[],
+): { shown: string; meant: Each[] } | undefined {
+  const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
+  if (others.length === 0) return undefined;
+  const ownBare = bareName(withoutWeight(own));
+  const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
+    const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
+    const isMeant = (each: Bullet) => each.bulletWeightGrains > 0 && !isOtherWeight(each, called);
+    return { shown, meant: isMeant(own) ? [] : others.filter(isMeant) };
+  });
+  const names = phrasesIn(text, LONGEST_NAME).map((words) => ({
+    shown: words.phrase,
+    meant:
+      isWithin(ownBare, words.bare) || isMisspeltFor(words, own)
+        ? []
+        : others.filter((each) => isCalled(words, each)),
+  }));
+  return [...weights, ...names].find(({ meant }) => meant.length > 0);
+}

@@ -1,0 +1,69 @@
+import { isSameContent } from '../../shared/same-content';
+import { bareName } from '../../shared/words';
+import { factNumber } from '../catalog/facts';
+import type { ComponentValue } from '../record-types';
+
+// A part's values come from the catalogue, from its loads and from its owner, under several names.
+
+/** What loads call the values of their bullet that the catalogue has, too. */
+const PUBLISHED_AS: Readonly<Record<string, string>> = {
+  'projectile.weight_gr': 'projectile_weight_gr',
+  'projectile.bc_g7': 'published_bc_g7',
+  'projectile.length_mm': 'projectile_length_in',
+  'projectile.diameter_mm': 'projectile_diameter_in',
+};
+
+const measureOf = ({ fieldKey }: ComponentValue): string => PUBLISHED_AS[fieldKey] ?? fieldKey;
+
+/** Whoever enters a value in the part's own form gives it a key of its own, under the same words. */
+export const isSameMeasure = (...values: [ComponentValue, ComponentValue]): boolean => {
+  const [word, otherWord] = values.map(({ label, fieldKey }) => bareName(label || fieldKey));
+  const [measure, otherMeasure] = values.map(measureOf);
+  return measure === otherMeasure || word === otherWord;
+};
+
+/** The weight by which bullets of one name differ; undefined where nobody has told it. */
+export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
+  const value = values.find((each) => measureOf(each) === 'projectile_weight_gr')?.value;
+  return factNumber(value) || undefined;
+}
+
+const isSaidIn = (said: readonly ComponentValue[], { fieldKey, value }: ComponentValue): boolean =>
+  said.some((each) => each.fieldKey === fieldKey && each.value === value);
+
+export const withoutValues = (
+  known: readonly ComponentValue[],
+  said: readonly ComponentValue[],
+): ComponentValue[] => known.filter((value) => !isSaidIn(said, value));
+
+/** A part's values with those that it lacks. What was only `said` by the same load follows it. */
+export function withLacking(
+  known: readonly ComponentValue[],
+  told: readonly ComponentValue[],
+  said: readonly ComponentValue[],
+): ComponentValue[] {
+  const kept = known.flatMap((value) => {
+    const now = told.find(({ fieldKey }) => fieldKey === value.fieldKey);
+    return isSaidIn(said, value) && now?.value !== value.value ? (now ?? []) : value;
+  });
+  return [...kept, ...told.filter((value) => !kept.some((other) => isSameMeasure(value, other)))];
+}
+
+/** The owner's own values stay beside the new ones. A value that says what it said before keeps its time. */
+export function withPublishedAnew(
+  known: readonly ComponentValue[],
+  told: readonly ComponentValue[],
+): ComponentValue[] {
+  const isPublishedAnew = told.some(({ origin }) => origin === 'published_snapshot');
+  const own = known.filter(
+    ({ origin, fieldKey }) =>
+      !(isPublishedAnew && origin === 'published_snapshot') &&
+      !told.some((value) => value.fieldKey === fieldKey),
+  );
+  return [
+    ...own,
+    ...told.map(
+      (value) => known.find((old) => isSameContent({ ...value, updatedAt: old.updatedAt }, old)) ?? value,
+    ),
+  ];
+}

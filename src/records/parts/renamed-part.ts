@@ -1,0 +1,397 @@
+import type { DocumentChange } from '../../document/document-store';
+import { itemsById } from '../../document/items/items';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData, StoredRecord } from '../../document/local-data';
+import { preferStored } from '../../shared/prefer-stored';
+import { membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { nowAfter } from '../../shared/times';
+import { counted, listed } from '../../shared/words';
+import type { Doubt } from '../../ui/form/fields';
+import { ownNote } from '../app-notes';
+import { partKind } from '../catalog/categories';
+import { isMisspelt, lotIn, mayBeSamePowder } from '../charges/names/powder-names';
+import { toldByPlans } from '../charges/published/published-charges';
+import { isOnePartTwice } from '../names/namesakes';
+import type { ComponentRecord, LoadProfile } from '../record-types';
+import { asFiredThen, firingsIn, withoutFirings } from '../rounds/fired-brass';
+import { type Bullet, isOneBullet } from './bullet-names';
+import {
+  attachComponents,
+  type ComponentSpec,
+  type Equipped,
+  isNotedByItself,
+  type KnownParts,
+} from './components';
+import {
+  editedBatch,
+  isLoadedWith,
+  isMadeWith,
+  type Made,
+  MEMBERS,
+  type Member,
+  memberOf,
+} from './made-with';
+import {
+  calledAnew,
+  haveSameNumbers,
+  isAmong,
+  isCalled,
+  isNamedMoreFully,
+  isOnePart,
+  namesOf,
+  othersCalled,
+  partNamesOf,
+  renamedParts,
+  withNameTakenBack,
+} from './part-names';
+import { bulletWeight } from './part-values';
+import { withAnswersRenamed } from './renamed-answers';
+
+// A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
+
+/** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
+export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
+  const part = document.components.find(({ id }) => id === before?.id);
+  const member = before && memberOf(before);
+  if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
+  const isOfPart = isMadeWith(before);
+  const isOfBatch = isLoadedWith(before, document.loads);
+  const isInUse =
+    [...document.rifles, ...document.loads].some(isOfPart) || document.reloadBatches.some(isOfBatch);
+  // Nothing was ever made with a second record: what tells of their name means the first.
+  const own = namesOf(before).filter(
+    (name) => isInUse || othersCalled(before, name, document.components).length === 0,
+  );
+  // What is published goes by a part's names. Whoever takes one back takes it from all of them: it may be another part's.
+  const isTakenBack = (member === 'powder' || member === 'bullet') && isAmong(before.names ?? [], part.name);
+  const inRounds = own.map((name) => calledInRounds(member, name, part.name));
+  const names = [...new Set([...own, part.name, ...inRounds])].filter(
+    (name) => !isTakenBack || name !== before.name,
+  );
+  const components = document.components.map((each) => (each === part ? { ...part, names } : each));
+  if (!member) return { ...document, components };
+
+  const call = <Each extends object>(made: Each, name = part.name): Each => {
+    const called = calledAnew(made, member, name, names);
+    return isTakenBack ? withNameTakenBack(called, before.name, name) : called;
+  };
+  const follow = <Each extends Made>(made: Each): Each =>
+    isOfPart(made) ? { ...call(made), updatedAt: nowAfter(made.updatedAt) } : made;
+  const reloadBatches = document.reloadBatches.map((batch) => {
+    const said = textOf(membersOf(batch)[member]);
+    const name = calledInRounds(member, said, part.name);
+    return name !== said && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
+  });
+  const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
+  const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
+  return { ...document, components, rifles, loads, reloadBatches, confirmedChanges };
+}
+
+/** The document once a part has its true name, as if that had been entered in Parts. */
+export const withPartCalled =
+  (id: string, name: string): DocumentChange =>
+  (document) => {
+    const before = document.components.find((part) => part.id === id);
+    const components = document.components.map((part) =>
+      part === before ? { ...part, name, updatedAt: nowAfter(part.updatedAt) } : part,
+    );
+    return withNameFollowed({ ...document, components }, before);
+  };
+
+/** What a part of rounds is called once it has another name: their cases were fired as often as was said when they were loaded. */
+const calledInRounds = (member: Member | undefined, said: string, name: string): string =>
+  member === 'brass' ? asFiredThen(name, said) : name;
+
+/** The document after it has met another phone's, whose new records may still say what a part was called before. */
+export function withNamesHeard(document: LocalData): LocalData {
+  const parts = new Map(renamedParts(document.components).map((part) => [part.id, part]));
+  if (parts.size === 0) return document;
+  const hear = <Each extends Made>(record: Each): Each =>
+    record.componentAttachments.reduce((made, { componentId }) => {
+      const part = parts.get(componentId);
+      const member = part && memberOf(part);
+      const said = member && textOf(membersOf(made)[member]);
+      const isFormer = said && said !== part.name && isAmong(namesOf(part), said);
+      return isFormer
+        ? { ...calledAnew(made, member, part.name, namesOf(part)), updatedAt: nowAfter(record.updatedAt) }
+        : made;
+    }, record);
+  const [rifles, loads] = [document.rifles.map(hear), document.loads.map(hear)];
+  const loadsById = itemsById(loads);
+  const heardBatches = document.reloadBatches.map((batch) =>
+    withNamesOfLoad(batch, loadsById.get(textOf(membersOf(batch).loadId))),
+  );
+  const reloadBatches = preferStored(document.reloadBatches, heardBatches);
+  const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
+  return preferStored(document, { ...document, rifles, loads, reloadBatches, confirmedChanges });
+}
+
+/** A batch calls its parts what its load did when it was logged; what was typed for its rounds alone stays. */
+function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
+  const groups = partNamesOf(load);
+  if (groups.length === 0) return batch;
+  const [says, said, ofLoad] = [batch, membersOf(batch).loadSaid, load].map(membersOf) as [
+    Stored,
+    Stored,
+    Stored,
+  ];
+  const nameOf = (member: Member) => calledInRounds(member, textOf(says[member]), textOf(ofLoad[member]));
+  const renamed = OF_ROUNDS.filter(
+    (member) =>
+      says[member] !== nameOf(member) &&
+      says[member] === said[member] &&
+      isOnePart({ partNames: groups }, textOf(says[member]), textOf(ofLoad[member])),
+  );
+  if (renamed.length === 0) return batch;
+  const called = renamed.reduce((made, member) => {
+    const names = groups.find((each) => isAmong(each, textOf(says[member])));
+    return calledAnew(made, member, nameOf(member), names);
+  }, batch);
+  return editedBatch(called);
+}
+
+const OF_ROUNDS = ['bullet', 'powder', 'primer', 'brass'] as const;
+
+/** A maker stands in front. Words behind may tell of another part: "Magpie LR" and "Magpie LR Magnum". */
+function isNamedOn(...names: [string, string]): boolean {
+  const [short, long] = names.map((name) => name.trim().toLowerCase()).sort((a, b) => a.length - b.length);
+  return long!.startsWith(`${short} `);
+}
+
+/** Whether another name for a part surely means the same: a slip that was mended, or its name in full. */
+export function isSurelyCalled(
+  member: Member | undefined,
+  before: string,
+  now: string,
+  bulletWeightGrains = 0,
+): boolean {
+  if (isAmong([before], now)) return true;
+  if (member === 'brass' && firingsIn(before) !== firingsIn(now)) {
+    return isSurelyCalled(member, ...([before, now].map(withoutFirings) as [string, string]));
+  }
+  if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
+  if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
+  if (isMisspelt(before, now)) return true;
+  // One letter behind it makes a primer a magnum one.
+  if (member === 'primer') return isCalled(before, now) || isCalled(now, before);
+  if (member !== 'bullet') return mayBeSamePowder(before, now) && !isNamedOn(before, now);
+  return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
+}
+
+/** The next can of a powder is the same powder, and nobody has loaded what they have of it. */
+export const isNextLot = (before: string, now: string): boolean =>
+  lotIn(before) !== lotIn(now) && mayBeSamePowder(before, now);
+
+const isSurelySame = (part: ComponentRecord, now: string): boolean =>
+  isAmong(namesOf(part), now) ||
+  isSurelyCalled(memberOf(part), part.name, now, bulletWeight(part.values) ?? 0);
+
+/**
+ * The part that was called so until it got its true name. Whoever writes the former one anew may mean another part, which only they
+ * know: many a can is called what the next one really is.
+ */
+export function formerlyCalled(
+  components: readonly ComponentRecord[],
+  kind: keyof typeof MEMBERS,
+  typed: string,
+): ComponentRecord | undefined {
+  const isOfKind = ({ categoryCode }: ComponentRecord) => partKind(categoryCode) === kind;
+  const renamed = renamedParts(components).find(
+    (part) =>
+      isOfKind(part) &&
+      isPersonalItemVisible(part) &&
+      isAmong(namesOf(part), typed) &&
+      !isSurelySame({ ...part, names: [] }, typed),
+  );
+  const isTaken = renamed && components.some((part) => isOfKind(part) && isAmong([part.name], typed));
+  return isTaken ? undefined : renamed;
+}
+
+const isAsked = (role: string): role is keyof typeof MEMBERS => Object.hasOwn(MEMBERS, role);
+
+/**
+ * Attaches parts by their names. Whoever has written a part's former name has said by then that they mean another one: the record
+ * isn't made with the renamed part any more.
+ */
+export function attachNamed<Item extends Pick<Made, 'componentAttachments' | 'partNames'>>(
+  parts: KnownParts,
+  record: Item,
+  specs: readonly (ComponentSpec & { role: string })[],
+): Equipped<Item> {
+  const named = specs.map((part) => ({
+    ...part,
+    isAnother: isAsked(part.role) && formerlyCalled(parts.components, part.role, part.name) !== undefined,
+  }));
+  const others = named.filter(({ isAnother }) => isAnother);
+  if (others.length === 0) return attachComponents(parts, record, named);
+  const partNames = record.partNames?.filter((names) => !others.some(({ name }) => isAmong(names, name)));
+  return attachComponents(parts, { ...record, partNames }, named);
+}
+
+export function formerNameDoubt(
+  components: readonly ComponentRecord[],
+  kind: keyof typeof MEMBERS,
+  typed: string,
+): Doubt | undefined {
+  const part = formerlyCalled(components, kind, typed);
+  return (
+    part && {
+      message: `“${typed.trim()}” is what you called ${part.name} before. Is this another ${MEMBERS[kind]}?`,
+      instead: part.name,
+    }
+  );
+}
+
+/**
+ * A bullet that the owner has under a longer or shorter name, mostly with its maker or without: of two records, each would know only what
+ * its own loads say.
+ */
+export function otherNameDoubt(
+  components: readonly ComponentRecord[],
+  load: Bullet & Partial<Pick<LoadProfile, 'componentAttachments' | 'catalogReferences'>>,
+): Doubt | undefined {
+  const { bullet, bulletWeightGrains: weight, componentAttachments = [], catalogReferences } = load;
+  if (!bullet.trim() || !weight || catalogReferences?.projectile) return undefined;
+  const alike = components.filter(
+    (part) =>
+      partKind(part.categoryCode) === 'projectile' &&
+      isPersonalItemVisible(part) &&
+      bulletWeight(part.values) === weight,
+  );
+  if (alike.some((part) => isAmong(namesOf(part), bullet))) return undefined;
+  const known = alike.find(
+    ({ id, name }) =>
+      isSurelyCalled('bullet', name, bullet, weight) &&
+      // Its own one gets another name.
+      !componentAttachments.some(({ componentId }) => componentId === id),
+  );
+  return (
+    known && {
+      message: `You have “${known.name}” with ${weight} gr, too. Is this another bullet?`,
+      instead: known.name,
+    }
+  );
+}
+
+type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'>;
+
+/** "2 loads" and "1 batch", which go by the part's name. */
+function usersOf(
+  part: ComponentRecord,
+  { rifles, loads, reloadBatches }: Pick<NamingParts, 'rifles' | 'loads' | 'reloadBatches'>,
+): string[] {
+  const isOfPart = isMadeWith(part);
+  const madeOf = (all: readonly Made[]) =>
+    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
+  const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
+  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, loads)).length;
+  return [
+    rifleCount > 0 ? counted(rifleCount, 'rifle') : [],
+    loadCount > 0 ? counted(loadCount, 'load') : [],
+    batchCount > 0 ? (batchCount === 1 ? '1 batch' : `${batchCount} batches`) : [],
+  ].flat();
+}
+
+/** What a new name changes beside the part, for whoever is asked about that alone; empty where nothing is made with it. */
+export function renamedAlong(document: NamingParts, id: string, typed: string): string {
+  const part = document.components.find((each) => each.id === id);
+  const now = typed.trim();
+  const users = part && memberOf(part) && now && now !== part.name ? usersOf(part, document) : [];
+  return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
+}
+
+/** What its owner is asked of a part's new name. */
+export interface RenamedPart {
+  title: string;
+  message: string;
+  /** What the answers say. */
+  same: string;
+  other: string;
+}
+
+/**
+ * What only the owner knows of a part's new name: whether loads and plans that were made with it go by that, too. Undefined where there
+ * are none, or the two names surely mean one. `otherwise` is what becomes of it all where it is another part.
+ */
+export function renamedPart(
+  { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
+  id: string,
+  typed: string,
+  otherwise?: string,
+): RenamedPart | undefined {
+  const part = components.find((each) => each.id === id);
+  const member = part && memberOf(part);
+  const now = typed.trim();
+  if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
+  const others = othersCalled(part, part.name, components).filter(isPersonalItemVisible);
+  const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
+  const isPlanned =
+    // Plans go on to tell of the other one.
+    others.length === 0 &&
+    toldByPlans(publishedCharges).some(
+      (said) =>
+        (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
+        (member === 'bullet' && isOneBullet(said, bullet)),
+    );
+  const users = [...usersOf(part, { rifles, loads, reloadBatches }), isPlanned && 'development plans'].filter(
+    Boolean,
+  );
+  if (users.length === 0) return undefined;
+  const followed =
+    member === 'scope'
+      ? 'it is called so there, too, and the zero stays'
+      : 'all that you made with it goes by that, and by what is published for it';
+  const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
+  const isTaken = othersCalled(part, now, components).some(isPersonalItemVisible);
+  const ofOthers = [
+    others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
+    isTaken && ` You have another record of “${now}” already.`,
+  ].filter(Boolean);
+  const asked = isNextLot(part.name, now) ? 'lot' : member;
+  return {
+    title: `The same ${asked}?`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
+    same: `SAME ${asked.toUpperCase()}`,
+    other: `ANOTHER ${asked.toUpperCase()}`,
+  };
+}
+
+/** The other parts that nothing tells from this one. What its owner hasn't typed tells it from none. */
+const twinsOf = (
+  { components }: Pick<NamingParts, 'components'>,
+  typed: ComponentRecord,
+): ComponentRecord[] =>
+  components.filter((other) => {
+    const { catalogReference = other.catalogReference } = typed;
+    const values = bulletWeight(typed.values) ? typed.values : other.values;
+    const isOther = other.id !== typed.id && isPersonalItemVisible(other);
+    return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
+  });
+
+/**
+ * The part that a load or rifle has named and nobody has written anything of yet. Whoever enters it by itself completes that,
+ * and makes no second one.
+ */
+export function partToComplete(
+  document: Pick<NamingParts, 'components'>,
+  typed: ComponentRecord,
+): ComponentRecord | undefined {
+  const isNew = document.components.every(({ id }) => id !== typed.id);
+  const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
+  if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
+  const { manufacturer, model, partNumber, notes } = noted;
+  return [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text) ? noted : undefined;
+}
+
+/** Whoever enters a part may have forgotten that it is there. */
+export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
+  // One question is enough.
+  if (renamedPart(document, typed.id, typed.name) || partToComplete(document, typed)) return undefined;
+  const [known] = twinsOf(document, typed);
+  return (
+    known && {
+      message: `“${known.name}” is among your parts already, and nothing tells this one from it. EDIT on its card adds to that one. Is this a second one?`,
+      kept: 'YES, A SECOND ONE',
+    }
+  );
+}

@@ -1,0 +1,276 @@
+import { editedAtOf } from '../../document/items/lifecycle';
+import type { Stored } from '../../shared/stored-values';
+import { isDay, localDateOnly } from '../../shared/times';
+import { isOneCartridge } from '../cartridges/same-cartridge';
+import { daysShot } from '../names/session-words';
+import type { RifleProfile } from '../record-types';
+import type { ChronographSession } from '../velocity/chronograph-session';
+
+// What was found out with a barrel belongs to that one: a velocity, and a G7 that makes up for what was off with it.
+
+export interface BarrelName {
+  /** Its saved part. */
+  part: string;
+  /** The published one that was chosen. */
+  published: string;
+}
+
+/** As a rifle tells its barrel. What is empty or 0, nobody has said. */
+export interface Barrel extends BarrelName {
+  barrelLengthMm: number;
+  /** What its record said of its length before that was corrected. */
+  wrongLengthsMm?: readonly number[];
+  /** It is surely another one than the rifle had before any was named. */
+  isRebarrelled?: boolean;
+}
+
+/** One that the rifle had, and until when. */
+export interface FormerBarrel extends Barrel {
+  until: string;
+  /** When that was written down, where a clock was ahead while somebody shot: `until` only comes after those shots then. */
+  enteredAt?: string;
+  /** Older releases kept it only where nothing else told the barrel from the next one. */
+  twistInches?: number;
+}
+
+/** A barrel's true length, and what stood there before. With another length, it is another barrel. */
+export interface CorrectedLength {
+  mm: number;
+  wrongMm: readonly number[];
+}
+
+export type Barrelled = Partial<
+  Pick<
+    RifleProfile,
+    | 'barrelLengthMm'
+    | 'componentAttachments'
+    | 'catalogReferences'
+    | 'formerBarrels'
+    | 'isRebarrelled'
+    | 'unnamedBarrel'
+    | 'correctedLength'
+    | 'twistInches'
+  >
+>;
+
+export const NO_NAME: BarrelName = { part: '', published: '' };
+
+export function barrelOf(rifle: Barrelled): Barrel {
+  const { barrelLengthMm = 0, unnamedBarrel, correctedLength, isRebarrelled } = rifle;
+  return {
+    ...(nameOf(rifle) ?? unnamedBarrel ?? NO_NAME),
+    barrelLengthMm,
+    ...(correctedLength &&
+      isSameLength(correctedLength.mm, barrelLengthMm) && { wrongLengthsMm: correctedLength.wrongMm }),
+    ...(isRebarrelled && { isRebarrelled }),
+  };
+}
+
+function nameOf({ componentAttachments = [], catalogReferences }: Barrelled): BarrelName | undefined {
+  const part = componentAttachments.find(({ role }) => role === 'barrel')?.componentId ?? '';
+  const published = catalogReferences?.barrel?.researchKey ?? '';
+  return isNamed({ part, published }) ? { part, published } : undefined;
+}
+
+const isNamed = ({ part, published }: BarrelName): boolean => (part || published) !== '';
+
+export type Chambered = Barrelled &
+  Pick<RifleProfile, 'caliber'> &
+  Partial<Pick<RifleProfile, 'cartridgeAnswers'>>;
+
+/** Whether an edited rifle fires what it did before, by its name or by what its owner has said of that. */
+export const firesTheSame = (before: Chambered, now: Chambered): boolean =>
+  isOneCartridge(now, now.caliber, before.caliber) === true;
+
+/**
+ * The edited rifle: a barrel whose name was taken away is still on, unless another cartridge is fired by now, or its owner has just said
+ * which one is.
+ */
+export const withUnnamedBarrel = <Rifle extends Chambered>(before: Chambered, now: Rifle): Rifle => ({
+  ...now,
+  unnamedBarrel:
+    nameOf(now) || !firesTheSame(before, now)
+      ? undefined
+      : nameOf(before)
+        ? (now.unnamedBarrel ?? nameOf(before))
+        : before.unnamedBarrel,
+});
+
+/** Whether the former barrel may be back on, which has no name: that of the next one was taken away. */
+export const mayBeUnnamedAgain = (before: Barrelled, now: Barrelled): boolean =>
+  nameOf(before) !== undefined &&
+  !nameOf(now) &&
+  (before.formerBarrels ?? []).some(
+    (former) => !isNamed(former) && isOtherPart(former, barrelOf(before)) && hasLengthOf(former, now),
+  );
+
+/** Whether the rifle had this very barrel before. */
+export const wasOnBefore = ({ part, published }: Barrel, { formerBarrels = [] }: Barrelled): boolean =>
+  formerBarrels.some((former) => former.part === part && former.published === published);
+
+/** Whether a rifle's barrel got its first name: that may be the one that was always on, or a new one. */
+export const isNamedFirst = (before: Barrel, now: Barrel): boolean => !isNamed(before) && isNamed(now);
+
+/** So little is only another way to measure or round it, and no velocity tells the two apart. */
+const SAME_BARREL_MM = 5;
+
+/** A length that was only filled in later is that of the same barrel. */
+export const isSameLength = (oneMm: number | undefined, otherMm: number | undefined): boolean =>
+  !oneMm || !otherMm || Math.abs(oneMm - otherMm) < SAME_BARREL_MM;
+
+/** Whether another one was chosen. Two barrels of one kind are two parts. */
+export function isOtherPart(one: Barrel, other: Barrel): boolean {
+  if (one.part && other.part) return one.part !== other.part;
+  if (isNamed(one) !== isNamed(other))
+    return [one, other].some((each) => isNamed(each) && each.isRebarrelled);
+  return one.published !== other.published;
+}
+
+type Measured = Partial<Pick<Barrel, 'barrelLengthMm' | 'wrongLengthsMm'>>;
+
+/** What was written of a barrel before its length was corrected still tells of it; what comes after a correction may be new. */
+export const hasLengthOf = (then: Measured, now: Measured): boolean =>
+  [now.barrelLengthMm, ...(now.wrongLengthsMm ?? [])].some((mm) => isSameLength(then.barrelLengthMm, mm));
+
+/** Makers' twists differ by at least so much; less is only another way to measure one. */
+const OTHER_TWIST_INCHES = 0.25;
+
+/** A twist that was only filled in later is that of the same barrel. */
+export const isSameTwist = (oneInches: number | undefined, otherInches: number | undefined): boolean =>
+  !oneInches || !otherInches || Math.abs(oneInches - otherInches) < OTHER_TWIST_INCHES;
+
+export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
+  !isOtherPart(then, now) && hasLengthOf(then, now);
+
+/** Every shot keeps its rifle as it was, and so a copy of these. */
+const MOST_FORMER = 20;
+
+/** The barrels that a rifle had, with the one that was on until then. */
+export function withFormer(before: Barrelled, until: string): FormerBarrel[] {
+  const { formerBarrels = [], twistInches } = before;
+  return [...formerBarrels, { ...barrelOf(before), twistInches, until }].slice(-MOST_FORMER);
+}
+
+/** The barrels that a rifle had, once it was changed. */
+export function formerBarrelsOf(
+  before: Barrelled,
+  now: Barrelled,
+  until: string,
+): FormerBarrel[] | undefined {
+  return isSameBarrel(barrelOf(before), barrelOf(now))
+    ? (now.formerBarrels ?? before.formerBarrels)
+    : withFormer(before, until);
+}
+
+/** A rifle as it was at a time when it had a former barrel. */
+export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: string): RifleProfile {
+  const { part, published, barrelLengthMm, wrongLengthsMm: wrongMm, isRebarrelled, twistInches } = former;
+  const { barrel: _, ...catalogReferences } = rifle.catalogReferences ?? {};
+  return {
+    ...rifle,
+    barrelLengthMm,
+    twistInches: twistInches ?? rifle.twistInches,
+    // Its saved part may be gone by now: only the names are known.
+    componentAttachments: rifle.componentAttachments.filter(({ role }) => role !== 'barrel'),
+    ...(rifle.catalogReferences && { catalogReferences }),
+    unnamedBarrel: isNamed(former) ? { part, published } : undefined,
+    correctedLength: wrongMm && { mm: barrelLengthMm, wrongMm },
+    isRebarrelled,
+    updatedAt: at,
+  };
+}
+
+/** When something was shot, as far as that is known. */
+export interface ShotTime {
+  /** It was written down or saved then, and so was shot by then. */
+  savedAt: string;
+  /** Each day or moment that it may have been, where anybody has said one. */
+  at: readonly string[];
+  /** It was still to be shot then. */
+  since?: string;
+}
+
+/** Which barrel something was shot with: a former one, or with null the one that the rifle has now. */
+export type ShotWith = FormerBarrel | null;
+
+/** All barrels that it may have been shot with: of its time, mostly only the day is known. */
+export function barrelsAt(rifle: Barrelled | undefined, time: ShotTime): ShotWith[] {
+  return [...new Set(timesShot(rifle, time).map((isBefore) => barrelThen(rifle, isBefore)))];
+}
+
+type Saved = Partial<Pick<ChronographSession, 'createdAt'>> & Stored;
+
+/**
+ * Whether a session was shot with the barrel that the rifle has now; null where it may have been shot with this one as well as with
+ * another.
+ */
+export function isOfThisBarrel(rifle: Barrelled | undefined, session: Saved): boolean | null {
+  const { createdAt: savedAt = '' } = session;
+  return isThisOf(barrelsAt(rifle, { savedAt, at: daysShot(session) }));
+}
+
+/** The same of all barrels that something may have been shot with. */
+export const isThisOf = (barrels: readonly ShotWith[]): boolean | null =>
+  barrels.includes(null) ? (barrels.length > 1 ? null : true) : false;
+
+type IsBefore = (at: string) => boolean;
+
+/** For all that isn't a shot of the history. */
+const enteredTime = ({ until, enteredAt = until }: FormerBarrel): string => enteredAt;
+
+/** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
+function timesShot(rifle: Barrelled | undefined, { savedAt, at: days, since = '' }: ShotTime): IsBefore[] {
+  const wasSaved: IsBefore = (at) => savedAt < at;
+  if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlier(day, at));
+  const whileOn = (until: string): IsBefore => {
+    return (at) => until <= at;
+  };
+  const times = (rifle?.formerBarrels ?? [])
+    .map(enteredTime)
+    .filter((until) => !wasSaved(until) && since < until);
+  return [wasSaved, ...times.map(whileOn)];
+}
+
+/** Whether it was shot before, whichever of the days it was that its file can mean. */
+export function isKnownBefore(session: Saved, at: string): boolean {
+  const last = daysShot(session).at(-1);
+  return (session.createdAt ?? '') < at || (last !== undefined && isEarlier(last, at));
+}
+
+/** What was shot on the day of a change, and nobody knows when, was shot after it. */
+const isEarlier = (dayOrTime: string, at: string): boolean =>
+  dayOrTime < (isDay(dayOrTime) ? localDateOnly(new Date(at)) : at);
+
+/** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
+const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
+  const now = barrelOf(rifle);
+  const firstMm = now.wrongLengthsMm?.at(-1);
+  return (
+    isSameBarrel(former, now) &&
+    isSameTwist(former.twistInches, rifle.twistInches) &&
+    (!firstMm || hasLengthOf({ barrelLengthMm: firstMm }, former))
+  );
+};
+
+/** The barrel that a rifle had at a time of which this tells what it came before. One that came back is the same. */
+function barrelThen(rifle: Barrelled | undefined, isBefore: IsBefore, timeOf = enteredTime): ShotWith {
+  const formers = rifle?.formerBarrels ?? [];
+  const then = formers.find((former) => isBefore(timeOf(former)));
+  if (!rifle || !then || isReturned(then, rifle)) return null;
+  const isThen = (each: FormerBarrel) =>
+    isSameBarrel(each, then) && isSameTwist(each.twistInches, then.twistInches);
+  return formers.filter(isThen).at(-1) ?? then;
+}
+
+/** Whether a rifle had the barrel of now then. */
+export const hadThisBarrel = (rifle: Barrelled | undefined, isBefore: IsBefore): boolean =>
+  barrelThen(rifle, isBefore) === null;
+
+/** Whether a rifle has the barrel that it had when a shot kept it. A new one may be as long as was once written of that. */
+export const stillHasBarrel = (then: RifleProfile, now: Barrelled): boolean =>
+  isSameBarrel(barrelOf(then), barrelOf(now)) &&
+  barrelThen(
+    now,
+    (until) => editedAtOf(then) < until,
+    ({ until }) => until,
+  ) === null;

@@ -1,0 +1,38 @@
+import type { DocumentChange } from '../../document/document-store';
+import { withConfirmed } from '../called-right';
+import { daysShot } from '../names/session-words';
+import type { RifleProfile } from '../record-types';
+import type { ChronographSession } from '../velocity/chronograph-session';
+import { keptForBarrel } from '../velocity/measured-velocity';
+import { isOfThisBarrel } from './barrel';
+import { withBarrelOnBy } from './mounted-since';
+
+/** The owner's word on since when something is on. What they have said of velocities with this barrel stays said. */
+export const withSaidSince =
+  (rifleId: string, said: (rifle: RifleProfile) => RifleProfile): DocumentChange =>
+  (document) => {
+    const { rifles, loads, confirmedChanges } = document;
+    const rifle = rifles.find(({ id }) => id === rifleId);
+    if (!rifle) return document;
+    const now = said(rifle);
+    const kept = loads
+      .filter(
+        (load) => load.rifleId === rifleId && confirmedChanges.includes(keptForBarrel(load, rifle) ?? ''),
+      )
+      .flatMap((load) => keptForBarrel(load, now) ?? []);
+    return withConfirmed(kept)({
+      ...document,
+      rifles: rifles.map((each) => (each === rifle ? now : each)),
+    });
+  };
+
+/** That rounds were shot with the barrel of now, though it was entered later; null where nobody has to say so, or can. */
+export function saidOfThisBarrel(
+  rifle: RifleProfile,
+  rounds: Partial<ChronographSession>,
+): DocumentChange | null {
+  const [day] = daysShot(rounds);
+  if (!day || isOfThisBarrel(rifle, rounds) !== false) return null;
+  const said = (now: RifleProfile) => withBarrelOnBy(now, day);
+  return isOfThisBarrel(said(rifle), rounds) ? withSaidSince(rifle.id, said) : null;
+}

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import type { DialogRequest } from '../../platform/dialogs';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { memoryDocuments } from '../testing/memory-documents';
+import { openVelocity } from '../velocity/open-velocity';
+import { stillHasBarrel } from './barrel';
+import { settleRifle } from './settle-rifle';
+
+const RIFLE = {
+  id: 'r',
+  name: 'Varmint',
+  caliber: '.223 Rem',
+  barrelLengthMm: 510,
+  twistInches: 8,
+  updatedAt: '2026-05-01T00:00:00.000Z',
+} as RifleProfile;
+const LOAD = {
+  ...{ id: 'l', rifleId: 'r', name: 'Match', cartridge: '.223 Rem', bullet: 'Match' },
+  ...{
+    muzzleVelocityFps: 3153,
+    createdAt: '2026-05-01T00:00:00.000Z',
+    updatedAt: '2026-05-01T00:00:00.000Z',
+  },
+} as LoadProfile;
+const WYLDE = { caliber: '.223 Wylde', barrelLengthMm: 515 };
+
+/** Whether the load’s velocity is said to be another barrel’s once its rifle is saved so, with the questions that this took. */
+function saved(change: Partial<RifleProfile>, answers: readonly string[], rifle: Partial<RifleProfile> = {}) {
+  const { latest, update } = memoryDocuments({ rifles: [{ ...RIFLE, ...rifle }], loads: [LOAD] });
+  const asked: string[] = [];
+  const [stored] = latest().rifles as [RifleProfile];
+  const show = ({ title, buttons = [] }: DialogRequest) => {
+    const answer = answers[asked.push(title) - 1];
+    buttons.find(({ label }) => label === answer)?.onPress?.();
+  };
+  settleRifle({ show }, latest(), { ...stored, ...change }, (settled) =>
+    update((document) => {
+      const { rifles, ...others } = settled(document);
+      return {
+        ...others,
+        rifles: rifles.map((each) => ({ ...each, ...change, updatedAt: '2026-06-01T00:00:00.000Z' })),
+      };
+    }),
+  );
+  const isOfFormerBarrel = openVelocity(latest().loads[0]!, latest())?.aloud.doubt === 'former barrel';
+  return { asked, isOfFormerBarrel, latest };
+}
+
+const ALWAYS = 'IT ALWAYS FIRED .223 WYLDE';
+
+test.each([
+  [[ALWAYS, 'ONLY THE RECORD WAS WRONG'], false],
+  [[ALWAYS, 'IT WAS CHANGED'], true],
+])(
+  'whoever corrects a barrel’s cartridge and length together is asked about both: %s',
+  (answers, isOther) => {
+    const { asked, isOfFormerBarrel } = saved(WYLDE, answers);
+    expect(asked).toEqual(['Was this rifle changed?', 'Is this a new or shortened barrel?']);
+    expect(isOfFormerBarrel).toBe(isOther);
+  },
+);
+
+test('whoever gives a rifle another barrel for another cartridge has said all there is of it', () => {
+  expect(saved(WYLDE, ['IT WAS CHANGED']).asked).toEqual(['Was this rifle changed?']);
+});
+
+test('a barrel whose name was taken away is still on when its cartridge gets its true name', () => {
+  const unnamedBarrel = { part: 'first', published: '' };
+  expect(saved({ caliber: '.223 Wylde' }, [ALWAYS], { unnamedBarrel, isRebarrelled: true })).toMatchObject({
+    isOfFormerBarrel: false,
+  });
+});
+
+test.each([
+  ['IT WAS NEVER CHANGED', false],
+  ['IT IS ANOTHER ONE', true],
+])('a length that is put back may be that of the barrel that was always on: %s', (answer, isOther) => {
+  const until = '2026-05-10T00:00:00.000Z';
+  const mistyped = {
+    barrelLengthMm: 515,
+    formerBarrels: [{ part: '', published: '', barrelLengthMm: 510, twistInches: 8, until }],
+    remountedAt: until,
+  };
+  const { asked, isOfFormerBarrel } = saved(
+    { barrelLengthMm: 510 },
+    ['ONLY THE RECORD WAS WRONG', answer],
+    mistyped,
+  );
+  expect(asked).toEqual(['Is this a new or shortened barrel?', 'Was the barrel ever changed?']);
+  expect(isOfFormerBarrel).toBe(isOther);
+});
+
+test('a barrel that was never changed keeps all lengths that its record ever said', () => {
+  const until = '2026-05-10T00:00:00.000Z';
+  const former = { part: '', published: '', barrelLengthMm: 510, wrongLengthsMm: [400], until };
+  const { latest } = saved({ barrelLengthMm: 510 }, ['ONLY THE RECORD WAS WRONG', 'IT WAS NEVER CHANGED'], {
+    barrelLengthMm: 650,
+    formerBarrels: [former],
+  });
+  const [rifle] = latest().rifles as [RifleProfile];
+  const shotWith = (barrelLengthMm: number) => stillHasBarrel({ ...RIFLE, barrelLengthMm }, rifle);
+  expect([400, 510, 650, 700].map(shotWith)).toEqual([true, true, true, false]);
+});

@@ -1,0 +1,110 @@
+import { ask } from '../../core/asking';
+import type { Core } from '../../core/core';
+import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import type { Dialogs } from '../../platform/dialogs';
+import { nowAfter, nowIso } from '../../shared/times';
+import { listed } from '../../shared/words';
+import type { RifleProfile } from '../record-types';
+import { withUnnamedBarrel } from './barrel';
+import { isTakenOff } from './mounted';
+import { saidOfRifle } from './rifle-change';
+import { clickText } from './scope-click';
+import { isSameClick, isSameHeight, isSameSight, type Sight, sightOf, wrongSightsOf } from './sight';
+
+/** A rifle as it is typed, with what its zero rests on. */
+export type TypedSight = Sight &
+  Pick<RifleProfile, 'id' | 'caliber' | 'scope' | 'barrelLengthMm' | 'componentAttachments'>;
+
+/**
+ * Before a rifle is saved with another sight height or click, or with the first name of its scope: with another scope or mount its zero
+ * has ended, while a corrected record changes nothing of what its loads did there. Only its owner knows.
+ */
+export function settleSight(
+  dialogs: Pick<Dialogs, 'show'>,
+  { rifles, calibration, zeroings }: LocalData,
+  typed: TypedSight,
+  save: (settled: DocumentChange) => void,
+): void {
+  const stored = rifles.find(({ id }) => id === typed.id);
+  const isZeroKnown =
+    zeroings.some(({ rifleId }) => rifleId === typed.id) ||
+    calibration.shotEvents.some(({ snapshot }) => snapshot.rifle.id === typed.id);
+  const isFirstName = stored?.scope.trim() === '' && typed.scope.trim() !== '';
+  const isAsBefore = !stored || (isSameSight(stored, typed) && !isFirstName);
+  if (isAsBefore || !isZeroKnown || isSurelyRemounted(stored, typed)) {
+    save((document) => document);
+    return;
+  }
+  const isNew = () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined }));
+  if (isSameSight(stored, typed)) {
+    dialogs.show({
+      title: 'Is this a new scope?',
+      message: `“${typed.scope}” is the first scope that you name here. If it is new on this rifle, what was shot at the zero counts no longer.`,
+      buttons: [
+        { label: 'KEEP EDITING', look: 'cancel' },
+        { label: 'IT IS A NEW ONE', onPress: isNew },
+        { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
+      ],
+    });
+    return;
+  }
+  const changes = [
+    isSameHeight(stored, typed)
+      ? []
+      : `the sight height from ${stored.sightHeightMm} to ${typed.sightHeightMm} mm`,
+    isSameClick(stored, typed)
+      ? []
+      : `the click from ${[stored, typed].map((sight) => clickText(sight.clickUnit, sight.clickValue)).join(' to ')}`,
+  ].flat();
+  const wrong = [sightOf(stored), ...wrongSightsOf(stored)];
+  dialogs.show({
+    title: 'Was the scope or its mount changed?',
+    message: `You changed ${listed(changes)}. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.`,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      // Pressed out of habit, the main button may cost a question, and no wrong clicks.
+      { label: 'IT WAS CHANGED', onPress: isNew },
+      {
+        label: 'ONLY THE RECORD WAS WRONG',
+        onPress: () => save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
+      },
+    ],
+  });
+}
+
+/** Asked where shots say that a scope which was called the same is another one. */
+export function askIfChanged(
+  { documents, platform }: Pick<Core, 'documents' | 'platform'>,
+  rifleId: string,
+  former: Sight,
+): void {
+  const now = documents.latest().rifles.find(({ id }) => id === rifleId);
+  if (!now) return;
+  const [was, is] = [former, now].map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
+  const question = {
+    title: 'Was the scope changed?',
+    message: `You changed the click from ${was} to ${is}, and said that only the record was wrong. If the scope is another one, press IT WAS CHANGED: what was shot with the former one then counts in its own clicks again.`,
+    confirm: 'IT WAS CHANGED',
+    cancel: 'LATER',
+  };
+  ask(platform.dialogs, question, () => {
+    const saidOf =
+      (said: Partial<RifleProfile>): DocumentChange =>
+      (document) => ({
+        ...document,
+        rifles: document.rifles.map((each) =>
+          each.id === rifleId ? { ...each, ...said, updatedAt: nowAfter(each.updatedAt) } : each,
+        ),
+      });
+    // First the former one as it was: an edit keeps what it takes off.
+    documents.update(saidOf({ ...former, correctedSight: undefined }));
+    documents.update(saidOf({ ...sightOf(now), remountedAt: nowIso() }));
+  });
+}
+
+function isSurelyRemounted(stored: RifleProfile, typed: TypedSight): boolean {
+  const { scope, caliber, barrelLengthMm, componentAttachments } = typed;
+  const now = { ...stored, scope, caliber, barrelLengthMm, componentAttachments };
+  return isTakenOff(stored, withUnnamedBarrel(stored, now));
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import type { LoadProfile } from '../record-types';
+import { changedSinceAccepted } from './changed-since-accepted';
+
+test.each([
+  ['Kestrel N 150', 41.2, ''],
+  ['Fielding Kestrel N150', 41.2, ''],
+  ['Kestrel N 160', 41.2, 'that had 41.2 gr Kestrel N 150.'],
+  ['Kestrel N 150', 41.4, 'that had 41.2 gr Kestrel N 150.'],
+])('a load of %s, %s gr, says what was accepted: %j', (powder, powderChargeGrains, told) => {
+  const powderCharge = { canonicalDecimal: '41.2', enteredText: '41.2', unit: 'gr' };
+  const recipe = { powder: { label: 'Kestrel N 150' }, powderCharge };
+  const load = { powder, powderChargeGrains, acceptedLoadProvenance: { recipe } } as unknown as LoadProfile;
+  expect(changedSinceAccepted({ ...load, primer: '', brass: '' }).endsWith(told)).toBe(true);
+  expect(changedSinceAccepted({ ...load, primer: '', brass: '' }) === '').toBe(told === '');
+});

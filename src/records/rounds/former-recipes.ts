@@ -1,0 +1,224 @@
+import { editedAtOf } from '../../document/items/lifecycle';
+import { isSameContent } from '../../shared/same-content';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
+import { isMisspelt, lotIn, powderKinship } from '../charges/names/powder-names';
+import { isImported } from '../names/import-mark';
+import { daysShot } from '../names/session-words';
+import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from '../parts/bullet-names';
+import { asCalledNow, isCalled, type PartNames } from '../parts/part-names';
+import type { LoadProfile } from '../record-types';
+import type { ChronographSession } from '../velocity/chronograph-session';
+
+// What was measured of a load belongs to what that was made of then.
+
+/** What decides how fast a round is. */
+export type Driven = Bullet &
+  Pick<LoadProfile, 'powder' | 'powderChargeGrains'> &
+  Partial<Pick<LoadProfile, 'primer'>>;
+
+/** Rounds of which nothing is known. */
+export const UNSAID: Driven = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
+
+/** What a load was made of, and until when. */
+export interface FormerRecipe extends Driven {
+  until: string;
+}
+
+type History = Pick<LoadProfile, 'formerRecipes' | 'recipeSince' | 'wrongRecipes'>;
+export type Remade = Driven &
+  Partial<
+    History &
+      PartNames &
+      Pick<LoadProfile, 'name' | 'recipeCorrectedAt' | 'createdAt' | 'updatedAt' | 'lifecycle'>
+  >;
+
+export const drivenOf = ({
+  bullet,
+  bulletWeightGrains,
+  powder,
+  powderChargeGrains,
+  primer,
+}: Driven): Driven => ({
+  bullet,
+  bulletWeightGrains,
+  powder,
+  powderChargeGrains,
+  primer,
+});
+
+/** Every shot keeps its load as it was, and so a copy of these. */
+const MOST_FORMER = 20;
+
+/** Since when it is known what a load was made of: earlier releases kept only how it was last saved. */
+const knownSince = (load: Partial<Remade>): string => load.recipeSince ?? editedAtOf(load);
+
+/** What an edited load keeps of its past. Small changes add up, so each is kept. Another name for a part is none. */
+export function historyOf(before: Remade, now: Remade, until: string): History {
+  const { formerRecipes = [], wrongRecipes = [] } = before;
+  const former = drivenOf(asCalledNow(before, now));
+  const recipeSince = knownSince(before);
+  const isCorrected = now.recipeCorrectedAt !== before.recipeCorrectedAt;
+  if (isCorrected || isSameContent(former, drivenOf(now))) {
+    return {
+      recipeSince,
+      ...(before.formerRecipes && { formerRecipes }),
+      ...(isCorrected && { wrongRecipes: [...wrongRecipes, { ...former, until }].slice(-MOST_FORMER) }),
+    };
+  }
+  const all = [...formerRecipes, { ...former, until }];
+  return {
+    recipeSince: all.at(-MOST_FORMER - 1)?.until ?? recipeSince,
+    formerRecipes: all.slice(-MOST_FORMER),
+  };
+}
+
+/**
+ * What a load was made of, where two phones have changed it: of its recipe and of its primer, each as the phone tells whose
+ * version stands. What the other one says was replaced by its own changes only.
+ */
+export function joinedRecipes(ofRecipe: Remade, ofPrimer: Remade): FormerRecipe[] {
+  const untils = [ofRecipe, ofPrimer].flatMap(({ formerRecipes = [] }) =>
+    formerRecipes.map(({ until }) => until),
+  );
+  const joined = (until?: string): Driven => {
+    const [recipe, { primer }] = [ofRecipe, ofPrimer].map(
+      (load) => load.formerRecipes?.find((each) => until !== undefined && until <= each.until) ?? load,
+    ) as [Driven, Driven];
+    return { ...drivenOf(recipe), primer };
+  };
+  const times = [...new Set(untils)].sort();
+  return times
+    .filter((until, i) => !isSameContent(joined(until), joined(times[i + 1])))
+    .map((until) => ({ ...joined(until), until }))
+    .slice(-MOST_FORMER);
+}
+
+/** What a load was made of at a time, or as early as that is known, with the names that its parts have by now. */
+export function recipeAt(load: Remade, time: string): Driven {
+  const former = load.formerRecipes?.find(({ until }) => time < until);
+  return former ? asCalledNow(former, load) : load;
+}
+
+/** A load with what it was made of before. */
+export const withFormerRecipe = (load: LoadProfile, former: Driven): LoadProfile => {
+  const then = drivenOf(asCalledNow(former, load));
+  return { ...load, ...then, primer: then.primer ?? '' };
+};
+
+/** What measured rounds keep of their load once they are saved: another phone may have said something else of it by then. */
+export type LoadSaidThen = Driven & Pick<LoadProfile, 'formerRecipes'>;
+
+export const loadSaidThen = (load: LoadProfile): LoadSaidThen => ({
+  ...drivenOf(load),
+  ...(load.formerRecipes && { formerRecipes: load.formerRecipes }),
+});
+
+/** Where rounds were saved, and what of them went into their load since. */
+export type SavedRounds = Partial<
+  Pick<
+    ChronographSession,
+    'createdAt' | 'calibrationEvents' | 'appliedVelocity' | 'capturedAt' | 'fromBox' | 'loadSaid'
+  >
+> &
+  Stored;
+
+/** The end of the day on which rounds were fired, where they were saved later: perhaps by years. */
+function firedEarlier(saved: SavedRounds): string {
+  const day = daysShot(saved).at(-1);
+  const end = day ? new Date(`${day}T23:59`).toISOString() : '';
+  return end < textOf(saved.createdAt) ? end : '';
+}
+
+/** By when it is known what a load was made of once rounds were saved; undefined where it was edited since, and kept nothing of before. */
+function knownBy(load: Remade, { createdAt, calibrationEvents, appliedVelocity }: SavedRounds) {
+  const since = knownSince(load);
+  // Whoever has put a value of theirs into the load took them for what that was by then.
+  const applied = [
+    ...listOf(calibrationEvents).map((event) => membersOf(event).at),
+    membersOf(appliedVelocity).appliedAt,
+  ];
+  return [createdAt, ...applied].map(textOf).find((each) => each >= since);
+}
+
+/** What the phone that saved rounds had of their load, unless its owner has said since that this was never in them. */
+function ownWord(said: LoadSaidThen, load: Remade, firedOn: string): Driven | undefined {
+  const former = firedOn && said.formerRecipes?.find(({ until }) => firedOn < until);
+  const then = drivenOf(asCalledNow(former || said, load));
+  if (isSameContent(then, drivenOf(load))) return load;
+  const isWrong = load.wrongRecipes?.some((wrong) => isSameContent(drivenOf(asCalledNow(wrong, load)), then));
+  return isWrong ? undefined : then;
+}
+
+/** What a session's rounds were made of; null where nobody knows. */
+export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null {
+  const { createdAt = '', fromBox = 'load', loadSaid } = saved;
+  if (fromBox === 'unknown') return null;
+  if (fromBox !== 'load') return asCalledNow(fromBox, load);
+  if (!createdAt) return load;
+  const time = loadSaid ? createdAt : knownBy(load, saved);
+  if (time === undefined) return null;
+  const firedOn = time === createdAt ? firedEarlier(saved) : '';
+  const fired = firedOn || time;
+  const first = textOf(load.createdAt);
+  if (fired < first && load.formerRecipes) {
+    // What somebody else loaded by it is nobody's here, and of what an own one was before it was entered, only its first words tell:
+    // whatever was corrected before the rounds were given to it was never in them.
+    const isCorrected = isOtherRound(recipeAt(load, first), recipeAt(load, time));
+    if (isImported(load) || isCorrected) return null;
+  }
+  return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);
+}
+
+/** The same where it is another one than the load has; undefined where it still is. */
+export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null | undefined {
+  const then = recipeWhenFired(load, saved);
+  return then && (then === load || !isOtherRound(load, then)) ? undefined : then;
+}
+
+/** One percent more or less powder changes a velocity by some 20 fps, more than two series of one load differ. */
+const isOtherCharge = ({ powderChargeGrains: one }: Driven, { powderChargeGrains: other }: Driven): boolean =>
+  one > 0 && other > 0 && Math.abs(one - other) > other / 100;
+
+/** The next can of a powder, or the next box: whoever has noted the lot of only one of them may have two. */
+const isOtherLot = (one: string, other: string): boolean => lotIn(one) !== lotIn(other);
+
+const areBothSaid = (one: string, other: string): boolean => one.trim() !== '' && other.trim() !== '';
+
+const isOtherPowder = ({ powder: one }: Driven, { powder: other }: Driven): boolean =>
+  areBothSaid(one, other) && (isOtherLot(one, other) || powderKinship(one, other) === 'other');
+
+const isForOtherBullet = (load: Driven, then: Driven): boolean =>
+  isOtherWeight(load, then) ||
+  isOtherBullet(load, then) ||
+  (areBothSaid(load.bullet, then.bullet) && isOtherLot(load.bullet, then.bullet));
+
+const isWithOtherPrimer = ({ primer: one = '' }: Driven, { primer: other = '' }: Driven): boolean =>
+  areBothSaid(one, other) && !(isCalled(one, other) || isCalled(other, one) || isMisspelt(one, other));
+
+/** Whether a load's rounds have another velocity than those that were made so. What either doesn't say may be the same. */
+export const isOtherRound = (load: Driven, then: Driven): boolean =>
+  [isOtherPowder, isOtherCharge, isForOtherBullet, isWithOtherPrimer].some((isOther) => isOther(load, then));
+
+/** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
+export function roundThen(before: Driven, load: Remade): Driven {
+  const said = Object.entries(drivenOf(asCalledNow(before, load))).filter(([, value]) => value);
+  return { ...drivenOf(load), ...Object.fromEntries(said) };
+}
+
+/** "41.5 gr Harrier", with the bullet and primer where a load has others. */
+export function formerRoundText(then: Driven, load: Driven): string {
+  const { powder, powderChargeGrains, primer } = then;
+  const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
+  const round = [charge, isForOtherBullet(load, then) && weighedBullet(then)]
+    .filter(Boolean)
+    .join(' behind ');
+  return [round, isWithOtherPrimer(load, then) && `primer ${primer}`].filter(Boolean).join(' and ');
+}
+
+/** The same for a shot's card: however little the load has changed since; empty where it hasn't. */
+export function otherRoundText(before: Driven, load: Remade): string {
+  const then = roundThen(before, load);
+  const [was, is] = [formerRoundText(then, load), formerRoundText(load, then)];
+  return was === is ? '' : was;
+}

@@ -1,0 +1,154 @@
+import { roundTo } from '../../shared/numbers';
+import { membersOf, numberOr, textOf } from '../../shared/stored-values';
+import { MM_PER_INCH } from '../../shared/units';
+import type { Doubt } from '../../ui/form/fields';
+
+// COAL, CBTO and jump are one thing measured in three ways: whoever seats a bullet deeper changes them all. Where a test did that, only
+// the one that was set is known; the others are worked out, or told by nobody.
+
+export const ROUND_LENGTHS = ['coal', 'cbto', 'jump'] as const;
+export type RoundLength = (typeof ROUND_LENGTHS)[number];
+
+/** Each a stored quantity, as it was entered. */
+export type Lengths = { readonly [Name in RoundLength | 'landsContactCbto' | 'magazineMaxCoal']?: unknown };
+
+const MM_PER: Readonly<Record<string, number>> = { mm: 1, in: MM_PER_INCH, thou: MM_PER_INCH / 1000 };
+
+/** What isn't known is no number, and neither is anything that is worked out of it. */
+function mmOf(length: unknown): number {
+  const { canonicalDecimal, unit } = membersOf(length);
+  return numberOr(canonicalDecimal, Number.NaN) * (MM_PER[textOf(unit).trim().toLowerCase()] ?? Number.NaN);
+}
+
+/** COAL and CBTO of the recipe's own round, as far as they are known. */
+export const recipeMm = ({ coal, cbto }: Lengths) => ({ coalMm: mmOf(coal), cbtoMm: mmOf(cbto) });
+
+const firstKnown = (...sizes: number[]): number => sizes.find(Number.isFinite) ?? Number.NaN;
+
+/** The jump of the recipe's own round in thousandths, where its CBTO and the lands contact say it. */
+export const jumpToLands = ({ cbto, landsContactCbto }: Lengths): number =>
+  roundTo((mmOf(landsContactCbto) - mmOf(cbto)) / MM_PER.thou!, 0);
+
+/** All that the recipe's round says of another one, whose bullet was seated to the given length. */
+function seatedMm(recipe: Lengths, set: RoundLength, length: unknown): Record<RoundLength, number> {
+  const [coal, cbto, jump] = [mmOf(recipe.coal), mmOf(recipe.cbto), mmOf(recipe.jump)];
+  const lands = firstKnown(mmOf(recipe.landsContactCbto), cbto + jump);
+  const beyondOgive = coal - firstKnown(cbto, lands - jump);
+  const mm = mmOf(length);
+  const seated = { coal: mm - beyondOgive, cbto: mm, jump: lands - mm }[set];
+  return { coal: seated + beyondOgive, cbto: seated, jump: lands - seated, [set]: mm };
+}
+
+/** 20 thousandths: competition shooters press their bullets so far into the rifling on purpose. Farther in, the pressure rises dangerously. */
+const DEEPEST_JAM_MM = 0.51;
+
+/** Few chambers let a bullet fly farther before the rifling. More is mostly a whole round's length, or thousandths taken for mm. */
+const FARTHEST_JUMP_MM = 10;
+
+/** How much longer or shorter rounds are than they may be unasked, in millimetres; 0 where they aren't, or nobody knows. */
+export interface Excess {
+  beyondMagazine: number;
+  intoRifling: number;
+  /** Not what is too much of it, but all of the jump. */
+  farJump: number;
+  /** In thousandths of an inch. */
+  fineJump: number;
+}
+
+/**
+ * By how little jumps differ from one another, or from none, where that is less than a thousandth of an inch: nobody seats bullets so
+ * finely, and millimetres were meant.
+ */
+export function fineJumpOf(jumps: readonly unknown[]): number {
+  const inThou = jumps.filter((jump) => textOf(membersOf(jump).unit).trim().toLowerCase() === 'thou');
+  const thou = [0, ...inThou.map((jump) => mmOf(jump) / MM_PER.thou!)].sort((a, b) => a - b);
+  const steps = thou.slice(1).map((each, i) => roundTo(each - thou[i]!, 2));
+  return steps.filter((step) => step > 0 && step < 1).sort((a, b) => a - b)[0] ?? 0;
+}
+
+/** Of the recipe's own round, or of one whose bullet was seated to another length. */
+export function excessOf(recipe: Lengths, set?: RoundLength, length?: unknown): Excess {
+  const ownJump = firstKnown(mmOf(recipe.landsContactCbto) - mmOf(recipe.cbto), mmOf(recipe.jump));
+  const { coal, jump } = set ? seatedMm(recipe, set, length) : { coal: mmOf(recipe.coal), jump: ownJump };
+  const above = (mm: number, least: number) => (roundTo(mm, 2) > least ? roundTo(mm, 2) : 0);
+  return {
+    beyondMagazine: above(coal - mmOf(recipe.magazineMaxCoal), 0),
+    intoRifling: above(-jump, DEEPEST_JAM_MM),
+    farJump: above(jump, FARTHEST_JUMP_MM),
+    fineJump: fineJumpOf([set ? length : recipe.jump]),
+  };
+}
+
+/** "1 mm longer than the magazine" */
+export const beyondMagazineText = ({ beyondMagazine: mm }: Excess): string =>
+  mm ? `${mm} mm longer than the magazine` : '';
+
+/** "2 mm into the rifling" */
+export const intoRiflingText = ({ intoRifling: mm }: Excess): string =>
+  mm ? `${mm} mm into the rifling` : '';
+
+/** What of it is a slip, or meant by few. */
+export function excessDoubt(excess: Excess): Doubt | undefined {
+  const [magazine, rifling] = [beyondMagazineText(excess), intoRiflingText(excess)];
+  const told = [
+    rifling && `These bullets are pressed ${rifling}, which raises the pressure dangerously. Is it right?`,
+    magazine && `These rounds are ${magazine}. Are they loaded singly?`,
+    excess.farJump &&
+      `These bullets would jump ${excess.farJump} mm to the rifling, and most jump less than 3. Is the length that of the round, or in thousandths of an inch?`,
+    excess.fineJump &&
+      `Nobody seats bullets by ${excess.fineJump} thou: that is less than a thousandth of an inch. Is the jump in mm?`,
+  ].filter(Boolean);
+  return told.length > 0 ? { message: told.join(' ') } : undefined;
+}
+
+/** Rounds of one load differ by tenths. */
+const FAR_LONGER_MM = 1;
+
+/** Why a COAL or CBTO looks like a slip beside the usual one. `others` says which rounds have that. */
+export function longerDoubt(mm: number, usualMm: number | undefined, others: string): Doubt | undefined {
+  const more = roundTo(mm - (usualMm || Number.NaN), 2);
+  return more > FAR_LONGER_MM
+    ? {
+        message: `${mm} mm is ${more} mm longer than ${others}, ${roundTo(usualMm!, 2)} mm. Pressed into the rifling, a bullet raises the pressure dangerously. Is it right?`,
+      }
+    : undefined;
+}
+
+const workedOut = (name: RoundLength, mm: number): string => {
+  const size = name === 'jump' ? `${roundTo(mm / MM_PER.thou!, 0)} thou` : `${roundTo(mm, 2)} mm`;
+  return Number.isFinite(mm) ? `${size} (worked out)` : '';
+};
+
+const isSameLength = (a: unknown, b: unknown): boolean => Math.abs(mmOf(a) - mmOf(b)) < 1e-6;
+
+/** The one that was tested in place of the recipe's. Earlier releases kept the recipe's lengths beside it. */
+function setLength(round: Lengths, recipe: Lengths): RoundLength | undefined {
+  const kept = ROUND_LENGTHS.filter((name) => membersOf(round[name]).enteredText);
+  return kept.length === 1 ? kept[0] : kept.find((name) => !isSameLength(round[name], recipe[name]));
+}
+
+/**
+ * What may be told of a round: "40 thou", "55.09 mm (worked out)", and nothing where it can't be known.
+ */
+export function toldLengths(round: Lengths, recipe: Lengths): Record<RoundLength, string> {
+  const set = setLength(round, recipe);
+  const seated = set && seatedMm(recipe, set, round[set]);
+  const told = (name: RoundLength): string => {
+    const { enteredText, unit } = membersOf(round[name]);
+    if (seated && name !== set) return workedOut(name, seated[name]);
+    return [textOf(enteredText).replace(',', '.'), textOf(unit)].filter(Boolean).join(' ');
+  };
+  return { coal: told('coal'), cbto: told('cbto'), jump: told('jump') };
+}
+
+/** How long the rounds of a load usually are, in millimetres; not a number where nobody knows. */
+export interface UsualLengths extends Record<'coal' | 'cbto', number> {
+  /** What these rounds are: "those that its load was tested with". */
+  rounds: string;
+}
+
+/** In millimetres, COAL and CBTO of the rounds that were tested; not a number where nobody knows. */
+export function testedMm(round: Lengths, recipe: Lengths): Record<'coal' | 'cbto', number> {
+  const set = setLength(round, recipe);
+  return set ? seatedMm(recipe, set, round[set]) : { coal: mmOf(round.coal), cbto: mmOf(round.cbto) };
+}
