@@ -63,7 +63,7 @@ test('a miss at the zero that a hit follows was mended after the shots of the da
   const shot = outing();
   shot.shootDay();
   shot.shootZero('-4');
-  expect(shot.question()?.message).toMatch(/0 clicks hit 4 cm low at 100 m\. Zeroed since\?/);
+  expect(shot.question()?.message).toMatch(/0 clicks hit 4 cm low at 100 m\. It had hit before/);
   shot.shootZero('0.5');
   expect(shot.question()?.message).toMatch(/^The scope was zeroed after the first of these shots/);
 });
