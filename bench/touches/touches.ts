@@ -56,7 +56,6 @@ export const TOUCHES: readonly Touch[] = [
   ['loads: charge, a key taken back', type('Charge', 'Backspace')],
   ['loads: notes, a key', type('Notes', 'a')],
   ['loads: save', press('SAVE CHANGES')],
-  ['loads: the charge holds', press('YES, 41 GR')],
   ['loads: use another one', press('USE LOAD')],
   page('Parts', ', first time'),
   page('Equipment', ', first time'),

@@ -29,6 +29,20 @@ export function sessionFacts(files: readonly InputFile[]): SessionFacts {
 const writtenIn = ({ fileName, text }: InputFile) =>
   [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
+/** The same of a saved session, whose owner may have given it another name since. */
+export const factsByNow = ({
+  facts,
+  fileName,
+}: {
+  facts?: SessionFacts;
+  fileName?: string;
+}): SessionFacts => ({
+  ...{ firedOn: '', bulletWeightGrains: null, ...facts },
+  writtenGrains: [
+    ...new Set([...(facts?.writtenGrains ?? []), ...weightsIn(fileName ?? '').map(({ grains }) => grains)]),
+  ],
+});
+
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;
 const DATE = /^date(?:\W*(?:and\W*)?time)?$/i;
 /** The files of a round's way downrange are long, and say neither. */

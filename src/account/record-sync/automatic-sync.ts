@@ -4,17 +4,18 @@ import type { Session } from '../../core/session';
 import type { DocumentStore } from '../../document/document-store';
 import { hasUnsentSettings } from '../../document/join/lineage';
 import { awaitsReader } from '../../document/join/overruled-edits';
-import type { DocumentSettings } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { AppState } from '../../platform/app-state';
 import { reached } from '../../shared/reached';
 import { nextTurn, type Timers } from '../../shared/timers';
 import { RECENT_MS, untilNextLook } from './last-heard';
+import { isNothingEntered } from './merge';
 import type { RecordSync } from './record-sync';
 
 /** What was changed goes up once the user pauses. */
 const UPLOAD_AFTER_MS = 1200;
-/** Units and other settings queue no upload, but the next phone is to begin with them. */
-const SETTINGS_AFTER_MS = 15_000;
+/** The next phone is to begin with the units, and the rifle and load, that were chosen last. Whoever chooses may do so again. */
+const CHOICES_AFTER_MS = 15_000;
 /** Each failure doubles the wait for the next try. */
 const FIRST_RETRY_MS = 15_000;
 const LONGEST_RETRY_MS = 300_000;
@@ -29,7 +30,7 @@ export interface AutomaticSyncPorts {
   sync: Pick<RecordSync, 'begin' | 'lastHeard' | 'look' | 'restore' | 'serverRevision' | 'upload'>;
 }
 
-type Task = 'upload' | 'settings' | 'look' | 'retry';
+type Task = 'upload' | 'choices' | 'look' | 'retry';
 
 /**
  * Keeps the phone and the server in step while somebody is signed in: uploads what was changed a little later, and
@@ -45,20 +46,23 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
   let restsUntilMs = 0;
   /** A server that forgets when they were chosen is told them once. */
   let sentSettings: DocumentSettings['changedAt'];
+  /** The record when nothing waited to be sent. */
+  let inStep: LocalData | null = null;
 
   const DELAY_MS: Record<Task, () => number> = {
     upload: () => Math.max(UPLOAD_AFTER_MS, restsUntilMs - monotonicMs()),
-    settings: () => SETTINGS_AFTER_MS,
+    choices: () => CHOICES_AFTER_MS,
     look: () => untilNextLook(monotonicMs()),
     retry: () => Math.min(FIRST_RETRY_MS * 2 ** Math.max(failures - 1, 0), LONGEST_RETRY_MS),
   };
 
-  function news(): 'upload' | 'settings' | null {
+  function news(): 'upload' | 'choices' | null {
     const document = documents.latest();
     if (awaitsReader(document)) return null;
-    if (document.pendingSync) return 'upload';
+    if (document.pendingSync) return inStep && isNothingEntered(inStep, document) ? 'choices' : 'upload';
+    inStep = document;
     const isSent = document.settings.changedAt === sentSettings;
-    return !isSent && hasUnsentSettings(document) ? 'settings' : null;
+    return !isSent && hasUnsentSettings(document) ? 'choices' : null;
   }
 
   function nextTask(): Task | null {
@@ -73,8 +77,8 @@ export function startAutomaticSync(ports: AutomaticSyncPorts) {
 
   function arm(): void {
     const task = nextTask();
-    // Only an upload waits until the user pauses.
-    if (task === armedFor && task !== 'upload') return;
+    // What is to be sent waits until the user pauses.
+    if (task === armedFor && task !== 'upload' && task !== 'choices') return;
     cancelTimer();
     armedFor = task;
     cancelTimer = task ? timers.after(DELAY_MS[task](), run) : () => {};

@@ -61,6 +61,10 @@ export function saysNothingNew(document: LocalData, server: LocalData): boolean 
   return ACCOUNT_MEMBERS.every((name) => isSameContent(document[name], known[name]));
 }
 
+/** Whether all that was entered stands as it did: what lies between may be a choice of this phone. */
+export const isNothingEntered = (before: LocalData, now: LocalData): boolean =>
+  ACCOUNT_MEMBERS.every((name) => now[name] === before[name]);
+
 /** Whether the next phone of the account would begin with the rifle and load that this one has in use. */
 export const hasSameInUse = (document: LocalData, server: LocalData): boolean =>
   document.activeRifleId === server.activeRifleId && document.activeLoadId === server.activeLoadId;

@@ -70,6 +70,27 @@ test('a new phone begins with the rifle that was chosen last, and takes none fro
   expect(sent()).toBe(before);
 });
 
+test('going to and fro between two rifles sends the record once, and an edit doesn’t wait for that', async () => {
+  const { world, network, buy } = household();
+  const phone = buy('phone');
+  for (const id of ['r1', 'r2']) phone.put('rifle', id, { name: id });
+  await world.pass(MINUTE);
+  const sent = () => network.requests.filter((request) => request.sent > 0).length;
+  const before = sent();
+  for (const activeRifleId of ['r1', 'r2', 'r1', 'r2']) {
+    phone.edit((document) => ({ ...document, activeRifleId }));
+    await world.pass(5000);
+  }
+  expect(sent()).toBe(before);
+  await world.pass(MINUTE);
+  expect(sent()).toBe(before + 1);
+  phone.edit((document) => ({ ...document, activeRifleId: 'r1' }));
+  phone.put('rifle', 'r1', { scope: 'New 12x' });
+  await world.pass(3000);
+  expect(sent()).toBe(before + 2);
+  expect(isPending(phone)).toBe(false);
+});
+
 test('whoever calculates hears at once what the other phone has changed', async () => {
   const { world, buy } = household();
   const [first, second] = [buy('first'), buy('second')];

@@ -4,8 +4,7 @@ import { cabinetWorkbenchLink } from '../../account/account-settings';
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import { PersonalItemCabinet } from '../../cabinet/screens/PersonalItemCabinet';
 import { WorkbenchCard } from '../../cabinet/screens/WorkbenchCard';
-import { useCore, useSubject } from '../../core/core-context';
-import { useDocumentWhile } from '../../core/use-document-while';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { PartsPutAway } from '../../records/screens/PartsPutAway';
 import { SafetyNote } from '../SafetyNote';
 import { Proposals } from './Proposals';
@@ -18,7 +17,7 @@ const isWorkbench = Platform.OS === 'web';
 
 export function CabinetPage({ shown }: { shown: boolean }) {
   const { documents, session } = useCore();
-  const data = useDocumentWhile(shown);
+  const data = useDocument((latest) => latest);
   const online = useStore(session, (state) => state.transportOnline);
   const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
   const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);

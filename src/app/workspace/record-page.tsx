@@ -2,9 +2,8 @@ import { type ComponentType, memo, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { MountedSince } from '../../calibration/screens/MountedSince';
-import { useCore, useSubject } from '../../core/core-context';
+import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
-import { useDocumentWhile } from '../../core/use-document-while';
 import type { LocalData } from '../../document/local-data';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
@@ -15,7 +14,6 @@ import { VelocityCheck } from '../../records/screens/VelocityCheck';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
-import type { PageProps } from './pages';
 import { createWorkspace } from './workspace';
 
 const noticeOfLoad = (load: LoadProfile) => <CalibrationOfLoad load={load} />;
@@ -31,10 +29,10 @@ const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
 export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
   // A page that was only hidden needn't be drawn again.
   const Screen = memo(RecordScreen);
-  return function RecordPage({ shown }: PageProps) {
+  return function RecordPage() {
     const { documents, session, platform, navigation } = useCore();
     const requests = useSubject(createFormRequests);
-    const document = useDocumentWhile(shown);
+    const document = useDocument((latest) => latest);
     const { catalogClient, restore, editPersonalItem } = useSubject(createWorkspace);
     const { rifles, calibration } = document;
     const calibrated = useMemo(

@@ -1,8 +1,7 @@
 import { memo, type Ref, useEffect, useMemo, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
-import { useDocumentWhile } from '../../core/use-document-while';
+import { useDocument, useSubject } from '../../core/core-context';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { activeLoad, activeRifle } from '../../records/active-pair';
@@ -45,7 +44,7 @@ import { useResultForm } from './use-result-form';
 
 /** From a fired solution to a confirmed result, and on to a calibrated profile. What is due stands first. */
 export function DopeRecords({ shown }: { shown: boolean }) {
-  const document = useDocumentWhile(shown);
+  const document = useDocument((latest) => latest);
   const { calibration, chronographSessions, confirmedChanges } = document;
   const rifle = activeRifle(document);
   const load = activeLoad(document);

@@ -44,16 +44,25 @@ test('after a knock was told by one result, others as far off are no slips of th
   expect(isAskedAbout(300)).toBe(true);
 });
 
-test('what went well before a scope was knocked asks for no other clicks than the miss at the zero does', () => {
-  const { shooter, document, shoot } = createHunter();
-  for (const distanceM of [100, 300, 500]) shoot(distanceM);
-  shoot(100, 3);
-  const { solution } = shooter.calculate(300);
-  expect(learnedMisses(document(), solution)).toEqual([]);
-  expect(zeroText(document(), solution)).toMatch(
-    /cm low at 100 m\. It had hit at 100 m before: the scope may have been knocked, or zeroed otherwise\.$/,
-  );
-});
+test.each([
+  [[100, 300, 500]],
+  // Nobody has to shoot at the zero to see that the load flies as calculated.
+  [[400]],
+])(
+  'what went well at %j m before a scope was knocked asks for no other clicks than the miss at the zero does',
+  (hitAtM) => {
+    const { shooter, document, shoot } = createHunter();
+    for (const distanceM of hitAtM) shoot(distanceM);
+    shoot(100, 3);
+    for (const distanceM of [300, 400, 600]) {
+      const { solution } = shooter.calculate(distanceM);
+      expect(learnedMisses(document(), solution)).toEqual([]);
+      expect(zeroText(document(), solution)).toMatch(
+        /cm low at 100 m\. It had hit before: the scope may have been knocked, or zeroed otherwise\.$/,
+      );
+    }
+  },
+);
 
 test('a group that is hardly a miss at the zero is none beside one that hit there, and ends nothing that was seen farther away', () => {
   const { shooter, document, shoot } = createHunter();
@@ -75,5 +84,5 @@ test('a miss is no news where the group before it, which passed for a hit, had g
     return zeroText(document(), shooter.calculate(500).solution);
   };
   expect(toldAfter(0.45)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
-  expect(toldAfter(-0.2)).toMatch(/It had hit at 100 m before/);
+  expect(toldAfter(-0.2)).toMatch(/It had hit before/);
 });

@@ -88,6 +88,22 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
     ],
     true,
   ],
+  [
+    'went left by more and more with the distance in such a wind, after a hit without one',
+    [
+      { rightCm: '-12', distanceM: 800 },
+      ...[
+        [500, '-69'],
+        [700, '-158'],
+        [300, '-23'],
+        [400, '-41'],
+      ].map(([distanceM, rightCm]) => ({
+        ...{ rightCm: `${rightCm}`, distanceM: Number(distanceM) },
+        conditions: { windSpeedKmh: 13, windFromClock: 3 },
+      })),
+    ],
+    false,
+  ],
   ['nobody had entered the wind of', [{ rightCm: '+20', unmeasured: OPEN }], false],
   ['came before one in an unknown wind', [{ rightCm: '+20' }, { rightCm: '+20', unmeasured: OPEN }], true],
   ['came before a hit', [{ rightCm: '+20' }, { rightCm: '+4' }], false],

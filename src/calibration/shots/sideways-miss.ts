@@ -1,26 +1,23 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isWindUnmeasured } from '../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
+import { centreSpreadRad, LEAST_MISS_MOA, leastMissRad } from '../../ballistics/group-centre';
 import { misjudgedWindRad, worstWindRad } from '../../ballistics/misjudged-wind';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../ballistics/spin-drift';
 import { unroundedRad } from '../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isSameClick } from '../../records/sight';
-import { grouped } from '../../shared/grouped';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import type { ShotResult } from '../ledger/shot-results';
 import { hasSameZero, isNoGroup, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { type Beside, scopeBeside } from './wind-or-scope';
 
 /** What a result says of its scope, sideways. */
-interface SidewaysResult extends ShotResult {
-  /** How far from its wind and spin drift it needed its turret, right being positive. */
-  missedRad: number;
+interface SidewaysResult extends ShotResult, Beside {
   /** As much may be chance, or a misjudged wind. */
   openRad: number;
-  /** As much may be a wind that was felt, and misjudged badly; 0 where none was. */
-  worstWindRad: number;
+  isFelt: boolean;
 }
 
 /** What is known of the scope and the load, beside results. */
@@ -57,10 +54,13 @@ export function sidewaysMiss(
   // Until one was shot since, the last ones here are still worth knowing.
   const isZeroOpen = ofNow.length === 0;
   const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
-  const results = ofThisScope(known.flatMap((each) => readSideways(each) ?? []));
+  const read = known.flatMap((each) => readSideways(each) ?? []);
+  if (read.length === 0) return null;
+  const { count, missedRad, spreadRad } = scopeBeside(read);
+  const results = read.slice(0, count);
+  const openRad = SURE_DEVIATIONS * spreadRad;
   if (!wasKnocked && isOfWind(results, addedRad)) return null;
   const [last] = results;
-  const { missedRad, openRad } = likeliest(results);
   const offRad = Math.abs(missedRad - addedRad);
   if (!last || offRad <= openRad) return null;
   // What was last shot with these clicks, and hit, speaks for them: here in whatever wind, elsewhere unless that may have hidden the miss.
@@ -102,24 +102,16 @@ const isShotHere =
   ({ shot }: ShotResult): boolean =>
     isNearlyAt(shot.target.distanceM, distanceM) && isSameClick(shot.actualInitialDial, inputs);
 
-/**
- * Those that tell of the scope as it is, the latest first. One that contradicts them was shot before it was turned or knocked, unless
- * they went beside by what a misjudged wind explains: that is likelier than a scope that moved.
- */
-function ofThisScope(all: readonly SidewaysResult[]): SidewaysResult[] {
-  let told: SidewaysResult[] = [];
-  for (const result of all) {
-    const others = told.filter((later) => isOfOtherScope(later, result));
-    if (others.length > 0 && !isOfWind(others, result.missedRad)) break;
-    told = [...told.filter((later) => !others.includes(later)), result];
-  }
-  return told;
-}
+/** What is farther off is a miss, and no chance. */
+const SURE_DEVIATIONS = 1.7;
 
-/** Whether winds from one side explain how far these results are from where the scope has them hit. */
+/** Whether felt winds from one side explain how far these results are from where the scope has them hit. */
 const isOfWind = (results: readonly SidewaysResult[], scopeRad: number): boolean =>
   new Set(results.map(sideOfWind)).size === 1 &&
-  results.every(({ missedRad, worstWindRad: worstRad }) => Math.abs(missedRad - scopeRad) <= worstRad);
+  results.every(
+    ({ missedRad, worstWindRad: worstRad, isFelt }) =>
+      isFelt && Math.abs(missedRad - scopeRad) <= 2 * worstRad,
+  );
 
 const sideOfWind = ({ shot }: SidewaysResult): number =>
   Math.sign(shot.snapshot.calculation.windageRadSigned);
@@ -137,22 +129,8 @@ function isInWindOf({ shot }: SidewaysResult, solution: BallisticSolution): bool
 const isNear = (missedRad: number, dialledRad: number): boolean =>
   Math.abs(missedRad - dialledRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
 
-const isOfOtherScope = (one: SidewaysResult, other: SidewaysResult): boolean =>
-  Math.abs(one.missedRad - other.missedRad) > Math.hypot(one.openRad, other.openRad);
-
 const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
   results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
-
-/** Whoever misjudges a wind does so again while it blows from that side: of each, only the surest result counts. */
-function likeliest(results: readonly SidewaysResult[]): Pick<SidewaysResult, 'missedRad' | 'openRad'> {
-  const ofEachWind = [...grouped(results, sideOfWind).values()].map(surest);
-  let [weight, weighed] = [0, 0];
-  for (const { missedRad, openRad } of ofEachWind) {
-    weight += openRad ** -2;
-    weighed += missedRad * openRad ** -2;
-  }
-  return { missedRad: weighed / weight, openRad: weight ** -0.5 };
-}
 
 /** Null where nobody knows its wind. */
 export function readSideways(result: ShotResult): SidewaysResult | null {
@@ -162,12 +140,19 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
   if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
+  const openWindRad = misjudgedWindRad(calculation, isCalm);
+  const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
+  const isFelt = !isCalm && calculation.windageRadSigned !== 0;
   const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
   return {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.max(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
-    worstWindRad: isCalm || calculation.windageRadSigned === 0 ? 0 : worstWindRad(calculation),
+    openRad: Math.max(leastMissRad(group, shot.target.distanceM), openWindRad),
+    chanceRad: centreSpreadRad(group, shot.target.distanceM),
+    wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
+    windRad: openWindRad / 2,
+    worstWindRad: (isFelt ? worstWindRad(calculation) : openWindRad) / 2,
+    isFelt,
   };
 }
 

@@ -51,7 +51,7 @@ export type ZeroOfLoad =
       word?: Zeroing;
       /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
       turn?: SeenTurn;
-      /** Until then this load had hit itself: the scope may have been knocked since, or zeroed otherwise. */
+      /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
       hitUntil?: string;
     }
   | {
@@ -339,8 +339,7 @@ function hitsAtZero(document: Held, solution: ZeroedPair): (loadId: string) => K
     if (isWindOpen && elevation === 0) return { state: 'unknown', hitting: [], inOpenWind: result };
     if (!isHitAtZero(result.missingClicks)) {
       const turn = knockedSince(document, solution, results, result.shot.usedAt);
-      const hitAt = lastHitBefore(document, solution, results, result);
-      const hitUntil = hitAt && flewAsZeroedUntil(flightLedger(document), result, hitAt);
+      const hitUntil = lastHitUntil(document, solution, results, result);
       return { state: 'misses', result, ...(turn && { turn }), ...(hitUntil && { hitUntil }) };
     }
     return shown(hitOfShot(result));
@@ -434,6 +433,25 @@ function lastHitBefore(
   });
   const isBefore = (at: string) => at >= since && at < usedAt;
   return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
+}
+
+/** Until when a load that misses had hit, there or farther away; empty where nothing speaks for that. */
+function lastHitUntil(
+  document: Held,
+  solution: ZeroedPair,
+  results: readonly ZeroResult[],
+  miss: ZeroResult,
+): string {
+  const zeroed = zeroedAt(document, solution);
+  const hitAt = lastHitBefore(document, solution, results, miss);
+  const isBefore = ({ shot }: ZeroResult) =>
+    shot.snapshot.load.id === miss.shot.snapshot.load.id &&
+    shot.usedAt > zeroed &&
+    shot.usedAt < miss.shot.usedAt;
+  // What had missed there before is known to fly so, wherever it hits.
+  if (!hitAt && results.some(isBefore)) return '';
+  const until = flewAsZeroedUntil(flightLedger(document), miss, hitAt || zeroed);
+  return hitAt || until > zeroed ? until : '';
 }
 
 /** A hit may have been nearly a miss. Only what no chance brings together with one speaks for a scope that was moved in between. */

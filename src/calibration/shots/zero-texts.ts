@@ -56,7 +56,7 @@ function doubtText(
   if (zero.state === 'misses') {
     const { result, word, turn, hitUntil } = zero;
     const open = hitUntil
-      ? `It had hit at ${zeroDistanceM} m before: the scope may have been knocked, or zeroed otherwise.`
+      ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
       : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
     return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;

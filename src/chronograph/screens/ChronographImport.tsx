@@ -1,7 +1,6 @@
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
-import { useDocumentWhile } from '../../core/use-document-while';
+import { useDocument, useSubject } from '../../core/core-context';
 import { personalItemLabel } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
@@ -22,8 +21,8 @@ import { importStyles as styles } from './styles';
 import { WrittenVelocities } from './WrittenVelocities';
 
 /** From a chronograph's file to a session that a load can use: the IMPORT tab, and a page of MY WORKSPACE. */
-export function ChronographImport({ shown }: { shown: boolean }) {
-  const document = useDocumentWhile(shown);
+export function ChronographImport() {
+  const document = useDocument((latest) => latest);
   const draft = useStore(useSubject(createChronograph).import, (state) => state.draft);
   // What another phone has brought stands at the end of the document.
   const sessions = (document.chronographSessions.filter(isPersonalItemVisible) as EvidenceSession[]).sort(

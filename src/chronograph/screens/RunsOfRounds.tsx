@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
-import { useStore } from 'zustand';
-import { useDocument, useSubject } from '../../core/core-context';
+import { useDocument, useShown, useSubject } from '../../core/core-context';
 import type { ChronographSession } from '../../records/chronograph-session';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
@@ -35,7 +34,7 @@ export function RunsOfImport({ draft, canSave }: { draft: ChronographImportDraft
 }
 
 function useRunsFor(session: ChronographSession | undefined): readonly WaitingRun[] {
-  const runsFor = useStore(useSubject(createWaitingRuns), (state) => state.runsFor);
+  const runsFor = useShown(useSubject(createWaitingRuns), (state) => state.runsFor);
   return useMemo(() => (session ? runsFor(session) : []), [session, runsFor]);
 }
 

@@ -1,8 +1,6 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
-import { recordNotice } from '../../records/record-words';
-import { recordStyles } from '../../records/screens/styles';
 import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -48,7 +46,6 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
         />
       )}
       <Text style={textStyles.cardMeta}>{card.meta}</Text>
-      <NoticeOfName sessionId={sessionId} />
       <StatusLines lines={card.figures} />
       {card.garmin && (
         <GarminEvidence
@@ -78,15 +75,6 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
     </View>
   );
 });
-
-/** Whoever loads by what its file is called goes by no record. */
-function NoticeOfName({ sessionId }: Pick<SessionCardProps, 'sessionId'>) {
-  const notice = useDocument((document) => {
-    const session = document.chronographSessions.find(({ id }) => id === sessionId);
-    return session ? recordNotice('chronographSession', session, document) : '';
-  });
-  return notice ? <Text style={recordStyles.warning}>{notice}</Text> : null;
-}
 
 interface GarminEvidenceProps extends NonNullable<Card['garmin']> {
   applied: readonly ChronographCalibrationEvent[];

@@ -34,7 +34,7 @@ function openTab(databases = scratchDatabases()) {
       return [{ uri, name: chosen, mediaType: null, size: null }];
     },
   };
-  const { unmount } = renderIn(device.core, <ChronographImport shown />);
+  const { unmount } = renderIn(device.core, <ChronographImport />);
   return {
     ...device,
     /** The app ends and is opened again. */

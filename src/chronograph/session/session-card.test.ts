@@ -205,6 +205,10 @@ test('says once which other charges the notes of its shots tell of, before and a
   const review = importReview(tab.documents.latest(), tab.draft()!);
   expect(review.destination.at(-1)?.text).toBe(told);
   tab.saveChronographImport();
-  const { status } = sessionCard(tab.sessions()[0]!, tab.documents.latest());
-  expect(status.filter(({ text }) => text === told)).toHaveLength(1);
+  const [session] = tab.sessions();
+  const renamed = { ...session!, facts: undefined, fileName: 'Ladder 46 gr' };
+  for (const each of [session!, renamed]) {
+    const { status } = sessionCard(each, tab.documents.latest());
+    expect(status.filter(({ text }) => text === told)).toHaveLength(1);
+  }
 });

@@ -15,6 +15,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
+import { factsByNow } from '../session-facts';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { deviceOfRounds, garminEvidenceLines } from '../shotview/shotview-lines';
 import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
@@ -84,7 +85,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const { load } = setupOf(session, document);
   const rifleName = linkedName(document, 'rifle', rifleIdOf(session, document));
   const ofBox = load && otherRounds(load, session);
-  const doubts = load ? roundsDoubts({ facts: session.facts, saved: session }, load, document) : [];
+  const doubts = load ? roundsDoubts({ facts: factsByNow(session), saved: session }, load, document) : [];
   const measuredG7 = session.estimatedBcG7 ? roundTo(session.estimatedBcG7, 4) : 'not fitted';
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const { mean, sd, es } = figureTexts(session, document.settings);

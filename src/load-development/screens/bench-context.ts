@@ -1,5 +1,5 @@
 import { createContext, use } from 'react';
-import { useStore } from 'zustand';
+import { useShown } from '../../core/core-context';
 import type { OwnersBench } from '../load-development';
 import type { Place } from '../workbench/place';
 import type { WorkbenchState } from '../workbench/workbench';
@@ -15,9 +15,9 @@ export function useBench(): OwnersBench {
 /** The workbench with what it can do: `useWorkbench().do.createPlan(title)`. */
 export const useWorkbench = () => useBench().workbench;
 
-/** What a screen shows of its state; it is drawn again only when that changes. */
+/** What a screen shows of its state. */
 export const useWorkbenchState = <Value>(select: (state: WorkbenchState) => Value): Value =>
-  useStore(useWorkbench(), select);
+  useShown(useWorkbench(), select);
 
 /** All that lies open. A page is given it with what it needs: see `PAGES`. */
 export function usePlace(): Place {

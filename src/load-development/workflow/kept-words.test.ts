@@ -36,9 +36,9 @@ test('a load is called after its bullet, whose maker may make powder, and is rea
   };
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere: [said] };
   const rounds = revision.steps.flatMap((step) => roundCharges(revision, step));
-  const asked = (name: string, at: number) =>
+  const asked = (name: string, at: number, member = 'name') =>
     doubtfulWords(
-      [{ record: { name, provenance: { testPointId: rounds[at]!.point.id } } }],
+      [{ record: { [member]: name, provenance: { testPointId: rounds[at]!.point.id } } }],
       [],
       () => rounds,
       knownOfRounds(profile, snapshot, revision),
@@ -47,6 +47,8 @@ test('a load is called after its bullet, whose maker may make powder, and is rea
   expect([0, 1, 2].map((at) => asked(bulletName(projectile), at))).toEqual([undefined, undefined, undefined]);
   expect(asked('All Norvik', 1)).toBeUndefined();
   expect(asked('All Norvik', 2)).toContain('do not load or fire 42 gr');
+  expect(asked('Norvik', 2, 'brass')).toBeUndefined();
+  expect(asked('Filled with Norvik 545', 2, 'brass')).toContain('do not load or fire 42 gr');
 });
 
 test('digits of an id beside a powder are no charge, and those beside it are', () => {

@@ -4,7 +4,13 @@ import { chargeBeside } from '../../records/charges/charge-words';
 import type { KnownBesideWords } from '../../records/charges/most-for-rounds';
 import { withoutPages } from '../../records/charges/number-neighbours';
 import { aboveAsCharge, unexplainedAbove } from '../../records/charges/unexplained-numbers';
-import { namedDoubt, notesDoubt, numberDoubt, wholeText } from '../../records/charges/words-doubts';
+import {
+  asPartName,
+  namedDoubt,
+  notesDoubt,
+  numberDoubt,
+  wholeText,
+} from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
@@ -131,7 +137,8 @@ export function doubtfulWords(
       const told = isSource ? withoutPages(text) : text;
       const isBox = 'batchCode' in record;
       const said = knownOfSaid(text);
-      const beside = isNote && !isBox ? (said ?? known) : asOfRounds(said ?? known);
+      const ofRounds = isNote && !isBox ? (said ?? known) : asOfRounds(said ?? known);
+      const beside = isName ? asPartName(ofRounds) : ofRounds;
       const doubt = said
         ? otherNamed(told, rounds, pointId, beside)
         : ((isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??

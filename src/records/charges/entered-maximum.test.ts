@@ -107,11 +107,24 @@ describe('what somebody enters of their book', () => {
     const beside = (before: LocalData, mostGrains: number) =>
       normalizeData({ ...before, loads: [before.loads[0]!, friends(mostGrains)] });
     const own = beside(entered(document, 44.5), 40.5);
-    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges)!;
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges)[0]!;
     expect([noticeAt(own), lower.mostGrains]).toEqual([expect.stringContaining('40.5 gr'), 40.5]);
     const said = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, [statementOf(lower)])(own));
     expect(noticeAt(said)).toBe('');
     expect(noticeAt(beside(said, 40))).toContain('40 gr');
+  });
+
+  test('counts beside several lower ones at once', () => {
+    const friends = [40.5, 41].map((mostGrains, i) => ({
+      ...document.loads[0]!,
+      id: `friend-${i}`,
+      publishedCharge: { ...LOAD, id: `p ${i}`, planId: `p ${i}`, plan: 'Ladder', mostGrains },
+    }));
+    const own = normalizeData({ ...entered(document, 44.5), loads: [document.loads[0]!, ...friends] });
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges);
+    expect(lower.map(({ mostGrains }) => mostGrains)).toEqual([40.5, 41]);
+    const said = withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own);
+    expect(noticeAt(normalizeData(said))).toBe('');
   });
 
   test('takes no lower one away from another cartridge that its rifle had', () => {
@@ -119,7 +132,7 @@ describe('what somebody enters of their book', () => {
     const friends = { ...phone().loads[0]!, id: 'l2', publishedCharge: said };
     const before = phone({ loads: [LOAD, friends] });
     const magnum = { ...before.loads[0]!, cartridge: '.300 Winchester Magnum' };
-    const lower = lowerOfOthers(68, magnum, before.publishedCharges)!;
+    const lower = lowerOfOthers(68, magnum, before.publishedCharges)[0]!;
     const after = normalizeData(withMaximumOfBook(magnum, 68, [statementOf(lower)])(before));
     expect(noticeAt(after, { cartridge: '.300 Winchester Magnum' })).toBe('');
     expect(noticeAt(after)).toContain('42 gr');

@@ -7,10 +7,10 @@ import type { Doubt } from '../../ui/form/fields';
 import { bulletWithWeight, isOfOneLine } from '../bullet-names';
 import { chargeDoubt, valuesOfLoad } from '../plausible/plausible-load';
 import { isOfCartridge } from './counting-maxima';
-import { isAboveMaximum, knownCharge, type Recipe, saidWords } from './known-charge';
+import { isAboveMaximum, knownCharge, type Published, type Recipe, saidWords } from './known-charge';
 import { lowest } from './left-by-others';
 import { isSurelyOne, powderKinship } from './powder-names';
-import type { PublishedCharge } from './published-charges';
+import { type PublishedCharge, statementOf } from './published-charges';
 
 // What the owner enters of their book, for the rounds at hand.
 
@@ -67,18 +67,14 @@ export function maximumDoubt(grains: number, recipe: Recipe, published: Known): 
   );
 }
 
-/** What others give as less for the same rounds, which holds until their owner says otherwise. */
-export function lowerOfOthers(
-  grains: number,
-  recipe: Recipe,
-  published: readonly PublishedCharge[],
-): PublishedCharge | undefined {
+/** All that others give as less for the same rounds, the lowest first: each holds until their owner says otherwise. */
+export function lowerOfOthers(grains: number, recipe: Recipe, published: Known): Published[] {
   const own = ofBook(recipe, published);
-  const { published: others } = knownCharge(
-    recipe,
-    published.filter((said) => !own.includes(said)),
-  );
-  return others && isAboveMaximum(grains, others.mostGrains) ? others : undefined;
+  const others = published.filter((said) => !own.includes(said));
+  const { published: least } = knownCharge(recipe, others);
+  if (!least || !isAboveMaximum(grains, least.mostGrains)) return [];
+  const rest = others.filter((said) => statementOf(said) !== statementOf(least));
+  return [least, ...lowerOfOthers(grains, recipe, rest)];
 }
 
 /** Keeps the most that the owner's book gives for these rounds, and what that overrules; 0 takes it back. */

@@ -39,16 +39,15 @@ import { UNIT } from './weights-in-words';
 
 type Beside = NonNullable<KnownCharge['of']>;
 
-/** One slip in a name leaves either of these as they are. */
-const [FIRST_LETTERS, LAST_LETTERS] = [3, 2];
+/** One slip in a name leaves how it begins, or its length and how it ends: "Sartpunt". */
+const FIRST_LETTERS = 3;
+const LAST_LETTERS = 2;
 
-/** How a name ends, and how long it is: "Sartpunt" begins like no Swartpunt. */
-const endingOf = (name: string): string[] =>
-  name.length > FIRST_LETTERS + 1 && /^\p{L}+$/u.test(name)
-    ? [
-        `${LETTER}{${name.length - LAST_LETTERS - 1},${name.length - LAST_LETTERS + 1}}${name.slice(-LAST_LETTERS)}(?!${LETTER})`,
-      ]
-    : [];
+function endingOf(name: string): string[] {
+  if (name.length < FIRST_LETTERS + LAST_LETTERS || !/^\p{L}+$/u.test(name)) return [];
+  const before = name.length - LAST_LETTERS;
+  return [`${LETTER}{${before - 1},${before + 1}}${name.slice(-LAST_LETTERS)}(?!${LETTER})`];
+}
 
 /** Most words name none of them, which is soon seen: whatever is saved is read for it. */
 const mayNameAny = remembered(

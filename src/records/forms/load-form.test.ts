@@ -390,6 +390,18 @@ test('one’s own bullet has its values again, also once a published one was sav
   }
 });
 
+test('what a choice has put where nothing stood is known as long as the load has it', () => {
+  const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
+  const sized = catalogReply('projectile', 'Karoo 140', { 'projectile.diameter_mm': 6.71 });
+  const chosen = selectProjectile({ ...form, bullet: 'Fielding 140' }, sized).form;
+  const { recordId } = saveDraft(draftOf(chosen), loadSaving, documents);
+  // As it comes from the storage or another phone.
+  const first = JSON.parse(JSON.stringify(documents.latest().loads[0])) as LoadProfile;
+  saveDraft(draftOf({ ...loadFormOf(first), notes: 'Clean' }, recordId), loadSaving, documents);
+  expect(first.replaced?.projectile?.chosen).toHaveProperty('bulletDiameterInches');
+  expect(documents.latest().loads[0]?.replaced).toEqual(first.replaced);
+});
+
 describe('the published G7', () => {
   test('that holds at every velocity is taken at once and leaves nothing to choose', () => {
     const selected = selectProjectile(form, universal);

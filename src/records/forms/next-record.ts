@@ -129,7 +129,9 @@ export function settleMeasured<Form extends object, Item extends PersonalRecord>
     return;
   }
   const values = listed(measured.map(({ told }) => told));
-  const isInClicks = saving.facts && measured.some(({ members: [member] }) => member !== 'notes');
+  const isInClicks = saving.facts?.some(
+    ({ key }) => key && measured.some(({ members }) => members.includes(key)),
+  );
   const harm = isInClicks ? ' If not, it would give wrong clicks.' : '';
   const message = `You entered ${values} for “${ownerOf(draft, saving, document)}”. Is that true of the new one, too?${harm}`;
   const look = lookThrough && measured.length > 1 ? () => lookThrough(asNew()) : undefined;

@@ -66,18 +66,14 @@ export function keptOfReplaced(
 export const replacedOfRecord = (
   lines: readonly AnyLine[],
   { replaced, catalogReferences = {} }: Pick<RifleProfile, 'replaced' | 'catalogReferences'>,
-): Replaced => {
-  const textsOf = (stored: unknown) => {
-    const members = membersOf(stored);
-    return textsOfRecord(
-      lines.filter(({ member }) => member in members),
-      members,
-    );
-  };
-  return Object.fromEntries(
+): Replaced =>
+  Object.fromEntries(
     Object.entries(catalogReferences).flatMap(([role, { researchKey }]) => {
-      const { by, own, chosen } = membersOf(membersOf(replaced)[role]);
-      return by === researchKey ? [[role, { own: textsOf(own), chosen: textsOf(chosen) }]] : [];
+      const { by, ...stored } = membersOf(membersOf(replaced)[role]);
+      const [own, chosen] = [membersOf(stored.own), membersOf(stored.chosen)];
+      // What was empty before the choice isn’t stored, and is to be empty again.
+      const told = lines.filter(({ member }) => member in own || member in chosen);
+      const texts = { own: textsOfRecord(told, own), chosen: textsOfRecord(told, chosen) };
+      return by === researchKey ? [[role, texts]] : [];
     }),
   );
-};

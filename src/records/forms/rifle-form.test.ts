@@ -586,7 +586,7 @@ describe('what was chosen by mistake', () => {
     ['March 5-42', '', /^0\.1 MRAD was entered before this scope was called March 5-42\. Enter /],
     ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as you entered for this scope before/],
   ])('a scope that lay among the parts and is called %s by now has the click %j', (name, click, told) => {
-    const documents = memoryDocuments({ components: [{ ...delta, updatedAt: '2026-01-01T00:00:00.000Z' }] });
+    const documents = memoryDocuments({ components: [{ ...delta, updatedAt: '2001-01-01T00:00:00.000Z' }] });
     const before = documents.latest().components[0]!;
     saveDraft(
       { ...draftOfRecord(before, componentSaving), form: { ...componentSaving.formOf(before), name } },

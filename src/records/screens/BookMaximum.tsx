@@ -38,7 +38,7 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
     <>
       <Button
         compact
-        label={before ? `MAXIMUM OF YOUR BOOK: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
+        label={before ? `YOUR BOOK: ${weighed(before)}` : 'ENTER THE PUBLISHED MAXIMUM'}
         onPress={() => setOpen(true)}
         variant="ghost"
       />
@@ -73,22 +73,23 @@ function MaximumSheet({ rounds, before, documents, dialogs, onEntered, onClose }
   /** Somebody else’s lower maximum holds on, unless its owner says here that theirs counts. */
   function keepBesideOthers(mostGrains: number) {
     const lower = lowerOfOthers(mostGrains, rounds, published());
-    if (!lower) {
+    if (lower.length === 0) {
       keep(mostGrains);
       return;
     }
-    const [own, others] = [mostGrains, lower.mostGrains].map((grains) => weighed(grains).toUpperCase());
+    const own = weighed(mostGrains).toUpperCase();
+    const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
     ask(
       dialogs,
       {
         title: 'Which maximum counts?',
-        message: `${saidWords(lower)} Your book gives ${weighed(mostGrains)}. Compare both sources.`,
-        confirm: `${own} COUNTS, NOT ${others}`,
+        message: `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
+        confirm: `${own} COUNTS, NOT ${others.join(' OR ')}`,
         isDestructive: true,
         // The main button: whoever presses that out of habit goes on with less powder.
-        another: { label: `${others} HOLDS`, onPress: () => keep(mostGrains, []) },
+        another: { label: `${others[0]} HOLDS`, onPress: () => keep(mostGrains, []) },
       },
-      () => keep(mostGrains, [statementOf(lower)]),
+      () => keep(mostGrains, lower.map(statementOf)),
     );
   }
   function save() {

@@ -2100,6 +2100,25 @@ test('a neighbour’s rifle that is typed over one’s own has nothing of that o
   });
 });
 
+test.each([
+  ['', false],
+  ['2700', true],
+])(
+  'what the next load may have of the stored one is said to give wrong clicks where those rest on it: %j',
+  (velocity, isSaid) => {
+    const made = { bullet: 'Harrier 140', powder: 'N150', primer: 'Fed 215', powderChargeGrains: 41 };
+    const load = { ...match, ...made, muzzleVelocityFps: Number(velocity) };
+    const { dialogs } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1' });
+    press('EDIT');
+    type('Load name', 'Factory');
+    type('Charge', '');
+    press('SAVE AS A NEW RECORD');
+    const { message } = dialogs.at(-1)!;
+    expect(message).toContain('the powder “N150”');
+    expect(message?.includes('it would give wrong clicks')).toBe(isSaid);
+  },
+);
+
 test('whoever keeps only some values of the stored rifle looks through them before the next one is saved', () => {
   const own = { ...tikka, make: 'Tikka', zeroDistanceM: 150, sightHeightMm: 45 };
   const { dialogs, latest } = openRecords(RifleRecords, { rifles: [own], activeRifleId: own.id });

@@ -1,8 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../core/core-context';
-import { useDocumentWhile } from '../../core/use-document-while';
+import { useDocument, useSubject } from '../../core/core-context';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
 import { ChoosePair } from '../../records/screens/ChoosePair';
@@ -38,7 +37,7 @@ interface ReloadingRecordsProps extends ItemActions {
 
 /** The batch book of the active load. */
 export function ReloadingRecords({ shown, ...actions }: ReloadingRecordsProps) {
-  const document = useDocumentWhile(shown);
+  const document = useDocument((latest) => latest);
   const book = useSubject(createReloading);
   const desk = useStore(book);
   const { leaveSavedBatch } = book;

@@ -170,8 +170,11 @@ export function createExpectations() {
         const lost = texts.find((text) => !isKept(text));
         if (lost) faults.push(`${name} lost the account "${lost}"`);
       }
-      const isTrashed = lifecycleOf(item).state === 'trashed';
+      const { state, staysFor } = lifecycleOf(item);
+      const isTrashed = state === 'trashed';
       if (
+        // One of two doubles is back: two phones had each put away the one that the other kept.
+        !staysFor &&
         clocksAgree &&
         filesKept &&
         !givenUpAt &&

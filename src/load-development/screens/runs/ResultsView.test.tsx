@@ -524,7 +524,7 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   act(() => {
     documents.commit((data) => ({ ...data, loads: loads as LoadProfile[], chronographSessions: sessions }));
   });
-  renderIn(core, <ChronographImport shown />);
+  renderIn(core, <ChronographImport />);
   const ways = () => screen.queryAllByRole('button', { name: /^SHARE THE ROUNDS OUT IN / });
   // The one that was loaded comes first.
   expect(ways().map(({ textContent }) => textContent!.slice(-5))).toEqual(['RUN 1', 'RUN 2']);

@@ -1,14 +1,12 @@
 import { useMemo, useState } from 'react';
 import { Text } from 'react-native';
 import { useStore } from 'zustand';
-import { useSubject } from '../../../core/core-context';
-import { useDocumentWhile } from '../../../core/use-document-while';
+import { useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
 import { misfitsOfRifle } from '../../../records/active-pair';
 import { createFormRequests } from '../../../records/form-requests';
 import { BULLET_WEIGHT } from '../../../records/forms/needed-facts';
 import { nameAmong } from '../../../records/name-among';
-import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdOneOfMany } from '../../../ui/strong/LdChoices';
@@ -59,7 +57,7 @@ export function ScopePicker() {
   const isLocked = useIsLocked() || isFetching;
   const profiles = useWorkbenchState(({ snapshot }) => snapshot.profiles);
   const plans = useWorkbenchState(({ snapshot }) => snapshot.plans);
-  const document = useDocumentWhile(usePaneShown());
+  const document = useDocument((latest) => latest);
   const { rifles, projectiles } = useMemo(
     () =>
       withWorkspaces(
