@@ -113,9 +113,15 @@ test('a maximum that was lowered in one plan holds in the others, until their ow
   expect(publishedAtBench()).toEqual(['Published for N 150: 40 gr to 41.2 gr · the plan “Winter”']);
   expect(await toldOf(first)).toMatch(/^41.5 gr exceeds .+ “Winter” gives 41\.2 gr as the most/);
 
-  // Nobody compares anything for a branch.
+  // A branch and a restored revision say what their owner has read, and are held to the lower one all the same.
+  const asEntered = place().revision!.safetyEnvelope;
+  expect(asEntered.publishedMaxCharge).toMatchObject({ enteredText: '42.5' });
   await does.branchPlan('Again', 'Another way');
-  expect(place().revision!.safetyEnvelope).toMatchObject({ publishedMaxChargeGrains: 41.2 });
+  expect(place().revision!.safetyEnvelope).toEqual(asEntered);
+  expect(await toldOf(place().revision!)).toContain('41.2 gr as the most');
+  await does.restoreRevision(first);
+  expect(place().revision!.safetyEnvelope).toEqual(asEntered);
+  expect(published().sort()).toEqual([41.2, 42.5]);
   // Another phone may have saved it without having heard of the lower one.
   expect(await toldOf(await saved('42.5'))).toContain('41.2 gr as the most');
   goTo(planRoute(place().revision!));

@@ -38,22 +38,11 @@ import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import {
-  chargeText,
-  type DevelopmentQuantity,
-  developmentQuantityNumber,
-  grainsOf,
-} from '../model/values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import {
-  countingInstead,
-  isForBulletOf,
-  isForCartridgeOf,
-  lowerElsewhere,
-  lowestOf,
-} from './published-by-plans';
+import { countingInstead, isForBulletOf, isForCartridgeOf, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
@@ -120,10 +109,8 @@ const recipeByNow = ({ plan, snapshot }: PlanAtHand, { fixedRecipe }: WithRecipe
 const limitsOfRecipe = (place: PlanAtHand, revision: WithRecipe): LatestLimits | undefined =>
   byNow(place, recipeByNow(place, revision), limitsFor(place, revision));
 
-/** The limits that hold by now for a powder that a test point names. */
-function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
-  const { plan, snapshot } = place;
-  const powder = powderByNow(named(powderName), snapshot.powders);
+/** A plan's own last word on a powder that its test points name. */
+function ownLimitsOf({ plan, snapshot }: PlanAtHand, powder: Powder) {
   const limitsIn = (revision: DevelopmentRevision) =>
     limitsOfPowder(
       publishedIn(revision).map((each) => ({
@@ -135,8 +122,13 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
   const saying = revisionsOf(snapshot.revisions)(plan).find(
     (revision) => limitsIn(revision).publishedMaxCharge,
   );
-  const own = saying && { revisionNumber: saying.revisionNumber, safetyEnvelope: limitsIn(saying) };
-  return byNow(place, powder, own);
+  return saying && { revisionNumber: saying.revisionNumber, safetyEnvelope: limitsIn(saying) };
+}
+
+/** The limits that hold by now for a powder that a test point names. */
+function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | undefined {
+  const powder = powderByNow(named(powderName), place.snapshot.powders);
+  return byNow(place, powder, ownLimitsOf(place, powder));
 }
 
 /** What the rounds of a revision are held to by now. */
@@ -183,28 +175,25 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
   return [...new Set(told)];
 }
 
-/** What goes on without anybody having looked at it again brings back no maximum that was corrected since. */
-export function withLatestLimits<Content extends PowderPlan>(place: PlanAtHand, content: Content): Content {
-  const { fixedRecipe, safetyEnvelope, steps } = content;
-  const { publishedMaxCharge: maximum } = safetyEnvelope;
-  const lower = maximum && lowerElsewhere(place, fixedRecipe, maximum);
+/**
+ * An older revision as it comes back: a maximum that the plan's owner has corrected in it since stays corrected. What others say counts
+ * as well, but is never written down as this plan's word.
+ */
+export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRevision): PowderPlan {
+  const { fixedRecipe, steps } = historical;
+  const { safetyEnvelope } = limitsFor(place, historical) ?? historical;
+  const saidThen = publishedIn(historical);
   return {
-    ...content,
-    safetyEnvelope: lower
-      ? {
-          ...safetyEnvelope,
-          publishedMaxCharge: lower.maximum,
-          publishedMaxChargeGrains: developmentQuantityNumber(lower.maximum),
-        }
-      : safetyEnvelope,
+    fixedRecipe,
+    safetyEnvelope,
     steps: steps.map((step) => ({
       ...step,
       testPoints: step.testPoints.map((point) => {
         const name = powderNamedAt(step, point);
-        const latest = name !== '' && limitsOfNamed(place, name);
-        if (!latest || !point.powder) return point;
-        const { publishedStartCharge, publishedMaxCharge } = latest.safetyEnvelope;
-        return { ...point, powder: { ...point.powder, publishedStartCharge, publishedMaxCharge } };
+        if (!name || !point.powder) return point;
+        const latest = ownLimitsOf(place, powderByNow(named(name), place.snapshot.powders))?.safetyEnvelope;
+        const isCorrected = latest && mostIn(latest) !== mostIn(limitsOfPowder(saidThen, named(name)));
+        return isCorrected ? { ...point, powder: { ...point.powder, ...latest } } : point;
       }),
     })),
   };
