@@ -1,8 +1,9 @@
 import type { Bullet } from '../../records/parts/bullet-names';
 import { listed } from '../../shared/words';
 import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
-import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
+import { recipeCharge } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
 import { getsRecipeCharge } from '../model/plans/same-charge';
 import { bulletName, bulletOf } from '../model/plans/workspace';

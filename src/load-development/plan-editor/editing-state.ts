@@ -1,6 +1,6 @@
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
-import { recipeCharge } from '../model/plans/plan-powders';
+import { recipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';

@@ -3,8 +3,9 @@ import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
 import { mayNameBullets } from '../model/plans/other-bullets';
-import { type PowderPlan, recipeCharge } from '../model/plans/plan-powders';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, type Powder } from '../model/plans/powder';
+import { recipeCharge } from '../model/plans/recipe-charge';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,

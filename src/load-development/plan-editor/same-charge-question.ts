@@ -1,10 +1,18 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charges/numbers/charge-words';
+import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { type PowderPlan, recipeCharge, withRecipeCharge } from '../model/plans/plan-powders';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
+import {
+  isBought,
+  mayBeBought,
+  recipeCharge,
+  withBoughtRounds,
+  withRecipeCharge,
+} from '../model/plans/recipe-charge';
 import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
@@ -16,7 +24,7 @@ import {
   withStandingAnswer,
 } from '../model/plans/same-charge';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { chargeText } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { isProposed } from '../templates/proposed-words';
 import { type Edit, edited, typed, typedCharge } from './inputs';
@@ -57,6 +65,30 @@ export const enterRecipeCharge =
       ? confirmSameCharge(step)(asked)
       : asked;
   };
+
+/** What the owner can say of all rounds, where nothing shows yet that they load them. */
+export const ROUNDS = ['loaded', 'bought', 'dummies'] as const;
+export type Rounds = (typeof ROUNDS)[number];
+
+export const roundsIn = (plan: Plan): Rounds => {
+  if (isBought(plan)) return 'bought';
+  return recipeCharge(plan.fixedRecipe)?.canonicalDecimal === '0' ? 'dummies' : 'loaded';
+};
+
+export const chooseRounds = (rounds: Rounds, stepId: string): Edit => {
+  const charged = enterRecipeCharge(rounds === 'dummies' ? '0' : '', stepId);
+  return (state) => {
+    const next = charged(state);
+    return rounds === 'bought' ? { ...next, fixedRecipe: withBoughtRounds(next.fixedRecipe) } : next;
+  };
+};
+
+/** Whoever has a powder or a charge of the load written down loads it. */
+export const isOfferedBought = (
+  plan: Plan,
+  load: Pick<LoadProfile, 'powder' | 'powderChargeGrains'> | undefined,
+): boolean =>
+  load !== undefined && !load.powder.trim() && !(load.powderChargeGrains > 0) && mayBeBought(plan);
 
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 
@@ -165,11 +197,12 @@ export function chargeQuestion(
   const doubt = above?.charge ?? doubtfulWord(told, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
+  const isDummy = charge && grainsOf(charge) === 0;
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
   const given = charge && !isNamed ? chargeText(charge) : same;
-  const each = `${given.toUpperCase()} IN EACH`;
+  const each = isDummy ? 'DUMMY ROUNDS' : `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
-  const title = `${same} in each of these rounds${doubt && `, though ${doubt} is written there${beyond}`}?`;
+  const title = `${isDummy ? 'Dummy rounds, with no powder in any' : `${same} in each of these rounds`}${doubt && `, though ${doubt} is written there${beyond}`}?`;
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'

@@ -22,6 +22,7 @@ import {
   isDummy,
   type RoundCharge,
   roundCharges,
+  unloadedText,
 } from '../model/plans/round-charge';
 import { noteAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -216,7 +217,7 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
   if (!notes.trim()) return null;
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
-  const held = chargesText([round]) || (round.charge ? 'no powder' : `no more than ${chargeText(maximum)}`);
+  const held = chargesText([round]) || unloadedText(round) || `no more than ${chargeText(maximum)}`;
   const asked = (message: string, isDoubtful: boolean) => questionOf([round], message, isDoubtful, held);
   const tooMuch = tooMuchNoted(notes, round, beside);
   if (tooMuch) return asked(tooMuch, true);

@@ -3,7 +3,7 @@ import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { confirmedLoads } from '../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { assertRevisionExecutable } from '../model/plans/executable';
-import { withRecipeCharge } from '../model/plans/plan-powders';
+import { withRecipeCharge } from '../model/plans/recipe-charge';
 import { boxText, roundCharges } from '../model/plans/round-charge';
 import { seatedText } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';

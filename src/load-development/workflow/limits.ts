@@ -31,7 +31,7 @@ import {
   revisionWithLimits,
   wayOnIn,
 } from '../model/plans/published-limits';
-import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
 import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletOf } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
@@ -141,6 +141,7 @@ export function latestLimits(place: RevisionAtHand) {
     return ofNamed.get(powder);
   };
   return (step: DevelopmentStep, round: RoundCharge): LatestLimits | undefined => {
+    if (round.isBought) return undefined;
     const own = ofPowder(step, round);
     const other = publishedForBullet(place, step, round);
     if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
@@ -164,6 +165,7 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
   const latestOf = latestLimits(place);
   const ofPlan = revisionsOf(snapshot.revisions)(place.plan);
   const told = roundCharges(withPowderByNow(revision, snapshot.powders), step).flatMap((round) => {
+    if (unloadedText(round)) return [];
     const { safetyEnvelope, lowerElsewhere: other, revisionNumber } = latestOf(step, round) ?? {};
     const limits = safetyEnvelope ?? round.limits;
     if (!limits.publishedMaxCharge) return [];

@@ -3,7 +3,7 @@ import { answerTo } from '../../records/called-right';
 import { atOnce } from '../../shared/in-turns';
 import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
 import { createDevelopmentReportModel } from '../documents/reports/report-model';
-import { withRecipeCharge } from '../model/plans/plan-powders';
+import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';

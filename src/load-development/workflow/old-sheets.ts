@@ -9,9 +9,9 @@ import { sameSteps } from '../model/plans/revision-words';
 import {
   type ChargeWarnings,
   chargesText,
-  isDummy,
   type RoundCharge,
   roundCharges,
+  unloadedText,
 } from '../model/plans/round-charge';
 import type { DevelopmentArtifact } from '../model/records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
@@ -104,7 +104,7 @@ const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]):
   });
 
 const toldCharges = (rounds: readonly RoundCharge[]): string =>
-  chargesText(rounds) || (rounds.some(isDummy) ? 'no powder' : 'not planned');
+  chargesText(rounds) || rounds.map(unloadedText).find(Boolean) || 'not planned';
 
 /**
  * The sheets of a plan that say other charges than count by now, or say nothing of a maximum that is below them, until their owner has thrown

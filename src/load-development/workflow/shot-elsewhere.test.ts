@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { withRecipeCharge } from '../model/plans/plan-powders';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
+import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, createRun, quantity } from '../model/testing/plan-fixture';
 import { shotElsewhere, shotElsewhereWords } from './shot-elsewhere';

@@ -17,6 +17,7 @@ import {
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
 import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
+import { isBought } from '../../model/plans/recipe-charge';
 import {
   loadedLine,
   type RoundCharge,
@@ -56,6 +57,10 @@ function planParts(model: DevelopmentReportModel): Part[] {
   };
   const ofRecipe = powder && `, ${powder}`;
   const { userConfirmedResponsibilityAt: confirmedAt } = limits;
+  const confirmed: [string, string] = [
+    'Responsibility confirmed',
+    confirmedAt ? paperTime(confirmedAt) : 'NO',
+  ];
   return [
     gridPart(
       [
@@ -68,22 +73,24 @@ function planParts(model: DevelopmentReportModel): Part[] {
     ),
     recipe(model),
     gridPart(
-      [
-        ['Reference', limits.publishedDataReference || 'NOT ENTERED'],
-        [
-          `Start${ofRecipe}`,
-          exactShown(limits.publishedStartCharge, limits.publishedStartChargeGrains, 'gr'),
-        ],
-        [
-          `Maximum${ofRecipe}`,
-          exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr') + byNow(powder),
-        ],
-        ['Responsibility confirmed', confirmedAt ? paperTime(confirmedAt) : 'NO'],
-        ...others.map((name): [string, string] => [
-          name,
-          (limitsText(limitsOfPowder(published, named(name))) || 'NO LIMITS ENTERED') + byNow(name),
-        ]),
-      ],
+      isBought(model.revision)
+        ? [['Rounds', 'FACTORY AMMUNITION'], confirmed]
+        : [
+            ['Reference', limits.publishedDataReference || 'NOT ENTERED'],
+            [
+              `Start${ofRecipe}`,
+              exactShown(limits.publishedStartCharge, limits.publishedStartChargeGrains, 'gr'),
+            ],
+            [
+              `Maximum${ofRecipe}`,
+              exactShown(limits.publishedMaxCharge, limits.publishedMaxChargeGrains, 'gr') + byNow(powder),
+            ],
+            confirmed,
+            ...others.map((name): [string, string] => [
+              name,
+              (limitsText(limitsOfPowder(published, named(name))) || 'NO LIMITS ENTERED') + byNow(name),
+            ]),
+          ],
       'PUBLISHED DATA ENVELOPE ENTERED BY USER',
     ),
     responsibility(model),

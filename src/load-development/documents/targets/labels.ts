@@ -2,10 +2,10 @@ import { isByTheApp, labelText, variedAt } from '../../model/plans/point-words';
 import {
   type ChargeWarnings,
   chargeLine,
-  isDummy,
   loadedLine,
   type RoundCharge,
   roundCharges,
+  unloadedText,
 } from '../../model/plans/round-charge';
 import { depthBlank } from '../../model/plans/round-lengths';
 import { bulletName } from '../../model/plans/workspace';
@@ -55,8 +55,9 @@ export function cellTexts(
 
 /** A charge is what is tested on a ladder of them, and where nothing varies. "Point 1" tells a shooter nothing. */
 function headlineOf(tested: string, round: RoundCharge, seated: string): string[] {
-  if (!round.charge) return [tested];
-  const loaded = isDummy(round) ? [chargeLine(round)] : [chargeText(round.charge)!, round.powder];
+  const isUnloaded = unloadedText(round) !== '';
+  if (!round.charge && !isUnloaded) return [tested];
+  const loaded = isUnloaded ? [chargeLine(round)] : [chargeText(round.charge)!, round.powder];
   const isCharge = round.by === 'value' || isByTheApp(tested);
   const lines = isCharge ? [...loaded, seated] : [tested, ...(seated ? [loaded.join(' '), seated] : loaded)];
   return lines.filter(Boolean);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LoadProfile } from '../../../records/record-types';
 import { changedSinceAccepted } from '../../../records/rounds/changed-since-accepted';
 import { createDevelopmentDecision } from '../analysis/decisions';
-import { withRecipeCharge } from '../plans/plan-powders';
+import { withRecipeCharge } from '../plans/recipe-charge';
 import type { AcceptedComponentSource, DevelopmentCandidate } from '../records/outcome-types';
 import type { DevelopmentStep } from '../records/plan-types';
 import { analysisWithCandidate } from '../testing/analysis-fixture';

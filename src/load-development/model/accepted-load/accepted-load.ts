@@ -1,6 +1,7 @@
 import { isCalled } from '../../../records/parts/part-names';
 import { assertPublishedCharge } from '../plans/executable';
 import { isNameOf, type PowderNames } from '../plans/powder';
+import { isBought } from '../plans/recipe-charge';
 import { bulletName } from '../plans/workspace';
 import type {
   AcceptedComponentSource,
@@ -61,6 +62,11 @@ export function resolveAcceptedLoad(entry: AcceptedLoadEntry): AcceptedLoad {
   }
   if (!analysis.candidates.some(({ id }) => id === candidateId)) {
     throw new Error('Accepted load decision references a candidate outside its frozen analysis.');
+  }
+  if (isBought(revision)) {
+    throw new Error(
+      'These rounds are factory ammunition: there is no charge to save. Choose them as they stand in your cabinet.',
+    );
   }
   const tested = selectedAcceptedRecipeValues(analysis, revision, candidateId);
   const { point } = tested;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { SafetyEnvelope } from '../records/plan-types';
 import { charge, createReadyPlan, createRun, ladder } from '../testing/plan-fixture';
 import { assertRevisionExecutable, assertRunMatchesRevision, obstaclesOf } from './executable';
-import { withRecipeCharge } from './plan-powders';
+import { withRecipeCharge } from './recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from './safety-notice';
 
 const NEEDS_NOTICE =

@@ -11,10 +11,11 @@ import type {
 import type { DevelopmentRun } from '../records/run-types';
 import { canonicalDecimalCompare } from '../values/decimals';
 import { chargeText, type DevelopmentQuantity, isSameUnit } from '../values/quantity';
-import { mostIn, otherPowders, recipeCharge } from './plan-powders';
+import { hasMaximum, mostIn, otherPowders } from './plan-powders';
 import { isByTheApp } from './point-words';
 import { isNamed, powderText } from './powder';
-import { chargeLine, isDummy, type RoundCharge, roundCharges } from './round-charge';
+import { isOpenWhoLoads, recipeCharge } from './recipe-charge';
+import { chargeLine, isDummy, type RoundCharge, roundCharges, unloadedText } from './round-charge';
 import { depthTestBefore, variesDepth } from './round-lengths';
 import { isOfThisNotice, LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION } from './safety-notice';
 import { isSameChargeOpen, valuesText, weightAboveMaximum } from './same-charge';
@@ -46,7 +47,14 @@ export function obstaclesOf(
 ): Obstacle[] {
   const { safetyEnvelope, steps } = revision;
   const obstacles: Obstacle[] = [];
-  if (!safetyEnvelope.publishedDataReference.trim()) {
+  const roundsOf = (some: readonly DevelopmentStep[]): StepRound[] =>
+    some.flatMap((step) => roundCharges(revision, step).map((round) => ({ ...round, step })));
+  const toLoad = roundsOf(loaded);
+  const all = [...toLoad, ...roundsOf(begun)];
+  // Nothing is published for rounds that get no powder here. Whether they do is asked before anything about that powder.
+  const isOpen = toLoad.length > 0 && isOpenWhoLoads(revision);
+  const isOfPowder = !isOpen && (all.length === 0 || all.some((round) => unloadedText(round) === ''));
+  if (isOfPowder && !safetyEnvelope.publishedDataReference.trim()) {
     const message = 'Add the current published load-data reference before marking this plan ready to load.';
     obstacles.push({ at: 'source', message });
   }
@@ -54,13 +62,13 @@ export function obstaclesOf(
     const message = `Accept responsibility notice ${LOAD_DEVELOPMENT_SAFETY_NOTICE_VERSION} for this rifle/projectile workspace before loading or printing executable artifacts.`;
     obstacles.push({ at: 'notice', message });
   }
-  const roundsOf = (some: readonly DevelopmentStep[]): StepRound[] =>
-    some.flatMap((step) => roundCharges(revision, step).map((round) => ({ ...round, step })));
-  const toLoad = roundsOf(loaded);
-  const rounds = [...toLoad, ...roundsOf(begun).filter(({ charge }) => charge !== null)];
-  const unnamed = unnamedPowder(revision, toLoad);
+  const rounds = [
+    ...toLoad.filter(({ isBought }) => !isBought),
+    ...roundsOf(begun).filter(({ charge }) => charge !== null),
+  ];
+  const unnamed = isOfPowder && unnamedPowder(revision, toLoad);
   if (unnamed) obstacles.push(unnamed);
-  const limits = limitsObstacle(safetyEnvelope, toLoad);
+  const limits = isOfPowder ? limitsObstacle(safetyEnvelope, toLoad) : undefined;
   if (limits) obstacles.push(limits);
   const unsaid = loaded.filter((step) => isSameChargeOpen(step, revision)).map(({ id }) => id);
   for (const round of rounds) {
@@ -115,8 +123,7 @@ function unnamedPowder(revision: DevelopmentRevision, rounds: readonly StepRound
 
 /** A ladder needs both limits. A charge that stays the same needs the maximum, or nobody sees that its digits are swapped. */
 function limitsObstacle(envelope: SafetyEnvelope, rounds: readonly StepRound[]): Obstacle | undefined {
-  const { publishedStartCharge, publishedMaxCharge } = envelope;
-  if (rounds.some(({ by }) => by === 'value') && !(publishedStartCharge && publishedMaxCharge)) {
+  if (rounds.some(({ by }) => by === 'value') && !(envelope.publishedStartCharge && hasMaximum(envelope))) {
     const message =
       'Every executable powder-charge workflow needs exact user-entered published start and maximum values.';
     return { at: 'limits', message };
@@ -158,7 +165,7 @@ function openCharge(revision: DevelopmentRevision, { step, ...round }: StepRound
   }
   const charge = recipeCharge(fixedRecipe);
   if (!charge) {
-    const message = `How much powder do the rounds of “${name}” get? Enter the charge beneath its test points.`;
+    const message = `How much powder do the rounds of “${name}” get? Enter the charge beneath its test points${isOpenWhoLoads(revision) ? ', or say there that they are bought' : ''}.`;
     return { at: { stepId: step.id }, message };
   }
   return same(`${chargeText(charge)} ${powder}`.trim());

@@ -1,21 +1,16 @@
 import { otherNumbersIn } from '../../../records/charges/names/powder-numbers';
-import { membersOf, textOf } from '../../../shared/stored-values';
+import { textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
   ChargeLimits,
   DevelopmentRevision,
   DevelopmentStep,
   DevelopmentTestPoint,
-  FixedRecipe,
   PointPowder,
 } from '../records/plan-types';
-import {
-  createCanonicalDevelopmentQuantity,
-  type DevelopmentQuantity,
-  developmentQuantityLabel,
-  grainsOf,
-} from '../values/quantity';
+import { grainsOf } from '../values/quantity';
 import { isSamePowder, type Powder, powderText } from './powder';
+import { isBought } from './recipe-charge';
 
 // A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
 
@@ -55,23 +50,33 @@ export interface Published {
 }
 
 /** All that a plan says is published, by powder: for its recipe, and for those that its test points name. */
-export const publishedIn = ({ fixedRecipe, safetyEnvelope, steps }: PowderPlan): Published[] => [
-  { powder: fixedRecipe, limits: safetyEnvelope },
-  ...steps.filter(saysOwnCharges).flatMap((step) =>
-    step.testPoints.flatMap((point) => {
-      const { name, ...limits } = pointPowder(step, point);
-      return name ? { powder: named(name), limits } : [];
-    }),
-  ),
-];
+export function publishedIn(plan: PowderPlan): Published[] {
+  // Whatever stands there, nobody loads by it.
+  if (isBought(plan)) return [];
+  const { fixedRecipe, safetyEnvelope, steps } = plan;
+  const said: Published[] = [
+    { powder: fixedRecipe, limits: safetyEnvelope },
+    ...steps.filter(saysOwnCharges).flatMap((step) =>
+      step.testPoints.flatMap((point) => {
+        const { name, ...limits } = pointPowder(step, point);
+        return name ? { powder: named(name), limits } : [];
+      }),
+    ),
+  ];
+  return said.map((each) =>
+    hasMaximum(each.limits) ? each : { ...each, limits: { ...each.limits, publishedMaxCharge: null } },
+  );
+}
 
 /** What a plan calls its powders. */
 export const powdersIn = (plan: PowderPlan): string[] =>
   [...new Set(publishedIn(plan).map(({ powder }) => powderText(powder)))].filter(Boolean);
 
-/** In grains, and without any end where nothing is published. */
+/** In grains, and without any end where nothing is published: 0 gr is no maximum. */
 export const mostIn = ({ publishedMaxCharge: maximum }: ChargeLimits): number =>
-  maximum ? grainsOf(maximum) : Number.POSITIVE_INFINITY;
+  (maximum && grainsOf(maximum)) || Number.POSITIVE_INFINITY;
+
+export const hasMaximum = (limits: ChargeLimits): boolean => Number.isFinite(mostIn(limits));
 
 /**
  * What the rounds with a powder are held to. Whoever has entered the limits of one at a test point needn't do so at the next,
@@ -137,33 +142,4 @@ export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
   const others = [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
   return others.length > 0 ? others : otherNumbersIn(text, names);
-}
-
-/** Only what was typed counts, and nobody sees another number than the one that is compared with the limits. */
-export function exactCharge({
-  enteredText,
-  unit,
-  canonicalDecimal,
-}: DevelopmentQuantity): DevelopmentQuantity | null {
-  const charge = createCanonicalDevelopmentQuantity({ enteredText, unit, variable: 'powder_charge_grains' });
-  return charge?.canonicalDecimal === canonicalDecimal && !charge.canonicalDecimal.startsWith('-')
-    ? charge
-    : null;
-}
-
-/** Among the recipe's named texts, which every release and every phone keeps: "41.5 gr". */
-const RECIPE_CHARGE = 'powderCharge';
-
-/** What each round gets whose step varies something else. */
-export function recipeCharge({ additional }: Pick<FixedRecipe, 'additional'>): DevelopmentQuantity | null {
-  const [, enteredText = '', unit = ''] =
-    /^(\S+) (gr)$/.exec(textOf(membersOf(additional)[RECIPE_CHARGE])) ?? [];
-  const charge = createCanonicalDevelopmentQuantity({ enteredText, unit, variable: 'powder_charge_grains' });
-  return charge && exactCharge(charge);
-}
-
-export function withRecipeCharge(recipe: FixedRecipe, charge: DevelopmentQuantity | null): FixedRecipe {
-  const { [RECIPE_CHARGE]: _, ...others } = recipe.additional;
-  const additional = charge ? { ...others, [RECIPE_CHARGE]: developmentQuantityLabel(charge) } : others;
-  return { ...recipe, additional };
 }

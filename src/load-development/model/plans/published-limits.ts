@@ -4,6 +4,7 @@ import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { outsideLimits } from './executable';
+import { hasMaximum } from './plan-powders';
 import { isSamePowder } from './powder';
 
 /** "37 gr to 41.5 gr", or "up to 41.5 gr": by itself, a weight would read like a charge. */
@@ -37,7 +38,7 @@ export function revisionWithLimits(
   return revisions
     .filter(
       ({ planId, safetyEnvelope, fixedRecipe }) =>
-        planId === plan.id && safetyEnvelope.publishedMaxCharge && mayBeSame(fixedRecipe),
+        planId === plan.id && hasMaximum(safetyEnvelope) && mayBeSame(fixedRecipe),
     )
     .sort((a, b) => rankIn(plan, b) - rankIn(plan, a))[0];
 }

@@ -4,9 +4,10 @@ import { spaced } from '../../../shared/words';
 import type { DevelopmentRevision, DevelopmentStep } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel } from '../values/quantity';
 import { firingOrderOf } from './firing-order';
-import { pointPowder, recipeCharge, saysOwnCharges } from './plan-powders';
+import { pointPowder, saysOwnCharges } from './plan-powders';
 import { powderText } from './powder';
 import { limitsText } from './published-limits';
+import { isBought, recipeCharge } from './recipe-charge';
 import { RECIPE_MEASURES, RECIPE_TEXTS } from './recipe-parts';
 import { isSameChargeOpen } from './same-charge';
 
@@ -46,7 +47,10 @@ type Line<Told> = readonly [label: string, show: (told: Told) => string];
 /** What a charge hangs on. */
 const LOAD_LINES: readonly Line<Content>[] = [
   ['Powder', ({ fixedRecipe }) => powderText(fixedRecipe)],
-  ['Powder charge', ({ fixedRecipe }) => quantityText(recipeCharge(fixedRecipe))],
+  [
+    'Powder charge',
+    (plan) => (isBought(plan) ? 'Factory ammunition' : quantityText(recipeCharge(plan.fixedRecipe))),
+  ],
   ['Published start', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedStartCharge)],
   ['Published maximum', ({ safetyEnvelope }) => quantityText(safetyEnvelope.publishedMaxCharge)],
 ];

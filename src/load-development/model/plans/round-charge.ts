@@ -6,7 +6,6 @@ import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../rec
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { limitsAt } from './other-bullets';
 import {
-  exactCharge,
   limitsOfPowder,
   mostIn,
   named,
@@ -14,11 +13,11 @@ import {
   pointPowder,
   powderNamedAt,
   publishedIn,
-  recipeCharge,
   saysOwnCharges,
 } from './plan-powders';
 import { labelText, variedAt, variedText } from './point-words';
 import { isSamePowder, powderText } from './powder';
+import { exactCharge, isBought, recipeCharge } from './recipe-charge';
 import { lengthName, saidDepthText } from './round-lengths';
 import { isSameChargeOpen } from './same-charge';
 
@@ -30,8 +29,10 @@ export interface RoundCharge {
   /** "Kestrel N 150"; empty where the plan names none. */
   powder: string;
   isOfRecipe: boolean;
-  /** Null until the owner has said it. 0 is a dummy round. */
+  /** Null until the owner has said it, and where nobody knows it. 0 is a dummy round. */
   charge: DevelopmentQuantity | null;
+  /** Its maker has loaded it. */
+  isBought?: boolean;
   /** Who says it, or should: the value of a charge ladder, the point beside another value, or the recipe for all its rounds. */
   by: 'value' | 'point' | 'recipe';
   /** Published for this powder, as far as the plan says so. */
@@ -40,6 +41,8 @@ export interface RoundCharge {
   seated: string;
   warning?: string;
 }
+
+const NO_LIMITS: ChargeLimits = { publishedStartCharge: null, publishedMaxCharge: null };
 
 /** What is to be warned of by now, by test point: "ABOVE THE PUBLISHED 40.9 gr", "“41 gr” IS ABOVE THE PUBLISHED 40.9 gr". */
 export type ChargeWarnings = Readonly<Record<string, string>>;
@@ -60,6 +63,22 @@ export function roundCharges(
   warnings: ChargeWarnings = {},
 ): RoundCharge[] {
   const { fixedRecipe } = plan;
+  if (isBought(plan)) {
+    const bought = {
+      powder: '',
+      isOfRecipe: true,
+      charge: null,
+      by: 'recipe',
+      limits: NO_LIMITS,
+      seated: '',
+    } as const;
+    return step.testPoints.map((point) => ({
+      ...bought,
+      point,
+      isBought: true,
+      warning: warnings[point.id],
+    }));
+  }
   const published = publishedIn(plan);
   const seated = saidDepthText(plan, step);
   const ofRecipe = isSameChargeOpen(step) ? null : recipeCharge(fixedRecipe);
@@ -129,11 +148,18 @@ export function leastPublished(rounds: readonly Pick<RoundCharge, 'limits'>[]) {
 export const isDummy = ({ charge, by }: RoundCharge): boolean =>
   by !== 'value' && charge?.canonicalDecimal === '0';
 
+/** What is in rounds into which their owner puts no powder; empty where they do. */
+export const unloadedText = (round: RoundCharge): string => {
+  if (round.isBought) return 'factory ammunition';
+  return isDummy(round) ? 'no powder' : '';
+};
+
 const withWarning = (text: string, { warning }: RoundCharge): string =>
   warning ? `${text} · ${warning}` : text;
 
 /** The line on a box, a sheet and a target: "41.5 gr Kestrel N 150". */
 export function chargeLine(round: RoundCharge): string {
+  if (round.isBought) return withWarning('FACTORY AMMUNITION', round);
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
   if (!round.charge) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
   const line = [chargeText(round.charge), round.powder].filter(Boolean).join(' ');
@@ -146,7 +172,8 @@ export const loadedLine = (round: RoundCharge): string =>
 
 /** What a point's name needs besides its value: "powder 41.5 gr". */
 const chargeBeside = (round: RoundCharge): string => {
-  if (isDummy(round)) return 'no powder';
+  const unloaded = unloadedText(round);
+  if (unloaded) return unloaded;
   if (!round.charge) return 'powder charge not said';
   return `powder ${round.by === 'point' ? chargeLine(round) : withWarning(chargeText(round.charge), round)}`;
 };

@@ -12,16 +12,10 @@ import { decimal, weightsIn } from '../../../records/charges/numbers/weights-in-
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
-import {
-  otherPowders,
-  otherPowdersIn,
-  type PowderPlan,
-  powderNamedAt,
-  recipeCharge,
-  saysOwnCharges,
-} from './plan-powders';
+import { otherPowders, otherPowdersIn, type PowderPlan, powderNamedAt, saysOwnCharges } from './plan-powders';
 import { enteredAt, isByTheApp } from './point-words';
 import { powderText } from './powder';
+import { recipeCharge } from './recipe-charge';
 import { isNoWeight } from './units';
 
 // Whether all rounds of a step get what the recipe says. What the owner has written there may mean something else.

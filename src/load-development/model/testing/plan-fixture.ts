@@ -1,6 +1,6 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../plans/analysis-rule';
-import { withRecipeCharge } from '../plans/plan-powders';
 import { createDevelopmentPlan, EMPTY_FIXED_RECIPE, reviseDevelopmentPlan } from '../plans/plans';
+import { withRecipeCharge } from '../plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../plans/safety-notice';
 import { withSameCharge } from '../plans/same-charge';
 import { createRifleProjectileProfile } from '../plans/workspace';

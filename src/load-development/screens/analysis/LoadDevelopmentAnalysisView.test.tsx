@@ -5,7 +5,7 @@ import { localTimeText } from '../../../shared/times';
 import { analysisWithChosenPoint } from '../../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
-import { withRecipeCharge } from '../../model/plans/plan-powders';
+import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { withSameCharge } from '../../model/plans/same-charge';
 import { ladder } from '../../model/testing/plan-fixture';
 import { exclusionOf, group, judgedBy, shootStep, velocities } from '../../model/testing/shot-step';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { confirmedLoads, twinOf } from '../../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
-import { withRecipeCharge } from '../../model/plans/plan-powders';
+import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { DevelopmentStep, FixedRecipe } from '../../model/records/plan-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';

@@ -5,6 +5,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { lifecycleOf } from '../../model/plans/lifecycle';
 import { loadsRecipePowder } from '../../model/plans/plan-powders';
+import { isBought } from '../../model/plans/recipe-charge';
 import type { DevelopmentPlanStatus } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
@@ -74,6 +75,7 @@ const NEEDED = 'Needed before anything is loaded:';
 
 function recipeSummary(plan: PlanEditorState): string {
   const { powderName, primer, brass, coal } = plan.fixedRecipe;
+  if (isBought(plan)) return 'Factory ammunition';
   const missing = loadsRecipePowder(plan)
     ? `${NEEDED} the name of the powder`
     : 'Each test point names its powder';
@@ -84,6 +86,7 @@ function recipeSummary(plan: PlanEditorState): string {
 
 function limitsSummary(plan: PlanEditorState): string {
   const { safetyEnvelope } = plan;
+  if (isBought(plan)) return 'Not needed for factory ammunition';
   const { publishedDataReference, publishedStartCharge: start, publishedMaxCharge: most } = safetyEnvelope;
   const range = start && most ? `${start.enteredText} to ${most.enteredText} ${most.unit}` : '';
   const entered = [publishedDataReference, range].filter(Boolean).join(' · ');

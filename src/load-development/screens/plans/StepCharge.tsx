@@ -1,12 +1,13 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
+import { useDocument } from '../../../core/core-context';
 import { listed } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { recipeCharge } from '../../model/plans/plan-powders';
+import { recipeCharge } from '../../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import { chargeOfStep } from '../../plan-editor/fields';
@@ -17,7 +18,16 @@ import {
   chooseChargePlace,
   powderKey,
 } from '../../plan-editor/powder-places';
-import { enterRecipeCharge, isStepOpen } from '../../plan-editor/same-charge-question';
+import {
+  chooseRounds,
+  enterRecipeCharge,
+  isOfferedBought,
+  isStepOpen,
+  ROUNDS,
+  type Rounds,
+  roundsIn,
+} from '../../plan-editor/same-charge-question';
+import { loadOfWorkspace } from '../../workbench/desks/choices';
 import { chosenCharge } from '../../workflow/chosen-rounds';
 import { useWorkbenchState } from '../bench-context';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -68,8 +78,17 @@ const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string
     ),
   );
 
+const ROUNDS_LABELS: Record<Rounds, string> = {
+  loaded: 'I LOAD THEM',
+  bought: 'FACTORY AMMUNITION',
+  dummies: 'DUMMY ROUNDS',
+};
+
 function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit, plan } = usePlanEditor();
+  const profile = useWorkbenchState((state) =>
+    state.snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId),
+  );
   const snapshot = useWorkbenchState((state) => state.snapshot);
   const fixedRecipe = usePlanContent((content) => content.fixedRecipe);
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
@@ -79,9 +98,22 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
     [snapshot, plan.id, fixedRecipe],
   );
   const label = chargeText(chosen);
+  const load = useDocument((document) => profile && loadOfWorkspace(profile, document, snapshot));
+  const rounds = usePlanContent(roundsIn);
+  const isOffered = usePlanContent((content) => isOfferedBought(content, load));
   return (
     <>
-      <FormInput field={field} />
+      {(isOffered || rounds === 'bought') && (
+        <LdChoices
+          caption="WHAT ARE THESE ROUNDS?"
+          disabled={isOff}
+          labelOf={(option) => ROUNDS_LABELS[option]}
+          onChoose={(option) => edit(chooseRounds(option, step.id))}
+          options={ROUNDS}
+          value={rounds}
+        />
+      )}
+      {rounds !== 'bought' && <FormInput field={field} />}
       {chosen && label !== chargeText(recipeCharge(fixedRecipe)) && (
         <LdButton
           disabled={isOff}

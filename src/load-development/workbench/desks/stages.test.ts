@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { memoryForms } from '../../../testing/memory-forms';
 import { memorySecureStore } from '../../../testing/test-platform';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
-import { withRecipeCharge } from '../../model/plans/plan-powders';
+import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import type { DevelopmentDecision } from '../../model/records/outcome-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { updateDevelopmentRun } from '../../model/runs/runs';

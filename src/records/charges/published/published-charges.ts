@@ -139,7 +139,9 @@ export const publishedCharges: PhonePart<PublishedCharge[]> = {
       ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
       ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
     ];
-    const named = withOtherNames([...told, ...broughtByLoads(loads, told, rifles)], {
+    // Earlier releases took 0 gr for a maximum.
+    const said = [...told, ...broughtByLoads(loads, told, rifles)].filter(({ mostGrains }) => mostGrains > 0);
+    const named = withOtherNames(said, {
       components,
       loads,
       confirmedChanges,
