@@ -82,6 +82,12 @@ test('a maximum that was lowered on another phone counts before this one hears o
   const known = { ...lowered, revisionId: workbench.place().revision!.id };
   here.update((document) => ({ ...document, toldMaxima: [heard, known] }));
   expect(most()).toBe(42);
+
+  // Earlier releases took 0 gr for one.
+  const none = { ...lowered, mostGrains: 0 };
+  here.update((document) => ({ ...document, toldMaxima: [heard, none] }));
+  expect(await correctTo('0')).toBe(true);
+  expect(most()).toBe(42);
 });
 
 test.each([

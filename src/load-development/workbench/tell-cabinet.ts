@@ -16,7 +16,7 @@ function untoldHere(
 ): PublishedCharge[] {
   const known = new Set(revisions.map(({ id }) => id));
   return toldMaxima
-    .filter(({ revisionId }) => !known.has(revisionId))
+    .filter(({ revisionId, mostGrains }) => mostGrains > 0 && !known.has(revisionId))
     .map(({ updatedAt: _, ...published }) => published);
 }
 
