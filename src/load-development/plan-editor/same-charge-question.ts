@@ -75,13 +75,14 @@ export const roundsIn = (plan: Plan): Rounds => {
   return recipeCharge(plan.fixedRecipe)?.canonicalDecimal === '0' ? 'dummies' : 'loaded';
 };
 
-export const chooseRounds = (rounds: Rounds, stepId: string): Edit => {
-  const charged = enterRecipeCharge(rounds === 'dummies' ? '0' : '', stepId);
-  return (state) => {
-    const next = charged(state);
-    return rounds === 'bought' ? { ...next, fixedRecipe: withBoughtRounds(next.fixedRecipe) } : next;
+/** Said of all steps: none of them names a powder or a charge. */
+export const chooseRounds =
+  (rounds: Rounds): Edit =>
+  (state) => {
+    const next = enterRecipeCharge(rounds === 'dummies' ? '0' : '')(state);
+    if (rounds === 'bought') return { ...next, fixedRecipe: withBoughtRounds(next.fixedRecipe) };
+    return rounds === 'dummies' ? confirmSameCharge(...next.steps)(next) : next;
   };
-};
 
 /** Whoever has a powder or a charge of the load written down loads it. */
 export const isOfferedBought = (

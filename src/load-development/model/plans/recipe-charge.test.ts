@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { chooseRounds, isOfferedBought } from '../../plan-editor/same-charge-question';
+import { chargeQuestion, chooseRounds, isOfferedBought } from '../../plan-editor/same-charge-question';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import type { DevelopmentStep, FixedRecipe } from '../records/plan-types';
+import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
 import { charge, createReadyPlan, ladder } from '../testing/plan-fixture';
 import { obstaclesOf } from './executable';
 import { publishedIn } from './plan-powders';
@@ -58,38 +58,31 @@ test.each([
   }
 });
 
+/** As it stands in the editor. */
+const editing = (revision: DevelopmentRevision) =>
+  ({ ...revision, rawInputByKey: {}, unappliedInputKeys: [] }) as unknown as PlanEditorState;
+
 test.each([
-  ['bought', withBoughtRounds, 'FACTORY AMMUNITION', 'factory ammunition'],
-  [
-    'dummies',
-    (recipe: FixedRecipe) => withRecipeCharge(recipe, charge('0')),
-    'DUMMY ROUNDS: NO POWDER',
-    'no powder',
-  ],
-] as const)('%s rounds say so on their boxes, and cost one answer', (_, said, onBox, inName) => {
-  const step = setup(['A', 'B']);
-  const { revision, acknowledgement } = planned(step);
+  ['bought', 'FACTORY AMMUNITION', 'factory ammunition'],
+  ['dummies', 'DUMMY ROUNDS: NO POWDER', 'no powder'],
+] as const)('%s: rounds say so on their boxes, and cost one answer', (rounds, onBox, inName) => {
+  const { revision, acknowledgement } = planned(setup(['A', '40']));
   const asked = obstaclesOf(revision, acknowledgement);
   expect(asked.map(({ message }) => message)).toEqual([
     expect.stringMatching(/^How much powder .+, or say there that they are bought\.$/),
   ]);
-  const [planStep] = revision.steps;
-  const answered = {
-    ...revision,
-    fixedRecipe: said(revision.fixedRecipe),
-    steps: [{ ...planStep!, sameChargeBeside: 'Magazines · Magazine · A · B' }],
-  };
+  const { fixedRecipe, steps } = chooseRounds(rounds)(editing(revision));
+  const answered = { ...revision, fixedRecipe, steps };
+  expect(chargeQuestion(answered)).toBeNull();
   expect(obstaclesOf(answered, acknowledgement)).toEqual([]);
-  const rounds = roundCharges(answered, answered.steps[0]!);
-  expect(rounds.map(boxText)).toEqual([`${onBox} · “A”`, `${onBox} · “B”`]);
-  expect(roundName(rounds[0]!)).toContain(inName);
-  expect(stepChargeText(answered, answered.steps[0]!)).toBe(`${onBox} in each round`);
+  const told = roundCharges(answered, steps[0]!);
+  expect(told.map(boxText)).toEqual([`${onBox} · “A”`, `${onBox} · “40”`]);
+  expect(roundName(told[0]!)).toContain(inName);
+  expect(stepChargeText(answered, steps[0]!)).toBe(`${onBox} in each round`);
 });
 
 test('a charge takes the place of the answer, and no maximum comes from bought rounds or from 0 gr', () => {
-  const { revision } = planned(setup(['A']));
-  const state = { ...revision, rawInputByKey: {}, unappliedInputKeys: [] } as unknown as PlanEditorState;
-  const bought = chooseRounds('bought', state.steps[0]!.id)(state);
+  const bought = chooseRounds('bought')(editing(planned(setup(['A'])).revision));
   const safetyEnvelope = { ...bought.safetyEnvelope, publishedMaxCharge: charge('45') };
   expect(publishedIn({ ...bought, safetyEnvelope })).toEqual([]);
   const loaded = { ...bought, fixedRecipe: withRecipeCharge(bought.fixedRecipe, charge('41')) };

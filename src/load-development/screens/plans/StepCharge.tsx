@@ -108,7 +108,7 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
           caption="WHAT ARE THESE ROUNDS?"
           disabled={isOff}
           labelOf={(option) => ROUNDS_LABELS[option]}
-          onChoose={(option) => edit(chooseRounds(option, step.id))}
+          onChoose={(option) => edit(chooseRounds(option))}
           options={ROUNDS}
           value={rounds}
         />
