@@ -50,9 +50,15 @@ export const enterRecipeCharge =
   (state) => {
     const charge = typedCharge(text);
     const isValid = text.trim() === '' || charge !== null;
+    // What stands beside dummy rounds was never said to be no powder.
+    const steps =
+      roundsIn(state) === 'dummies'
+        ? state.steps.map((step) => ({ ...step, sameChargeBeside: undefined }))
+        : state.steps;
     const said = edited({
       ...typed(state, RECIPE_CHARGE_KEY, text, isValid),
       fixedRecipe: withRecipeCharge(state.fixedRecipe, charge),
+      steps,
     });
     if (!charge) return said;
     const doubtful = said.steps.filter((step) => isDoubtful(step, said));

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { chargeQuestion, chooseRounds, isOfferedBought } from '../../plan-editor/same-charge-question';
+import {
+  chargeQuestion,
+  chooseRounds,
+  enterRecipeCharge,
+  isOfferedBought,
+} from '../../plan-editor/same-charge-question';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
 import { charge, createReadyPlan, ladder } from '../testing/plan-fixture';
@@ -79,6 +84,13 @@ test.each([
   expect(told.map(boxText)).toEqual([`${onBox} · “A”`, `${onBox} · “40”`]);
   expect(roundName(told[0]!)).toContain(inName);
   expect(stepChargeText(answered, steps[0]!)).toBe(`${onBox} in each round`);
+});
+
+test('what was answered of dummy rounds is asked anew once they get powder', () => {
+  const dummies = chooseRounds('dummies')(editing(planned(setup(['Rex 2'])).revision));
+  const named = { ...dummies, fixedRecipe: { ...dummies.fixedRecipe, powderName: 'N 150' } };
+  const loaded = ['', '41'].reduce((state, text) => enterRecipeCharge(text, 'step-1')(state), named);
+  expect(chargeQuestion(loaded)?.question.title).toBe('41 gr N 150 in each of these rounds?');
 });
 
 test('a charge takes the place of the answer, and no maximum comes from bought rounds or from 0 gr', () => {
