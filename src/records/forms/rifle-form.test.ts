@@ -479,11 +479,18 @@ describe('what was chosen by mistake', () => {
     const documents = memoryDocuments();
     const saved = saveDraft(draftOf(select(quarter, ['scope', wrongScope])), rifleSaving, documents);
     const [before] = documents.latest().rifles as [RifleProfile];
-    saveDraft({ ...saved, form: withOwnClick(saved.form) }, rifleSaving, documents);
+    saveDraft({ ...saved, form: withOwnClick(saved.form).form }, rifleSaving, documents);
     const { scope, componentAttachments } = before;
     const [after] = documents.latest().rifles as [RifleProfile];
     expect(after).toMatchObject({ scope, componentAttachments, clickUnit: 'moa', clickValue: 0.25 });
     expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
+  });
+
+  test.each<[string, RifleForm, string]>([
+    ['a published one has none of the scope before it', select(half, ['scope', wrongScope]), ''],
+    ['a saved one keeps its own', withDelta, '0.1'],
+  ])('never gives a scope that is still on the click of another: %s', (_, form, click) => {
+    expect(withOwnClick(form).form).toMatchObject({ scope: form.scope, manualClickValue: click });
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
