@@ -489,8 +489,9 @@ describe('what was chosen by mistake', () => {
   test.each<[string, RifleForm, string]>([
     ['a published one has none of the scope before it', select(half, ['scope', wrongScope]), ''],
     ['a saved one keeps its own', withDelta, '0.1'],
-  ])('never gives a scope that is still on the click of another: %s', (_, form, click) => {
-    expect(withOwnClick(form).form).toMatchObject({ scope: form.scope, manualClickValue: click });
+  ])('never gives a scope that is still on the click of another: %s', (_, form, manualClickValue) => {
+    const own = { scope: form.scope, manualClickUnit: 'mil', manualClickValue };
+    expect(withOwnClick(form).form).toMatchObject(own);
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {

@@ -96,7 +96,12 @@ export function withOwnClick(form: RifleForm): FormChange<RifleForm> {
   const own = withPublishedClick({ ...before, catalogReferences, scope, componentAttachments });
   if (before.scope.trim() === '' || isSurelyCalled('scope', before.scope, scope)) return { form: own };
   return {
-    form: { ...own, manualClickChoice: '', manualClickValue: '' },
+    form: {
+      ...own,
+      manualClickUnit: clickInForce(form).clickUnit,
+      manualClickChoice: '',
+      manualClickValue: '',
+    },
     status: `Your clicks were entered for ${before.scope}. Enter what one click of ${scope} is.`,
   };
 }
