@@ -494,6 +494,19 @@ describe('what was chosen by mistake', () => {
     expect(withOwnClick(form).form).toMatchObject(own);
   });
 
+  test('a published scope takes the click that its owner has measured along to the next rifle', () => {
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(named, ['scope', wrongScope])), rifleSaving, documents);
+    const form = enterCustomManualClickIncrement(withOwnClick(saved.form).form, '0.097 mil');
+    saveDraft({ ...saved, form }, rifleSaving, documents);
+    const { components, rifles } = documents.latest();
+    const next = selectPersonalPart(named, 'scope', components[0], rifles).form;
+    expect([next.scope, clickInForce(next)]).toEqual([
+      'Wrong one',
+      { clickUnit: 'mil', clickValue: '0.097' },
+    ]);
+  });
+
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
     const stored = rifleFormOf(savedWith(['scope', wrongScope]));
     const typed = { ...draftOf(stored, 'r'), form: { ...stored, name: 'Second', barrel: '660' } };
