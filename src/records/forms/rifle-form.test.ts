@@ -486,9 +486,14 @@ describe('what was chosen by mistake', () => {
     expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
   });
 
+  const corrected: RifleForm = {
+    ...select(half, ['scope', wrongScope]),
+    ...{ scopeAdjustmentSource: 'manual', manualClickUnit: 'mil', manualClickValue: '0.097' },
+  };
   test.each<[string, RifleForm, string]>([
     ['a published one has none of the scope before it', select(half, ['scope', wrongScope]), ''],
     ['a saved one keeps its own', withDelta, '0.1'],
+    ['so does a published one that was corrected', corrected, '0.097'],
   ])('never gives a scope that is still on the click of another: %s', (_, form, manualClickValue) => {
     const own = { scope: form.scope, manualClickUnit: 'mil', manualClickValue };
     expect(withOwnClick(form).form).toMatchObject(own);

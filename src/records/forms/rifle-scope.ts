@@ -92,7 +92,8 @@ export function returnToManualScope(form: RifleForm): RifleForm {
 export function withOwnClick(form: RifleForm): FormChange<RifleForm> {
   const { scope: published, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   const { scope, componentAttachments } = form;
-  const before = published ? undone(form, 'scope') : form;
+  const isInForce = !published || form.scopeAdjustmentSource === 'manual';
+  const before = isInForce ? form : undone(form, 'scope');
   const own = withPublishedClick({ ...before, catalogReferences, scope, componentAttachments });
   if (before.scope.trim() === '' || isSurelyCalled('scope', before.scope, scope)) return { form: own };
   return {
