@@ -479,11 +479,37 @@ describe('what was chosen by mistake', () => {
     const documents = memoryDocuments();
     const saved = saveDraft(draftOf(select(quarter, ['scope', wrongScope])), rifleSaving, documents);
     const [before] = documents.latest().rifles as [RifleProfile];
-    saveDraft({ ...saved, form: withOwnClick(saved.form) }, rifleSaving, documents);
+    saveDraft({ ...saved, form: withOwnClick(saved.form).form }, rifleSaving, documents);
     const { scope, componentAttachments } = before;
     const [after] = documents.latest().rifles as [RifleProfile];
     expect(after).toMatchObject({ scope, componentAttachments, clickUnit: 'moa', clickValue: 0.25 });
     expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
+  });
+
+  const corrected: RifleForm = {
+    ...select(half, ['scope', wrongScope]),
+    ...{ scopeAdjustmentSource: 'manual', manualClickUnit: 'mil', manualClickValue: '0.097' },
+  };
+  test.each<[string, RifleForm, string]>([
+    ['a published one has none of the scope before it', select(half, ['scope', wrongScope]), ''],
+    ['a saved one keeps its own', withDelta, '0.1'],
+    ['so does a published one that was corrected', corrected, '0.097'],
+  ])('never gives a scope that is still on the click of another: %s', (_, form, manualClickValue) => {
+    const own = { scope: form.scope, manualClickUnit: 'mil', manualClickValue };
+    expect(withOwnClick(form).form).toMatchObject(own);
+  });
+
+  test('a published scope takes the click that its owner has measured along to the next rifle', () => {
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(named, ['scope', wrongScope])), rifleSaving, documents);
+    const form = enterCustomManualClickIncrement(withOwnClick(saved.form).form, '0.097 mil');
+    saveDraft({ ...saved, form }, rifleSaving, documents);
+    const { components, rifles } = documents.latest();
+    const next = selectPersonalPart(named, 'scope', components[0], rifles).form;
+    expect([next.scope, clickInForce(next)]).toEqual([
+      'Wrong one',
+      { clickUnit: 'mil', clickValue: '0.097' },
+    ]);
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {

@@ -224,14 +224,19 @@ export function selectPersonalPart(
     return isNamed ? enterRifleText(removed.form, role, '') : removed;
   }
   const { catalogReference } = component;
-  const known = catalogReference
-    ? withPublishedPart(form, role, catalogReference)
-    : role === 'scope'
-      ? nameOwnScope(form, component, rifles, rifleId)
+  const isOwnScope = role === 'scope' && (!catalogReference || hasEnteredClick(component));
+  const known = isOwnScope
+    ? nameOwnScope(form, component, rifles, rifleId)
+    : catalogReference
+      ? withPublishedPart(form, role, catalogReference)
       : // The save would attach a published one in its place.
         removeRiflePart(form, role);
   return { ...known, form: withPart(known.form, role, component) };
 }
+
+/** Whoever has measured what a click of their scope is knows it better than the catalogue. */
+const hasEnteredClick = ({ values }: ComponentRecord): boolean =>
+  values.some(({ fieldKey, origin }) => fieldKey === SCOPE_CLICK.fieldKey && origin !== 'published_snapshot');
 
 /** Beside no scope yet, a click was entered for the one to come, unless it is left of one that was taken off. */
 function enteredForNext(
