@@ -604,6 +604,19 @@ describe('what was chosen by mistake', () => {
     expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBeUndefined();
   });
 
+  test.each([
+    [[{ fieldKey: 'scope.adjustment_unit', value: 'MRAD' }], '0.1', /^Clicks now count as 0\.1 MRAD/],
+    // Without its unit, a click is none.
+    [[], '', undefined],
+  ])(
+    'a click that was copied from the catalogue has the unit that stands beside it: %j',
+    (ofUnit, click, told) => {
+      const values = [{ ...SCOPE_CLICK, value: 0.1, unit: null }, ...ofUnit] as ComponentValue[];
+      const { form, status } = selectPersonalPart(emptyRifleForm(), 'scope', { ...delta, values });
+      expect([form.manualClickValue, status]).toEqual([click, told && expect.stringMatching(told)]);
+    },
+  );
+
   test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {
     const typedClick = { specification: 'Click value', value: '0,25', unit: 'MOA' };
     const bought = { ...delta, id: 'c3', values: mergeComponentEditorValues([], typedClick, 'now') };
@@ -617,7 +630,7 @@ describe('what was chosen by mistake', () => {
 
   test.each([
     ['March 5-42', '', /^0\.1 MRAD was entered before this scope was called March 5-42\. Enter /],
-    ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as you entered for this scope before/],
+    ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as was entered for this scope before/],
   ])('a scope that lay among the parts and is called %s by now has the click %j', (name, click, told) => {
     const documents = memoryDocuments({ components: [{ ...delta, updatedAt: '2001-01-01T00:00:00.000Z' }] });
     const before = documents.latest().components[0]!;
