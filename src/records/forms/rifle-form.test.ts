@@ -499,17 +499,24 @@ describe('what was chosen by mistake', () => {
     expect(withOwnClick(form).form).toMatchObject(own);
   });
 
-  test('a published scope takes the click that its owner has measured along to the next rifle', () => {
+  const fineTurret = catalogReply('turret', 'Fine turret', {
+    'turret.click_value': 0.05,
+    'turret.adjustment_unit': 'mil',
+  });
+  test.each<[string, RifleForm]>([
+    ['without a scope', named],
+    ['on which it is by the catalogue already', select(named, ['scope', wrongScope])],
+    ['whose former scope had a published turret', select(half, ['turret', fineTurret])],
+  ])('a published scope takes the click that its owner has measured along to a rifle %s', (_, next) => {
     const documents = memoryDocuments();
     const saved = saveDraft(draftOf(select(named, ['scope', wrongScope])), rifleSaving, documents);
     const form = enterCustomManualClickIncrement(withOwnClick(saved.form).form, '0.097 mil');
     saveDraft({ ...saved, form }, rifleSaving, documents);
     const { components, rifles } = documents.latest();
-    const next = selectPersonalPart(named, 'scope', components[0], rifles).form;
-    expect([next.scope, clickInForce(next)]).toEqual([
-      'Wrong one',
-      { clickUnit: 'mil', clickValue: '0.097' },
-    ]);
+    const chosen = selectPersonalPart(next, 'scope', components[0], rifles);
+    expect(chosen.status).toMatch(/^Clicks now count as 0\.097 MRAD/);
+    expect(chosen.form.scope).toBe('Wrong one');
+    expect(clickInForce(chosen.form)).toEqual({ clickUnit: 'mil', clickValue: '0.097' });
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {

@@ -28,6 +28,7 @@ import { remembering, undone } from './replaced-texts';
 import type { RifleForm } from './rifle-form';
 import {
   clickInForce,
+  countingOwnClick,
   enterCustomManualClickIncrement,
   enterRifleText,
   returnToManualScope,
@@ -229,14 +230,17 @@ export function selectPersonalPart(
     return isNamed ? enterRifleText(removed.form, role, '') : removed;
   }
   const { catalogReference } = component;
-  const isOwnScope = role === 'scope' && (!catalogReference || hasEnteredClick(component));
-  const known = isOwnScope
-    ? nameOwnScope(form, component, rifles, rifleId)
-    : catalogReference
+  const isClickKnown = role === 'scope' && hasEnteredClick(component);
+  const known =
+    catalogReference && !isClickKnown
       ? withPublishedPart(form, role, catalogReference)
-      : // The save would attach a published one in its place.
-        removeRiflePart(form, role);
-  return { ...known, form: withPart(known.form, role, component) };
+      : role === 'scope'
+        ? nameOwnScope(form, component, rifles, rifleId)
+        : // The save would attach a published one in its place.
+          removeRiflePart(form, role);
+  const chosen = withPart(known.form, role, component);
+  // A published click, of this scope or of one before, would count in its place.
+  return { ...known, form: isClickKnown ? countingOwnClick(chosen) : chosen };
 }
 
 /** Whoever has measured what a click of their scope is knows it better than the catalogue. */

@@ -76,25 +76,29 @@ export const withChosenScope = (before: RifleForm, after: RifleForm): RifleForm 
  * with their scope, and so does the click that was confirmed for it.
  */
 export function returnToManualScope(form: RifleForm): RifleForm {
-  const { scope, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
+  const { scope } = form.catalogReferences;
   const isChosen = scope !== undefined || form.replaced.scope !== undefined;
   const own = form.replaced.scope || !scope ? undone(form, 'scope') : { ...form, scope: '' };
-  return withPublishedClick({
+  return countingOwnClick({
     ...own,
-    catalogReferences,
     componentAttachments: isChosen
       ? form.componentAttachments.filter(({ role }) => !SCOPE_ROLES.includes(role))
       : form.componentAttachments,
   });
 }
 
+/** The form that counts by its owner’s own click, whatever is published of the scope and its turret. */
+export function countingOwnClick(form: RifleForm): RifleForm {
+  const { scope: _, reticle: __, turret: ___, ...catalogReferences } = form.catalogReferences;
+  return withPublishedClick({ ...form, catalogReferences });
+}
+
 /** A scope that is still on goes on with its owner’s click, unless that was entered for another one: only what is published of it goes. */
 export function withOwnClick(form: RifleForm): FormChange<RifleForm> {
-  const { scope: published, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
   const { scope, componentAttachments } = form;
-  const isInForce = !published || form.scopeAdjustmentSource === 'manual';
+  const isInForce = !form.catalogReferences.scope || form.scopeAdjustmentSource === 'manual';
   const before = isInForce ? form : undone(form, 'scope');
-  const own = withPublishedClick({ ...before, catalogReferences, scope, componentAttachments });
+  const own = countingOwnClick({ ...before, scope, componentAttachments });
   if (before.scope.trim() === '' || isSurelyCalled('scope', before.scope, scope)) return { form: own };
   return {
     form: {

@@ -836,20 +836,36 @@ test('while the rifle in use lies in Trash, the loads’ page offers it and the 
   expect(field('Load name').value).toBe('');
 });
 
-test('a changed load whose rifle another phone has archived is saved with that back in use', () => {
-  const archived = { ...tikka, archivedAt: '2026-12-31T08:00:00Z' };
-  const restore = vi.fn(() => update((document) => ({ ...document, rifles: [tikka] })));
-  const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: match.id };
-  const { latest, update, dialogs } = openRecords(LoadRecords, records, { restore });
-  press('EDIT');
-  type('Notes', 'Cold bore high');
-  act(() => update((document) => ({ ...document, rifles: [archived] })));
-  press('SAVE CHANGES');
-  const [asked] = dialogs;
-  expect(asked?.title).toBe('Tikka is in the archive');
-  act(() => asked?.buttons?.find(({ label }) => label === 'RESTORE IT AND SAVE')?.onPress?.());
-  expect(latest()).toMatchObject({ activeRifleId: 'r1', loads: [{ notes: 'Cold bore high' }] });
-});
+test.each<[button: string, name: string, asked: string[], saved: string[][]]>([
+  ['SAVE CHANGES', 'Match', [], [['Match', 'Cold bore high']]],
+  ['SAVE CHANGES', 'Wind', ['Change it, or add a new one?'], [['Match', '']]],
+  [
+    'SAVE AS A NEW RECORD',
+    'Wind',
+    [],
+    [
+      ['Match', ''],
+      ['Wind', 'Cold bore high'],
+    ],
+  ],
+])(
+  '%s on “%s” goes on once the rifle that another phone has archived is back',
+  (button, name, asked, saved) => {
+    const archived = { ...tikka, archivedAt: '2026-12-31T08:00:00Z' };
+    const restore = vi.fn(() => update((document) => ({ ...document, rifles: [tikka] })));
+    const records = { rifles: [tikka], loads: [match], activeRifleId: 'r1', activeLoadId: match.id };
+    const { latest, update, dialogs } = openRecords(LoadRecords, records, { restore });
+    press('EDIT');
+    type('Load name', name);
+    type('Notes', 'Cold bore high');
+    act(() => update((document) => ({ ...document, rifles: [archived] })));
+    press(button);
+    act(() => dialogs[0]?.buttons?.find(({ label }) => label === 'RESTORE IT AND SAVE')?.onPress?.());
+    expect(dialogs.map(({ title }) => title)).toEqual(['Tikka is in the archive', ...asked]);
+    expect(latest().activeRifleId).toBe('r1');
+    expect(latest().loads.map(({ name, notes }) => [name, notes])).toEqual(saved);
+  },
+);
 
 test('changes of a stored load are given up only when the user says so', () => {
   const other = { ...match, id: 'l2', name: 'Other' };

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
-import { useEvent } from '../../ui/use-event';
+import { useState } from 'react';
 import { withConfirmed } from '../called-right';
 import type { RenamedInLoad } from '../forms/renamed-bullet';
 import { withPartCalled } from '../parts/renamed-part';
 import { askWhichIsMeant } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
+import { useAfterDrawing } from './use-after-drawing';
 
 /**
  * Asks once whether a part only got another name in a record, before a save judges what stands beside it. The save goes on with the
@@ -19,15 +19,7 @@ export function usePartQuestion<Way>(
 ) {
   /** The name that is another part's than this one, as the owner has said. In the next record, it may be this one's. */
   const [other, setOther] = useState<Pick<RenamedInLoad, 'id' | 'name'>>();
-  const [toSave, setToSave] = useState<{ way: Way } | null>(null);
-  const saveOn = useEvent((way: Way) => {
-    setToSave(null);
-    save(way);
-  });
-  // What the record says by then has to be drawn first.
-  useEffect(() => {
-    if (toSave) saveOn(toSave.way);
-  }, [toSave, saveOn]);
+  const saveOn = useAfterDrawing(save);
 
   return (part: RenamedInLoad | undefined, way: Way): boolean => {
     if (!part || (part.id === other?.id && part.name === other.name)) return false;
@@ -38,10 +30,10 @@ export function usePartQuestion<Way>(
       add() {
         documents.commit(withConfirmed(keptAsOther));
         setOther({ id, name });
-        setToSave({ way });
+        saveOn(way);
       },
       change() {
-        if (documents.commit(withPartCalled(id, name))) setToSave({ way });
+        if (documents.commit(withPartCalled(id, name))) saveOn(way);
       },
     });
     return true;

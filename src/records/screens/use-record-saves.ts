@@ -1,11 +1,9 @@
-import { useEffect, useState } from 'react';
 import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
-import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
@@ -14,6 +12,7 @@ import { saveDraft } from '../forms/save-record';
 import { backInUse } from '../put-away';
 import { askWhichIsMeant, madeOfStored, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
+import { useAfterDrawing } from './use-after-drawing';
 import { usePartQuestion } from './use-part-question';
 
 /** How a save is meant. */
@@ -58,8 +57,8 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   const { kind } = saving;
   const { documents, dialogs } = screen;
 
-  /** Whether the entries can be saved; if not, the user is told why. */
-  function isComplete(way: SaveWay): boolean {
+  /** Whether the entries can be saved; if not, the user is told why. What can be mended at once is, and the save begins `again`. */
+  function isComplete(way: SaveWay, again: (way: SaveWay) => void): boolean {
     const isLeaving = way.then !== undefined;
     const refusal = saving.refusal(draft.form, seenFrom(draft, saving, documents.latest()), isLeaving);
     if (!refusal) return form.check();
@@ -68,7 +67,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       if (!id) return;
       screen.restore({ kind: 'rifle', id });
       documents.update((current) => backInUse(current, id));
-      setAnswered(way);
+      again(way);
     };
     dialogs.show({
       title,
@@ -85,15 +84,12 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
 
   const questionOfNew = () => saving.questionOfNew?.(draft, documents.latest(), screen);
 
-  /** A save that waits until the form is drawn, and judged, with the answer that it rests on. */
-  const [answered, setAnswered] = useState<SaveWay | null>(null);
-  const saveAnswered = useEvent((way: SaveWay) => {
-    setAnswered(null);
-    if (isComplete(way)) store(draft, way);
-  });
-  useEffect(() => {
-    if (answered) saveAnswered(answered);
-  }, [answered, saveAnswered]);
+  function storeAnswered(way: SaveWay): void {
+    if (isComplete(way, saveAnswered)) store(draft, way);
+  }
+  const saveAnswered = useAfterDrawing(storeAnswered);
+  const saveAgain = useAfterDrawing(save);
+  const saveAsNewAgain = useAfterDrawing(saveAsNew);
 
   const asksForPart = usePartQuestion(screen, save);
   /** Where more was typed over, it is the next record rather than another name for a part. */
@@ -110,14 +106,14 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const renamed = draft.isStored ? saving.renamed?.(draft, documents.latest()) : undefined;
     const isOther = renamed !== undefined || isOtherRecord(draft, saving);
     const question = isOther || !draft.isStored ? questionOfNew() : undefined;
-    if (!question && !isComplete(way)) return;
+    if (!question && !isComplete(way, saveAgain)) return;
     function goOn() {
       if (!question) store(draft, way);
       else
         question((next, toEnter) => {
           change(next);
           if (toEnter) form.guide.goTo(toEnter);
-          else setAnswered(way);
+          else saveAnswered(way);
         });
     }
     if (!isOther || isMeant(draft, saving)) {
@@ -138,7 +134,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
         keepMeant();
         // What rests on the stored record couldn't be judged before.
         if (question) goOn();
-        else setAnswered(way);
+        else saveAnswered(way);
       },
     });
   }
@@ -146,8 +142,12 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   const saveAsNewOne = (way: SaveWay) =>
     toNew.save(
       (asNew) => store(asNew, way),
-      () => setAnswered(way),
+      () => saveAnswered(way),
     );
+
+  function saveAsNew(): void {
+    if (questionOfNew() || isComplete(AS_IT_IS, saveAsNewAgain)) saveAsNewOne(AS_IT_IS);
+  }
 
   function completing(unsaved: RecordDraft<Form>): RecordDraft<Form> {
     const noted = unsaved.isStored ? undefined : saving.completes?.(unsaved.form, documents.latest());
@@ -172,7 +172,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const followed = followRecord(unsaved, saving, documents.latest());
     if (followed.record !== unsaved.record) {
       setDraft(followed);
-      setAnswered(way);
+      saveAnswered(way);
       return;
     }
     const id = unsaved.recordId || makeId(saving.idPrefix);
@@ -197,8 +197,5 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     way.then?.();
   }
 
-  return {
-    save,
-    saveAsNew: () => (questionOfNew() || isComplete(AS_IT_IS)) && saveAsNewOne(AS_IT_IS),
-  };
+  return { save, saveAsNew };
 }
