@@ -875,6 +875,8 @@ test('whoever types grams in place of grains reads where that would be too much,
     needsUnit: 'grains',
     answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
   });
+  const slipped = withSoundOffer({ ...doubt, instead: undefined }, 4.6, { published: published(45) });
+  expect(slipped?.message).toMatch(/it would be 46 gr, above .* 45 gr\. Is the point in its place\?$/);
 });
 
 test.each([

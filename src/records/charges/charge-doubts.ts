@@ -252,8 +252,9 @@ export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean 
   );
 };
 
-/** How near to the usual charge it must be what a number with a slipped point was. */
+/** How near to the usual charge a number must come once its point has moved one place on. */
 const NEAR_USUAL = 1.3;
+const POINT_IN_PLACE = 'Is the point in its place?';
 
 /** Of 4.53 beside 45 gr, the point has slipped: as many grams fit into no case. */
 function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Partial<Compared>): Told {
@@ -263,7 +264,7 @@ function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Parti
   return isNear(pointed) && !isNear(gramsInGrains(grains))
     ? {
         ...doubt,
-        message: askingInstead(doubt.message, 'Is the point in its place?'),
+        message: askingInstead(doubt.message, POINT_IN_PLACE),
         instead: String(pointed),
       }
     : doubt;
@@ -292,8 +293,9 @@ export function withSoundOffer<Told extends Doubt>(
   const above = isAboveMaximum(offered, most)
     ? `above the published maximum of ${weighed(most)}`
     : `and “${noted}” is noted`;
-  const meant = isInGrams ? 'In grams' : 'With its point one place on';
-  const question = isNone && isInGrams ? 'Grams?' : 'Is it right?';
+  const [meant, question] = isInGrams
+    ? ['In grams', isNone ? 'Grams?' : 'Is it right?']
+    : ['With its point one place on', POINT_IN_PLACE];
   return {
     ...told,
     message: askingInstead(told.message, `${meant}, it would be ${weighed(offered)}, ${above}. ${question}`),
