@@ -265,13 +265,9 @@ export function leastCharge(
 }
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
-function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
-  const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
-    maximum ? grainsOf(maximum) : [],
-  );
-  const most = Math.max(...maxima);
+function inGramsBeside(grains: number, most: number): Doubt | undefined {
   const meant = gramsInGrains(grains);
-  if (maxima.length === 0 || grains <= 0 || meant >= 2 * most) return undefined;
+  if (most <= 0 || grains <= 0 || meant >= 2 * most) return undefined;
   const message = `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`;
   return withSoundOffer({ message, instead: String(meant) }, grains, { published: { mostGrains: most } });
 }
@@ -279,10 +275,14 @@ function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
 /** Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that. */
 export function plannedDoubt(grains: number, { profile, ...plan }: SeenPlan): Doubt | undefined {
   const load = profile && roundOf(profile);
+  const slipOf = (charge: number) =>
+    load ? withSoundOffer(chargeDoubt(charge, load), charge, load) : doubtOf('powderChargeGrains', charge);
+  // Beside a maximum that is a slip itself, such as 432 for 43.2, every charge would look like one.
+  const maxima = publishedIn(plan)
+    .flatMap(({ limits: { publishedMaxCharge: maximum } }) => (maximum ? grainsOf(maximum) : []))
+    .filter((maximum) => !slipOf(maximum));
   return (
-    doubtOf('powderChargeGrains', grains) ??
-    inGramsBeside(grains, plan) ??
-    (load && withSoundOffer(chargeDoubt(grains, load), grains, load))
+    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, Math.max(0, ...maxima)) ?? slipOf(grains)
   );
 }
 

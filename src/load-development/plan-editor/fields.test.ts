@@ -72,6 +72,24 @@ test.each([
 );
 
 test.each([
+  ['432', ['39', '41'], '43.2', false],
+  ['254', ['23', '24'], undefined, true],
+])(
+  'a published maximum of %s gr is a slip, and makes no charge beside it doubtful',
+  (typed, rest, instead, mayStand) => {
+    const { profile, plan, revision } = createReadyPlan([ladder(rest)]);
+    const limits = { publishedStartCharge: charge(rest[0]!), publishedMaxCharge: charge(typed) };
+    const safetyEnvelope = { ...revision.safetyEnvelope, ...limits };
+    const of = { ...profile, rifle: { ...profile.rifle, calibre: '.308 Winchester' } };
+    const state = { ...editingStateOf(plan, { ...revision, safetyEnvelope }), profile: of };
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false) ?? [],
+    );
+    expect(found).toEqual([expect.objectContaining({ key: 'safety.publishedMaxCharge', instead, mayStand })]);
+  },
+);
+
+test.each([
   ['a point’s notes', { notes: 'Use 44 gr here' }, {}, '44 gr'],
   ['a step’s name', {}, { name: 'Ladder to 44 gr' }, '44 gr'],
   ['its instructions', {}, { instructions: 'N 150 44, then cool down' }, '44'],

@@ -242,13 +242,19 @@ export const withTooMuch = <Told extends FieldProblem>(
 /** With less than this part of the most for the same powder, no bullet leaves its barrel. */
 const LEAST_OF_MOST = 1 / 4;
 
+/** What is published as the most; 0 where that looks like a slip itself: beside 432 for 43.2, every charge would look like one. */
+function soundMost({ cartridge, published }: Partial<Compared>): number {
+  const most = published?.mostGrains ?? 0;
+  return chargeDoubt(most, valuesOfLoad({ cartridge })) ? 0 : most;
+}
+
 /** Whether a number can be no charge of these rounds in grains: it was weighed in grams, or its point has slipped. */
 export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean => {
-  const { cartridge, velocityFps, bulletWeightGrains: weightGrains, published } = known;
+  const { cartridge, velocityFps, bulletWeightGrains: weightGrains } = known;
   return (
     grains > 0 &&
     (isNoCharge(grains, { cartridge, velocityFps, weightGrains }) ||
-      grains < LEAST_OF_MOST * (published?.mostGrains ?? 0))
+      grains < LEAST_OF_MOST * soundMost(known))
   );
 };
 
@@ -258,7 +264,7 @@ const POINT_IN_PLACE = 'Is the point in its place?';
 
 /** Of 4.53 beside 45 gr, the point has slipped: as many grams fit into no case. */
 function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Partial<Compared>): Told {
-  const usual = known.published?.mostGrains ?? known.ofLoad ?? 0;
+  const usual = soundMost(known) || known.ofLoad || 0;
   const isNear = (meant: number) => meant <= usual * NEAR_USUAL && meant >= usual / NEAR_USUAL;
   const pointed = roundTo(grains * 10, 3);
   return isNear(pointed) && !isNear(gramsInGrains(grains))
