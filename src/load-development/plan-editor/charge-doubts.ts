@@ -1,5 +1,6 @@
 import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
 import { lowerMaximumIn } from '../../records/charges/notes/perhaps-maximum';
 import { withoutPages } from '../../records/charges/numbers/number-neighbours';
@@ -55,7 +56,15 @@ export const recipeNameDoubt =
   (name: string, plan: PowderPlan): Doubt | undefined =>
     member === 'powderName'
       ? powderDoubt(name)
-      : partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step))));
+      : (partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step)))) ??
+        (member === 'powderLot' ? lotDoubt(name, plan) : undefined));
+
+function lotDoubt(lot: string, plan: PowderPlan): Doubt | undefined {
+  const powder = powderText(plan.fixedRecipe);
+  return isCalledLikeOther(lot, powder, powdersIn(plan))
+    ? { message: `“${lot.trim()}” reads like another powder than ${powder}. Is its lot called so?` }
+    : undefined;
+}
 
 /** Tables give charges in tenths: "37.0 - 38.7 gr", "38.7C". */
 const IN_TENTHS = /(?<![\d.,])\d{2,3}[.,]\d{1,2}(?![.,]?\d)/g;

@@ -1,6 +1,5 @@
 import { answerTo } from '../../records/called-right';
-import { isSold } from '../../records/charges/names/made-powders';
-import { otherPowderIn, partsOfName, powderKinship } from '../../records/charges/names/powder-names';
+import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { isKept } from '../../records/charges/notes/answered-notes';
 import { namedDoubt } from '../../records/charges/words-doubts';
 import { factOf } from '../../records/plausible/left-over';
@@ -11,21 +10,10 @@ import type { RevisionAtHand } from './limits';
 import { profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
-// Whoever opens another tin at the bench writes what stands on it into the field for its lot. That may be the name of another powder, and
-// the charge was planned for this one.
-
-const wordsOf = (name: string): string[] => partsOfName(name).filter((part) => /^\p{L}+$/u.test(part));
-
-/** "Kestrel 160" beside Kestrel 150: the maker's name stands before no lot of another one's number. */
-const isOfOneMaker = (lot: string, powder: string): boolean =>
-  wordsOf(powder).some((word) => wordsOf(lot).includes(word));
+// A box whose powder lot bears the name of another powder: its charge was planned for this one.
 
 const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): boolean =>
-  powder !== '' &&
-  /\p{L}/u.test(lot) &&
-  (((isSold(lot) || isOfOneMaker(lot, powder)) && powderKinship(lot, powder) === 'other') ||
-    otherPowderIn(lot, [powder], [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]) !==
-      undefined);
+  isCalledLikeOther(lot, powder, [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]);
 
 /** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
 export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
