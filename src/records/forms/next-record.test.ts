@@ -6,7 +6,7 @@ import { emptyEquipmentForm, emptySettingForm, equipmentSaving, settingSaving } 
 import { emptyLoadForm, type LoadForm } from './load-form';
 import { loadSaving } from './load-saving';
 import { asNewRecord, isOtherRecord, measuredElsewhere } from './next-record';
-import { draftOf, draftOfRecord, withEntries } from './record-form';
+import { draftOf, draftOfRecord, seenFrom, withEntries } from './record-form';
 import { emptyRifleForm } from './rifle-form';
 import { rifleSaving } from './rifle-saving';
 import { chooseManualClickUnit } from './rifle-scope';
@@ -174,4 +174,12 @@ test('a velocity that isn’t true of the next load takes its temperature with i
   const without = measuredElsewhere(typed, loadSaving, memoryDocuments().latest());
   const { form } = asNewRecord(typed, emptyLoadForm(undefined), loadSaving, without);
   expect([form.velocity, form.unshown.muzzleVelocityTemperatureC]).toEqual(['', undefined]);
+});
+
+test('what is made out of another rifle’s load stays with that rifle, also when its save fails', () => {
+  const rifles = normalizeRifles([{ id: 'howa' }, { id: 'tikka' }]);
+  const { latest } = memoryDocuments({ rifles, activeRifleId: 'tikka' });
+  const opened = { ...draftOf({ ...load, rifleId: 'howa' }, 'l'), openedBeside: 'tikka' };
+  const next = asNewRecord(opened, emptyLoadForm(undefined), loadSaving);
+  expect(seenFrom(next, loadSaving, latest()).activeRifleId).toBe('howa');
 });

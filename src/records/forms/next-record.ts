@@ -86,7 +86,7 @@ export function measuredElsewhere<Form extends object, Item extends PersonalReco
 
 /** The same entries for a new record, without these. One that was deleted meanwhile is made again. */
 export function asNewRecord<Form extends object, Item extends PersonalRecord>(
-  { form, untouched, isStored, recordId, outcome }: RecordDraft<Form>,
+  { form, untouched, isStored, recordId, outcome, openedBeside }: RecordDraft<Form>,
   blank: Form,
   { ofAnother }: Pick<RecordSaving<Form, Item>, 'ofAnother'>,
   without: readonly Measured<Form>[] = [],
@@ -95,7 +95,7 @@ export function asNewRecord<Form extends object, Item extends PersonalRecord>(
   const own: Form = { ...form, ...Object.fromEntries(emptied) };
   // What no field shows goes with the values that it was said of.
   const next = outcome?.saved !== false && ofAnother?.(own, untouched, isStored ? recordId : '');
-  return { ...draftOf(blank), form: next || own };
+  return { ...draftOf(blank), form: next || own, openedBeside };
 }
 
 /** The field that a new record can't do without, and that stands empty because its text was the stored one's. */

@@ -64,6 +64,14 @@ test.each([
   },
 );
 
+test('a load that had missed elsewhere as it misses at the zero hadn’t hit, though one group went as calculated', () => {
+  const { shooter, document, shoot } = createHunter();
+  shoot(200, 3);
+  shoot(400);
+  shoot(100, 3);
+  expect(zeroText(document(), shooter.calculate(300).solution)).toMatch(/cm low at 100 m\. Zeroed since\?$/);
+});
+
 test('a group that is hardly a miss at the zero is none beside one that hit there, and ends nothing that was seen farther away', () => {
   const { shooter, document, shoot } = createHunter();
   shoot(100);

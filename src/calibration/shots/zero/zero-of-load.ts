@@ -20,6 +20,7 @@ import { knownZeroings, type Zeroed } from './shown-zeroings';
 import {
   disprovedBy,
   flewAsZeroedUntil,
+  hadMissedAlike,
   isApartAtZero,
   isSightedSo,
   resultsAtZero,
@@ -448,9 +449,10 @@ function lastHitUntil(
     shot.snapshot.load.id === miss.shot.snapshot.load.id &&
     shot.usedAt > zeroed &&
     shot.usedAt < miss.shot.usedAt;
-  // What had missed there before is known to fly so, wherever it hits.
-  if (!hitAt && results.some(isBefore)) return '';
-  const until = flewAsZeroedUntil(flightLedger(document), miss, hitAt || zeroed);
+  const ledger = flightLedger(document);
+  // What had missed before is known to fly so, wherever it hits.
+  if (!hitAt && (results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed))) return '';
+  const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed);
   return hitAt || until > zeroed ? until : '';
 }
 

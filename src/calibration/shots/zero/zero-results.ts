@@ -13,6 +13,7 @@ import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import { velocitySince } from '../../../records/velocity/velocity-time';
 import { remembered } from '../../../shared/remembered';
+import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameRound } from '../learned/same-round';
@@ -206,18 +207,19 @@ export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotRe
     : undefined;
 }
 
+const shotsBefore = ({ shotEvents }: CalibrationLedger, zero: ZeroResult, since: string) =>
+  shotEvents
+    .filter((each) => each.usedAt > since && each.usedAt < zero.shot.usedAt && isOfSameLoad(zero, each))
+    .sort((one, other) => compareText(one.usedAt, other.usedAt));
+
 /** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
 export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
-  ledger.shotEvents.reduce(
-    (until, each) =>
-      each.usedAt > until &&
-      each.usedAt < zero.shot.usedAt &&
-      isOfSameLoad(zero, each) &&
-      doesStillMiss(ledger, zero, each) === false
-        ? each.usedAt
-        : until,
-    since,
-  );
+  shotsBefore(ledger, zero, since).findLast((each) => doesStillMiss(ledger, zero, each) === false)?.usedAt ??
+  since;
+
+/** Whether the load had missed elsewhere by as much as it does at the zero. */
+export const hadMissedAlike = (ledger: CalibrationLedger, zero: ZeroResult, since: string): boolean =>
+  shotsBefore(ledger, zero, since).some((each) => doesStillMiss(ledger, zero, each));
 
 const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
   other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
