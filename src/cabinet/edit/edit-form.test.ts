@@ -414,6 +414,19 @@ test('a load and its batch say as long as they stand that they hold more than is
   expect(warningOf('rifle')).toBe('');
 });
 
+test('a charge without its point is offered with it, also where that takes a warning from its rounds', () => {
+  const document = workspace({
+    loads: [{ id: 'load', ...OF_HARRIER, powderChargeGrains: 43 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', powderChargeGrains: 45 }],
+    publishedCharges: [HARRIER_MOST],
+  });
+  const typed = { powderChargeGrains: '432' };
+  const lines = fieldsIn(editForm(document, own('reloadBatch'), typed)!.lines);
+  const field = lines.find(({ key }) => key === 'powderChargeGrains')!;
+  const beside = editedItem(document, own('reloadBatch'), typed);
+  expect(judgeField(field, '432', beside, false)?.instead).toBe('43.2');
+});
+
 test('a tool that is set for a load says when that has another charge by now', () => {
   const warningOf = (powderChargeGrains: number) => {
     const document = workspace({

@@ -83,6 +83,17 @@ test.each<[ProposalKind, object, string | null]>([
   expect(valuesQuestion(proposal, { ...document, loads })?.title ?? null).toBe(title);
 });
 
+test.each<[ProposalKind, object]>([
+  ['profile', { powderChargeGrains: 2.85 }],
+  ['reload', { charge: 2.85 }],
+])('a %s proposal of %j can’t be approved: that is grams', (kind, payload) => {
+  const { document, proposal } = proposed(kind, payload);
+  const charged = { cartridge: '.308 Winchester', muzzleVelocityFps: 2600, powderChargeGrains: 43.5 };
+  const loads = document.loads.map((load) => ({ ...load, ...charged }));
+  const told = approvalProblem(proposal, { ...document, loads });
+  expect(told).toMatch(/^2\.85 gr of powder is too little .* Reject the proposal, and enter the charge/);
+});
+
 test('what a reload proposal’s name says hides nothing that its notes tell', () => {
   const { document, proposal } = proposed('reload', { charge: 41, lot: 'N 150, 40 gr', notes: 'alle 47 gr' });
   const publishedCharges = document.loads.map((load) => ({

@@ -1,11 +1,13 @@
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt, isNoChargeOf, openSlip } from '../../records/charges/charge-doubts';
 import { knownInAccount } from '../../records/charges/known-charge';
 import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { factOf } from '../../records/plausible/left-over';
 import { doubtOf, type Measure, PLAUSIBLE } from '../../records/plausible/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
+import type { LoadProfile } from '../../records/record-types';
 import type { ReloadBatchRow } from '../../reloading/batch/batch-row';
 import { UNDATED } from '../../reloading/batch/create-batch';
 import { withNewRow } from '../../reloading/batch/stored-batches';
@@ -119,10 +121,25 @@ const APPROVALS: Readonly<
 };
 
 /** Why a proposal can't be approved; null when it can. */
-export const approvalProblem = (proposal: ProposalRecord, document: LocalData): string | null =>
-  proposal.kind === 'profile' && setsValues(proposal) && !proposedLoad(proposal, document)
+export function approvalProblem(proposal: ProposalRecord, document: LocalData): string | null {
+  const load = proposedLoad(proposal, document);
+  return proposal.kind === 'profile' && setsValues(proposal) && !load
     ? 'The load that this proposal would change isn’t there. Bring it back or activate one, or reject the proposal.'
-    : null;
+    : noChargeText(proposal, load, document);
+}
+
+/** So little was weighed in grams, or lost its point. Here, nobody can write the unit that it needs, and a load's warning would go with it. */
+function noChargeText(
+  { kind, payload }: ProposalRecord,
+  load: LoadProfile | undefined,
+  document: LocalData,
+): string | null {
+  if (kind !== 'reload' && kind !== 'profile') return null;
+  const { powderChargeGrains: grains } = numbersIn(payload, PROPOSED_VALUES[kind], () => 0);
+  const known = { ...knownInAccount(load, document), answers: [] };
+  const slip = isNoChargeOf(grains, known) ? openSlip(grains, known) : undefined;
+  return slip ? `${factOf(slip)} Reject the proposal, and enter the charge yourself.` : null;
+}
 
 /** Why what a proposal sets, or only tells, looks like a slip: it may have been misheard, or read off a sheet in another unit. */
 export function valuesQuestion(proposal: ProposalRecord, document: LocalData): Question | null {

@@ -1,5 +1,6 @@
 import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
 import { lowerMaximumIn } from '../../records/charges/notes/perhaps-maximum';
 import { withoutPages } from '../../records/charges/numbers/number-neighbours';
@@ -55,7 +56,15 @@ export const recipeNameDoubt =
   (name: string, plan: PowderPlan): Doubt | undefined =>
     member === 'powderName'
       ? powderDoubt(name)
-      : partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step))));
+      : (partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step)))) ??
+        (member === 'powderLot' ? lotDoubt(name, plan) : undefined));
+
+function lotDoubt(lot: string, plan: PowderPlan): Doubt | undefined {
+  const powder = powderText(plan.fixedRecipe);
+  return isCalledLikeOther(lot, powder, powdersIn(plan))
+    ? { message: `“${lot.trim()}” reads like another powder than ${powder}. Is its lot called so?` }
+    : undefined;
+}
 
 /** Tables give charges in tenths: "37.0 - 38.7 gr", "38.7C". */
 const IN_TENTHS = /(?<![\d.,])\d{2,3}[.,]\d{1,2}(?![.,]?\d)/g;
@@ -265,13 +274,9 @@ export function leastCharge(
 }
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
-function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
-  const maxima = publishedIn(plan).flatMap(({ limits: { publishedMaxCharge: maximum } }) =>
-    maximum ? grainsOf(maximum) : [],
-  );
-  const most = Math.max(...maxima);
+function inGramsBeside(grains: number, most: number): Doubt | undefined {
   const meant = gramsInGrains(grains);
-  if (maxima.length === 0 || grains <= 0 || meant >= 2 * most) return undefined;
+  if (most <= 0 || grains <= 0 || meant >= 2 * most) return undefined;
   const message = `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`;
   return withSoundOffer({ message, instead: String(meant) }, grains, { published: { mostGrains: most } });
 }
@@ -279,10 +284,14 @@ function inGramsBeside(grains: number, plan: PowderPlan): Doubt | undefined {
 /** Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that. */
 export function plannedDoubt(grains: number, { profile, ...plan }: SeenPlan): Doubt | undefined {
   const load = profile && roundOf(profile);
+  const slipOf = (charge: number) =>
+    load ? withSoundOffer(chargeDoubt(charge, load), charge, load) : doubtOf('powderChargeGrains', charge);
+  // Beside a maximum that is a slip itself, such as 432 for 43.2, every charge would look like one.
+  const maxima = publishedIn(plan)
+    .flatMap(({ limits: { publishedMaxCharge: maximum } }) => (maximum ? grainsOf(maximum) : []))
+    .filter((maximum) => !slipOf(maximum));
   return (
-    doubtOf('powderChargeGrains', grains) ??
-    inGramsBeside(grains, plan) ??
-    (load && withSoundOffer(chargeDoubt(grains, load), grains, load))
+    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, Math.max(0, ...maxima)) ?? slipOf(grains)
   );
 }
 

@@ -72,6 +72,24 @@ test.each([
 );
 
 test.each([
+  ['432', ['39', '41'], '43.2', false],
+  ['254', ['23', '24'], undefined, true],
+])(
+  'a published maximum of %s gr is a slip, and makes no charge beside it doubtful',
+  (typed, rest, instead, mayStand) => {
+    const { profile, plan, revision } = createReadyPlan([ladder(rest)]);
+    const limits = { publishedStartCharge: charge(rest[0]!), publishedMaxCharge: charge(typed) };
+    const safetyEnvelope = { ...revision.safetyEnvelope, ...limits };
+    const of = { ...profile, rifle: { ...profile.rifle, calibre: '.308 Winchester' } };
+    const state = { ...editingStateOf(plan, { ...revision, safetyEnvelope }), profile: of };
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false) ?? [],
+    );
+    expect(found).toEqual([expect.objectContaining({ key: 'safety.publishedMaxCharge', instead, mayStand })]);
+  },
+);
+
+test.each([
   ['a point’s notes', { notes: 'Use 44 gr here' }, {}, '44 gr'],
   ['a step’s name', {}, { name: 'Ladder to 44 gr' }, '44 gr'],
   ['its instructions', {}, { instructions: 'N 150 44, then cool down' }, '44'],
@@ -127,16 +145,22 @@ test.each<[string, { title?: string; powderLot?: string; projectileLot?: string 
   ['another powder in it', { title: 'Kestrel N 135' }, ['“N 135” is written here, and this plan is for']],
   ['its own powder', { title: 'N150, summer' }, []],
   ['a lot', { powderLot: '44.0 gr' }, ['“44.0 gr” reads like a powder charge']],
+  ['another powder as its lot', { powderLot: 'Kestrel 160' }, ['“Kestrel 160” reads like another powder']],
   ['neither', { title: 'Summer 2031, 140 gr', powderLot: '7 of 44', projectileLot: '140 gr' }, []],
-])('before a plan is saved, its owner is asked about a charge in %s', (_, { title, ...lots }, expected) => {
-  const { plan, revision } = createReadyPlan();
-  const written = { ...revision, fixedRecipe: { ...revision.fixedRecipe, ...lots } };
-  const state = editingStateOf(plan, { ...written, title: title ?? revision.title });
-  const found = measuredFields(state).flatMap(
-    (field) => judgeField(field, field.load(state), state, false) ?? [],
-  );
-  expect(found.map(({ message }) => message)).toEqual(expected.map((text) => expect.stringContaining(text)));
-});
+])(
+  'before a plan is saved, its owner is asked about a charge or powder in %s',
+  (_, { title, ...lots }, expected) => {
+    const { plan, revision } = createReadyPlan();
+    const written = { ...revision, fixedRecipe: { ...revision.fixedRecipe, ...lots } };
+    const state = editingStateOf(plan, { ...written, title: title ?? revision.title });
+    const found = measuredFields(state).flatMap(
+      (field) => judgeField(field, field.load(state), state, false) ?? [],
+    );
+    expect(found.map(({ message }) => message)).toEqual(
+      expected.map((text) => expect.stringContaining(text)),
+    );
+  },
+);
 
 test('a ladder whose lowest charge is far below the others is asked about there, once', () => {
   const { plan, revision } = createReadyPlan([ladder(['14.5', '15', '42'])]);

@@ -1,3 +1,4 @@
+import { doubtOf } from '../../records/plausible/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Published } from '../model/plans/plan-powders';
@@ -62,8 +63,13 @@ export const asMaximum = (
   ownOf: (state: PlanEditorState) => Published,
 ): PlanField => ({
   ...maximum,
-  doubt: (grains: number, state: PlanEditorState) =>
-    maximum.doubt?.(grains, state) ??
-    farAboveStart(grains, readTypedNumber(start.load(state)), state) ??
-    lowerInPlan(grains, ownOf(state), state),
+  doubt(grains: number, state: PlanEditorState) {
+    const slip = maximum.doubt?.(grains, state);
+    // What no cartridge holds would hold no charge to anything.
+    if (slip) return doubtOf('powderChargeGrains', grains) ? { ...slip, mayStand: false } : slip;
+    return (
+      farAboveStart(grains, readTypedNumber(start.load(state)), state) ??
+      lowerInPlan(grains, ownOf(state), state)
+    );
+  },
 });

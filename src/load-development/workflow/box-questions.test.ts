@@ -6,7 +6,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { aboveNotedQuestion } from './above-noted';
-import { boxesQuestion, boxQuestion, withCharges, wordsOfRun } from './box-questions';
+import { boxesQuestion, type LoadedRounds, withCharges, wordsOfRun } from './box-questions';
 
 /** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
 function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
@@ -27,6 +27,12 @@ const boxAt = ({ step }: ReturnType<typeof createPlace>, at: number) => ({
   testPointId: step.testPoints[at]!.id,
   confirmations: [],
 });
+
+const boxQuestion = (
+  place: Parameters<typeof boxesQuestion>[0],
+  box: Parameters<typeof boxesQuestion>[1][0]['box'],
+  loaded: LoadedRounds,
+) => boxesQuestion(place, [{ box, ...loaded }])?.question ?? null;
 
 function questionOn(notes: string, at = 0) {
   const place = createPlace();
@@ -116,6 +122,8 @@ test.each([
   ['Harrier', 0, 'if they hold Harrier, take them apart'],
   ['varget', 0, 'if they hold varget, take them apart'],
   ['Osprey', 0, 'if they hold Osprey, take them apart'],
+  ['Kestrel N 160', 0, 'if they hold Kestrel N 160, take them apart'],
+  ['Kestrel lot 12', 0, undefined],
   ['4512', 0, undefined],
   ['B', 0, undefined],
   ['N150 lot B', 0, undefined],
@@ -124,6 +132,15 @@ test.each([
   const question = boxQuestion(place, boxAt(place, at), { rounds: 5, notes: '', lot });
   expect(question?.message).toEqual(told && expect.stringContaining(told));
   if (told) expect(question?.title).toBe(`Is “${lot}” a lot of Kestrel N 150?`);
+});
+
+test('a powder’s name as a lot is asked about once, and hides nothing that is noted', () => {
+  const place = createPlace();
+  const noted = { box: boxAt(place, 0), rounds: 5, notes: 'half a grain up', lot: 'Varget' };
+  const { question, answers } = boxesQuestion(place, [noted])!;
+  expect(question.message).toMatch(/“Varget” reads like another powder.*Your note says “half a grain up”/s);
+  const answered = { ...place, snapshot: { ...place.snapshot, answers } };
+  expect(boxesQuestion(answered, [{ ...noted, notes: '' }])).toBeNull();
 });
 
 test.each([

@@ -36,7 +36,7 @@ import { latestLimits, type RevisionAtHand } from './limits';
 import { aboveMaximum, loadedFrom, roundsByNow } from './loaded-boxes';
 import { plannedPowder } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { lotQuestion } from './powder-as-lot';
+import { lotAsked } from './powder-as-lot';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, so a note is worth a question only where it
@@ -50,6 +50,13 @@ export interface LoadedRounds {
   lot?: string;
 }
 
+export interface Asked {
+  question: Question;
+  notes: readonly string[];
+  /** What the account keeps once it is answered. A warning is given at each box. */
+  answers: readonly string[];
+}
+
 type Box = Pick<DevelopmentBatch, 'testPointId' | 'confirmations'> &
   Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;
 
@@ -57,6 +64,8 @@ type BoxesAtHand = RevisionAtHand & {
   step: DevelopmentStep | null;
   snapshot: Partial<Pick<LoadDevelopmentSnapshot, 'developmentBatches' | 'runs'>>;
 };
+
+type BoxesInStep = BoxesAtHand & { step: DevelopmentStep };
 
 /** The button that confirms boxes says what they hold, whatever is noted there in whichever language. */
 export function withCharges(label: string, rounds: readonly RoundCharge[]): string {
@@ -191,17 +200,17 @@ function tooMuchNoted(
     .join('\n');
 }
 
-/** Of one box: its rounds may hold more than is published by now, as planned or by what is noted there. */
-export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds): Question | null {
-  const { testPointId } = box;
-  const { rounds, notes, lot = '' } = loaded;
-  const { step } = place;
-  const round = step && roundsByNow(place, step).find(({ point }) => point.id === testPointId);
-  if (!round || rounds === 0) return null;
-  const above = aboveMaximum(place, step).get(testPointId);
+interface LoadedBox extends LoadedRounds {
+  box: Box;
+}
+
+/** Of one box: its rounds may hold more than is published by now, as planned or by what is written there. No question hides another one. */
+function askedAtBox(place: BoxesInStep, round: RoundCharge, loaded: LoadedBox): Asked[] {
+  const { box, rounds, notes, lot = '' } = loaded;
+  const above = aboveMaximum(place, place.step).get(box.testPointId);
   if (above) {
     const most = chargeText(above.maximum);
-    return {
+    const question = {
       title: `Were these rounds loaded with ${chargeLine(round)}?`,
       message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
       confirm: 'LOADED, NOT TO BE FIRED',
@@ -209,11 +218,27 @@ export function boxQuestion(place: BoxesAtHand, box: Box, loaded: LoadedRounds):
       isDestructive: true,
       isCancelFirst: true,
     };
+    return [{ question, notes: [notes], answers: [] }];
   }
   const asCount = chargeAsCount(round, box, rounds);
-  if (asCount) return asCount;
-  const ofLot = lotQuestion(lot, round, place);
-  if (ofLot) return ofLot;
+  const ofNotes = notesQuestion(place, round, loaded);
+  return [
+    asCount ? { question: asCount, notes: [], answers: [] } : [],
+    lotAsked(lot, round, place) ?? [],
+    ofNotes
+      ? {
+          question: ofNotes,
+          notes: [notes],
+          answers: ofNotes.isDestructive ? [] : answersOfHeld(notes, [round]),
+        }
+      : [],
+  ].flat();
+}
+
+function notesQuestion(place: BoxesInStep, round: RoundCharge, loaded: LoadedBox): Question | null {
+  const { box, notes, lot = '' } = loaded;
+  const { step } = place;
+  const { testPointId } = box;
   if (!notes.trim()) return null;
   const beside = asOfRounds(besideRounds(notes, place, [round], testPointId));
   const maximum = round.limits.publishedMaxCharge;
@@ -290,13 +315,6 @@ function otherChargeNoted(notes: string, { charge, powder }: RoundCharge): strin
 export const wordsOfRun = ({ label, notes }: DevelopmentRun, step: DevelopmentStep | null): string[] =>
   [ownRunLabel(label, step), notes].filter((text) => text.trim());
 
-interface Asked {
-  question: Question;
-  notes: readonly string[];
-  /** What the account keeps once it is answered. A warning is given at each box. */
-  answers: readonly string[];
-}
-
 /** Of the words above all boxes that hint at something else. */
 function questionOfRun(
   place: RevisionAtHand,
@@ -342,21 +360,23 @@ const questionOfMaxima = (place: BoxesAtHand, rounds: readonly RoundCharge[]): A
  */
 export function boxesQuestion(
   place: BoxesAtHand,
-  boxes: readonly (LoadedRounds & { box: Box })[],
+  boxes: readonly LoadedBox[],
   ofRun: readonly string[] = [],
 ): { question: Question; notes: string[]; answers: string[] } | null {
-  const rounds = place.step ? roundsByNow(place, place.step) : [];
-  const roundOf = ({ testPointId }: Box) => rounds.find(({ point }) => point.id === testPointId);
-  const loaded = boxes.flatMap(({ box, rounds: count }) => (count === 0 ? [] : (roundOf(box) ?? [])));
-  const isOne = boxes.length === 1;
-  const ofBoxes = boxes.flatMap(({ box, ...said }): Asked[] => {
-    const question = boxQuestion(place, box, said);
-    const round = roundOf(box);
-    if (!question || !round) return [];
-    const message = isOne ? question.message : `${boxText(round)}: ${question.message}`;
-    const answers = question.isDestructive ? [] : answersOfHeld(said.notes, [round]);
-    return [{ question: { ...question, message }, notes: [said.notes], answers }];
+  const { step } = place;
+  if (!step) return null;
+  const rounds = roundsByNow(place, step);
+  const filled = boxes.flatMap((said) => {
+    const round = rounds.find(({ point }) => point.id === said.box.testPointId);
+    return round && said.rounds !== 0 ? { round, said } : [];
   });
+  const loaded = filled.map(({ round }) => round);
+  const ofBoxes = filled.flatMap(({ round, said }) =>
+    askedAtBox({ ...place, step }, round, said).map(({ question, ...asked }) => {
+      const message = boxes.length === 1 ? question.message : `${boxText(round)}: ${question.message}`;
+      return { ...asked, question: { ...question, message } };
+    }),
+  );
   const above = questionOfRun(place, loaded, rounds, ofRun);
   const asked = [...(above ? [above] : []), ...questionOfMaxima(place, loaded), ...ofBoxes];
   // Among many lines, those that speak of too much powder are read first.

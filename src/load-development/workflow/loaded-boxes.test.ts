@@ -12,7 +12,7 @@ import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { boxQuestion } from './box-questions';
+import { boxesQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
 import { mistakableFor, noticeOfWords, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
@@ -37,7 +37,8 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   goTo(runRoute(phone.run));
   const at = requirePlace('run', place());
   const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
-  const questionFor = (rounds: number) => boxQuestion(at, hot, { rounds, notes: '' })?.title;
+  const questionFor = (rounds: number) =>
+    boxesQuestion(at, [{ box: hot, rounds, notes: '' }])?.question.title;
   expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
   const ofRun = () => noticeOfRun(requirePlace('run', place()));

@@ -1,23 +1,19 @@
-import type { Question } from '../../core/asking';
-import { isSold } from '../../records/charges/names/made-powders';
-import { otherPowderIn, powderKinship } from '../../records/charges/names/powder-names';
+import { answerTo } from '../../records/called-right';
+import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
+import { isKept } from '../../records/charges/notes/answered-notes';
 import { namedDoubt } from '../../records/charges/words-doubts';
 import { factOf } from '../../records/plausible/left-over';
 import type { RoundCharge } from '../model/plans/round-charge';
+import type { Asked } from './box-questions';
 import { asOfRounds, knownBeside } from './kept-words';
 import type { RevisionAtHand } from './limits';
 import { profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
-// Whoever opens another tin at the bench writes what stands on it into the field for its lot. That may be the name of another powder, and
-// the charge was planned for this one.
+// A box whose powder lot bears the name of another powder: its charge was planned for this one.
 
 const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): boolean =>
-  powder !== '' &&
-  /\p{L}/u.test(lot) &&
-  ((isSold(lot) && powderKinship(lot, powder) === 'other') ||
-    otherPowderIn(lot, [powder], [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]) !==
-      undefined);
+  isCalledLikeOther(lot, powder, [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]);
 
 /** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
 export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
@@ -28,21 +24,21 @@ export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAt
   return doubt ? factOf(doubt) : '';
 }
 
-/** Asked before a box is confirmed that would bear the names of two powders. */
-export function lotQuestion(lot: string, round: RoundCharge, place: RevisionAtHand): Question | null {
+/** Asked before a box is confirmed that would bear the names of two powders: once, unless the other one has a lower maximum. */
+export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
   const [name, { powder }] = [lot.trim(), round];
-  if (!namesOther(name, powder, place)) return null;
-  return {
-    title: `Is “${name}” a lot of ${powder}?`,
-    message: [
-      tooMuchForLot(lot, round, place),
-      `It reads like another powder. The plan gives these rounds ${powder}: if they hold ${name}, take them apart, or plan test points for that.`,
-    ]
-      .filter(Boolean)
-      .join('\n'),
+  if (!namesOther(name, powder, place)) return undefined;
+  const title = `Is “${name}” a lot of ${powder}?`;
+  const tooMuch = tooMuchForLot(lot, round, place);
+  if (!tooMuch && isKept(title, place.snapshot.answers, () => true)) return undefined;
+  const question = {
+    title,
+    message:
+      `${tooMuch}\n“${name}” reads like another powder. The plan gives these rounds ${powder}: if they hold ${name}, take them apart, or plan test points for that.`.trim(),
     confirm: `YES, A LOT OF ${powder.toUpperCase()}`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
     isCancelFirst: true,
   };
+  return { question, notes: [], answers: tooMuch ? [] : [answerTo(title, name)] };
 }

@@ -875,6 +875,15 @@ test('whoever types grams in place of grains reads where that would be too much,
     needsUnit: 'grains',
     answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
   });
+  const slipped = withSoundOffer({ ...doubt, instead: undefined }, 4.6, { published: published(45) });
+  expect(slipped?.message).toMatch(/it would be 46 gr, above .* 45 gr\. Is the point in its place\?$/);
+});
+
+test('beside a maximum that lost its point, a true charge is offered as no other one', () => {
+  const doubt = besideLoadDoubt(43, knownCharge(load({ powderChargeGrains: 0 }), [published(432)]))!;
+  expect(doubt.message).toContain('the published maximum of 432 gr');
+  const known = { ...knownCharge(load(), [published(432)]), ofLoad: 0 };
+  expect(withSoundOffer(doubt, 43, known)).toEqual(doubt);
 });
 
 test.each([

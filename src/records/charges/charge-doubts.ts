@@ -242,28 +242,35 @@ export const withTooMuch = <Told extends FieldProblem>(
 /** With less than this part of the most for the same powder, no bullet leaves its barrel. */
 const LEAST_OF_MOST = 1 / 4;
 
+/** What is published as the most; 0 where that looks like a slip itself: beside 432 for 43.2, every charge would look like one. */
+function soundMost({ cartridge, published }: Partial<Compared>): number {
+  const most = published?.mostGrains ?? 0;
+  return chargeDoubt(most, valuesOfLoad({ cartridge })) ? 0 : most;
+}
+
 /** Whether a number can be no charge of these rounds in grains: it was weighed in grams, or its point has slipped. */
 export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean => {
-  const { cartridge, velocityFps, bulletWeightGrains: weightGrains, published } = known;
+  const { cartridge, velocityFps, bulletWeightGrains: weightGrains } = known;
   return (
     grains > 0 &&
     (isNoCharge(grains, { cartridge, velocityFps, weightGrains }) ||
-      grains < LEAST_OF_MOST * (published?.mostGrains ?? 0))
+      grains < LEAST_OF_MOST * soundMost(known))
   );
 };
 
-/** How near to the usual charge it must be what a number with a slipped point was. */
+/** How near to the usual charge a number must come once its point has moved one place on. */
 const NEAR_USUAL = 1.3;
+const POINT_IN_PLACE = 'Is the point in its place?';
 
 /** Of 4.53 beside 45 gr, the point has slipped: as many grams fit into no case. */
 function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Partial<Compared>): Told {
-  const usual = known.published?.mostGrains ?? known.ofLoad ?? 0;
+  const usual = soundMost(known) || known.ofLoad || 0;
   const isNear = (meant: number) => meant <= usual * NEAR_USUAL && meant >= usual / NEAR_USUAL;
   const pointed = roundTo(grains * 10, 3);
   return isNear(pointed) && !isNear(gramsInGrains(grains))
     ? {
         ...doubt,
-        message: askingInstead(doubt.message, 'Is the point in its place?'),
+        message: askingInstead(doubt.message, POINT_IN_PLACE),
         instead: String(pointed),
       }
     : doubt;
@@ -292,8 +299,9 @@ export function withSoundOffer<Told extends Doubt>(
   const above = isAboveMaximum(offered, most)
     ? `above the published maximum of ${weighed(most)}`
     : `and “${noted}” is noted`;
-  const meant = isInGrams ? 'In grams' : 'With its point one place on';
-  const question = isNone && isInGrams ? 'Grams?' : 'Is it right?';
+  const [meant, question] = isInGrams
+    ? ['In grams', isNone ? 'Grams?' : 'Is it right?']
+    : ['With its point one place on', POINT_IN_PLACE];
   return {
     ...told,
     message: askingInstead(told.message, `${meant}, it would be ${weighed(offered)}, ${above}. ${question}`),

@@ -148,12 +148,14 @@ export function tooLittleDoubt(
   const beside = isLittle ? bullet : `for ${storedText(load.velocityFps, 'fps')}`;
   const what = `${weighed(chargeGrains)} of powder is too little ${beside}.`;
   const inGrams = chargeGrains * GRAINS_PER_GRAM;
+  const room = caseCapacityOf(load.cartridge ?? '') ?? Number.POSITIVE_INFINITY;
   const joulesInGrams = isLittle ? undefined : joulesPerGrain({ ...load, chargeGrains: inGrams });
   const mayBeBlack =
     (inchesOf(load) ?? 0) >= BLACK_POWDER_INCHES && load.velocityFps < FASTEST_BLACK_POWDER_FPS;
   const leastJoules = mayBeBlack ? LEAST_JOULES : LEAST_SMOKELESS_JOULES;
   const isCharge =
-    joulesInGrams === undefined ? inGrams < (load.weightGrains || Infinity) : joulesInGrams >= leastJoules;
+    inGrams <= room &&
+    (joulesInGrams === undefined ? inGrams < (load.weightGrains || Infinity) : joulesInGrams >= leastJoules);
   // Nobody is offered a charge that no case for this bullet holds.
   return isCharge
     ? { message: `${what} Grams?`, instead: String(gramsInGrains(chargeGrains)) }

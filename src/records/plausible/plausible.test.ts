@@ -380,6 +380,10 @@ test('values that can’t belong together are asked about, though each could sta
     '60 gr of powder is more than a 308 Win holds: its case is full with about 58 gr of water. Is it right?',
   );
   expect(chargeDoubt(60, { ...CREEDMOOR, cartridge: '7mm wildcat' })).toBeUndefined();
+  // 4.1 g are 63 gr.
+  expect(chargeDoubt(4.1, { ...CREEDMOOR, cartridge: '308 Win' })).toEqual({
+    message: '4.1 gr of powder is too little for 2700 fps. Is it right?',
+  });
   expect(g7Doubt(0.62, CREEDMOOR)?.message).toContain('Is it a G1 value?');
   const softPoint = { ...CREEDMOOR, cartridge: '.308 Win', diameterInches: 0, weightGrains: 150 };
   expect(g7Doubt(0.294, softPoint)?.message).toContain('Is it a G1 value?');

@@ -11,7 +11,9 @@ import { textStyles } from '../../ui/styles/text';
 import { type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
+  ENTER_MAXIMUM,
   enteredMaximum,
+  impossibleMaximum,
   lowerOfOthers,
   maximumDoubt,
   maximumIsFor,
@@ -66,6 +68,7 @@ function MaximumSheet(props: MaximumSheetProps) {
   const [grains, setGrains] = useState(before ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
+  const impossible = isMissing ? undefined : impossibleMaximum(grains, rounds);
 
   const published = () => documents.latest().publishedCharges;
   function keep(mostGrains: number, overrules?: string[]) {
@@ -118,7 +121,7 @@ function MaximumSheet(props: MaximumSheetProps) {
   }
   function save() {
     setAsked(true);
-    if (isMissing) return;
+    if (isMissing || impossible) return;
     const doubt = maximumDoubt(grains, rounds, documents.latest());
     if (doubt) {
       const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
@@ -134,7 +137,9 @@ function MaximumSheet(props: MaximumSheetProps) {
         The most that your book gives for {maximumIsFor(rounds)}. Every charge of these is held to it.
       </Text>
       <NumberField
-        error={isAsked && isMissing ? 'Enter the charge from your book.' : undefined}
+        doubt={() => impossible}
+        // The keyboard may still be open.
+        error={isAsked ? (isMissing ? ENTER_MAXIMUM : impossible?.message) : undefined}
         label="Most powder"
         onChangeValue={setGrains}
         suffix="gr"

@@ -239,7 +239,7 @@ function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): D
   const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
   const answer = theyHold(recorded);
   return grains > 0
-    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer }
+    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer, isPossible: true }
     : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
 }
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { effectiveDevelopmentDispositions } from '../../model/evidence/dispositions';
 import { newest } from '../../model/values/newest';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from '../../sync/testing/owner-pair';
-import { boxQuestion } from '../../workflow/box-questions';
+import { boxesQuestion } from '../../workflow/box-questions';
 import { isAnalysisStale, requirePlace } from '../place';
 import { analysisRoute } from '../route/route';
 
@@ -45,7 +45,7 @@ test('a note that was answered for on one phone is asked about on no other, nor 
     const boxes = phone.records().developmentBatches.filter(({ runId }) => runId === repeat.id);
     const asked = (words: string) =>
       boxes
-        .filter((box) => boxQuestion(place, box, { rounds: 5, notes: words }))
+        .filter((box) => boxesQuestion(place, [{ box, rounds: 5, notes: words }]))
         .map(({ plannedValue }) => plannedValue)
         .sort();
     expect(asked(notes)).toEqual(['41.5', '42']);

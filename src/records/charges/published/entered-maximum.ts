@@ -5,8 +5,10 @@ import { textOf } from '../../../shared/stored-values';
 import { nowAfter, nowIso } from '../../../shared/times';
 import { weighed } from '../../../shared/units';
 import type { Doubt } from '../../../ui/form/fields';
+import { askingInstead } from '../../../ui/form/typed-unit';
 import { bulletWithWeight, isOfOneLine } from '../../parts/bullet-names';
-import { chargeDoubt, valuesOfLoad } from '../../plausible/plausible-load';
+import { doubtOf } from '../../plausible/plausible';
+import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
 import { isAboveMaximum, knownCharge, type Published, type Recipe, saidWords } from '../known-charge';
 import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { isOfCartridge } from './counting-maxima';
@@ -64,6 +66,16 @@ export const withoutMaximumOfBook = (recipe: Recipe, published: Known): Publishe
   const entered = ofBook(recipe, published).filter(isOfThese(recipe));
   return published.filter((said) => !entered.includes(said));
 };
+
+export const ENTER_MAXIMUM = 'Enter the charge from your book.';
+
+/** Why a number is in no book as the most for these rounds: their case holds less, or it drives no bullet out of the barrel. */
+export function impossibleMaximum(grains: number, recipe: Recipe): Doubt | undefined {
+  const { cartridge } = recipe;
+  const isPossible = !doubtOf('powderChargeGrains', grains) && !isNoCharge(grains, { cartridge });
+  const doubt = isPossible ? undefined : chargeDoubt(grains, valuesOfLoad({ ...recipe }));
+  return doubt?.instead ? doubt : doubt && { message: askingInstead(doubt.message, ENTER_MAXIMUM) };
+}
 
 /** Why a maximum looks like a slip: it would let every charge through. */
 export function maximumDoubt(

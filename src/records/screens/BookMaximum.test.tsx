@@ -1,0 +1,30 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import type { LoadProfile, RifleProfile } from '../record-types';
+import { openRecords, press, type } from '../testing/open-records';
+import { LoadRecords } from './LoadRecords';
+
+const RIFLE = { id: 'r1', name: 'Longbow', caliber: '.308 Winchester' } as RifleProfile;
+const LOAD = {
+  ...{ id: 'l1', rifleId: RIFLE.id, name: 'Match', cartridge: RIFLE.caliber, muzzleVelocityFps: 2600 },
+  ...{ bullet: 'Sitka MatchKing', bulletWeightGrains: 175, powder: 'Norvik 150', powderChargeGrains: 41.5 },
+} as LoadProfile;
+
+test.each([
+  ['grams', '2.8', 'CHANGE TO 43.21', 43.21],
+  ['a number without its point', '432', 'CHANGE TO 43.2', 43.2],
+])('a maximum typed as %s is kept only as what was meant', (_, typed, offered, mostGrains) => {
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+  });
+  press('EDIT');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  type('Most powder', typed);
+  press('SAVE MAXIMUM');
+  expect([dialogs, latest().statedMaxima]).toEqual([[], []]);
+  fireEvent.click(screen.getByText(offered));
+  press('SAVE MAXIMUM');
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains }]);
+});
