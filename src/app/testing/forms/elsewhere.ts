@@ -44,7 +44,12 @@ export function createElsewhere(person: Person, { pick, chance }: World, { cards
     const work = await change(developed, ['primer', 'notes']);
     // What was measured stands there already.
     work.typed.velocity = phone().textIn('load-velocity')!;
-    if (chance(0.6)) await save(work);
+    if (!chance(0.6)) return;
+    await save(work);
+    // Only this form finds the bullet’s own record by its maker and model.
+    const told = phone().textLike(/.+ was in Trash and is back/) ?? '';
+    const back = ledger.entries().find((entry) => told.includes(`${nameOf(entry)} was in Trash`));
+    if (back) ledger.write({ ...back, state: 'active' });
   }
 
   async function enterSpoken(): Promise<void> {
