@@ -3,10 +3,9 @@ import { isAnsweredBy, isKept } from '../../records/charges/notes/answered-notes
 import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/notes/told-of-charge';
 import { listed } from '../../shared/words';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
-import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { maximaIn, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { chargeLine, type RoundCharge, roundCharges } from '../model/plans/round-charge';
-import { chargeText } from '../model/values/quantity';
 import { isProposed } from '../templates/proposed-words';
 import { pointTextKey, stepFields } from './step-fields';
 
@@ -37,15 +36,6 @@ const notesIn = (plan: PowderPlan): Written[] =>
 
 const hasMaximum = (plan: PowderPlan): boolean =>
   publishedIn(plan).some(({ limits }) => limits.publishedMaxCharge);
-
-/** "41.36 gr N 555" */
-const maximaIn = (plan: PowderPlan): string[] => [
-  ...new Set(
-    publishedIn(plan).flatMap(({ powder, limits: { publishedMaxCharge: most } }) =>
-      most ? `${chargeText(most)} ${powderText(powder)}`.trim() : [],
-    ),
-  ),
-];
 
 const chargesIn = (plan: PowderPlan): string[] =>
   plan.steps.flatMap((step) => roundCharges(plan, step).map((round) => chargeLine(round)));

@@ -184,6 +184,18 @@ test('nobody is asked to fill in what a confirmation is loaded with', () => {
   expect(html).toMatch(/<td[^>]*>41\.5 gr Kestrel N 150</);
 });
 
+test('beside the owner’s own words stands what no round may exceed, because they may go further', () => {
+  const form = (instructions: string) => {
+    const ready = createReadyPlan([ladder(['41'], { instructions })]);
+    const lowerMaxima = { 'Kestrel N 150': charge('41.2')! };
+    return createDevelopmentPlanHtml(reportOf({ ...ready, lowerMaxima, reportKind: 'plan' }));
+  };
+  expect(form('Bare videre til trykktegn.')).toContain(
+    'Bare videre til trykktegn. Never load more than 41.2 gr Kestrel N 150.',
+  );
+  expect(form('')).not.toContain('Never load more');
+});
+
 test('twenty runs stand on the first page, with the notice below', async () => {
   const runs = Array.from({ length: 20 }, (_, i) => ({ ...run, id: `run-${i}` }));
   const html = resultsOf({ runs });

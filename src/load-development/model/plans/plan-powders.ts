@@ -8,7 +8,7 @@ import type {
   DevelopmentTestPoint,
   PointPowder,
 } from '../records/plan-types';
-import { grainsOf } from '../values/quantity';
+import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { isSamePowder, type Powder, powderText } from './powder';
 import { isBought } from './recipe-charge';
 
@@ -90,6 +90,18 @@ export function limitsOfPowder(published: readonly Published[], powder: Powder):
     publishedMaxCharge: strictest?.publishedMaxCharge ?? null,
   };
 }
+
+/** What is published as the most for each powder of a plan, or less by now: "41.36 gr N 555". */
+export const maximaIn = (
+  plan: PowderPlan,
+  lower: Readonly<Record<string, DevelopmentQuantity>> = {},
+): string[] => {
+  const published = publishedIn(plan);
+  return powdersIn(plan).flatMap((name) => {
+    const most = lower[name] ?? limitsOfPowder(published, named(name)).publishedMaxCharge;
+    return most ? `${chargeText(most)} ${name}` : [];
+  });
+};
 
 /** The powders that test points name beside the recipe's. */
 export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] => {
