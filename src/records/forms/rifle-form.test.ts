@@ -617,6 +617,17 @@ describe('what was chosen by mistake', () => {
     },
   );
 
+  test('a published scope that its owner has renamed comes with that name and its published click', () => {
+    const reply = catalogReply('scope_variant', 'Ridge 5-25', scopeFacts);
+    const { scope: catalogReference } = select(emptyRifleForm(), ['scope', reply]).catalogReferences;
+    const renamed = { ...delta, name: 'Ridge of the 223', values: [], catalogReference };
+    const { form } = selectPersonalPart(named, 'scope', renamed);
+    for (const each of [form, enterRifleText(form, 'scope', 'Ridge of the 223').form]) {
+      expect(each.scope).toBe('Ridge of the 223');
+      expect(clickInForce(each)).toMatchObject({ clickUnit: 'mil', clickValue: 0.1 });
+    }
+  });
+
   test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {
     const typedClick = { specification: 'Click value', value: '0,25', unit: 'MOA' };
     const bought = { ...delta, id: 'c3', values: mergeComponentEditorValues([], typedClick, 'now') };

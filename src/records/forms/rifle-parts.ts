@@ -229,7 +229,11 @@ export function selectPersonalPart(
     const isNamed = role === 'scope' && removed.form.scope === form.scope;
     return isNamed ? enterRifleText(removed.form, role, '') : removed;
   }
-  const { catalogReference } = component;
+  // Its owner may call a published part otherwise by now.
+  const catalogReference = component.catalogReference && {
+    ...component.catalogReference,
+    canonicalName: component.name,
+  };
   const isClickKnown = role === 'scope' && hasEnteredClick(component);
   const known =
     catalogReference && !isClickKnown

@@ -76,6 +76,11 @@ function MaximumSheet(props: MaximumSheetProps) {
     onEntered();
     onClose();
   }
+  /** Another phone may enter a maximum while a question stands open: then there is another one to answer. */
+  function ifStillSo(then: () => void, again: () => void) {
+    const asked = published();
+    return () => (published() === asked ? then() : again());
+  }
   /** Somebody else’s lower maximum holds on, unless its owner says here that theirs counts. */
   function keepBesideOthers(mostGrains: number) {
     const lower = lowerOfOthers(mostGrains, rounds, published());
@@ -93,9 +98,9 @@ function MaximumSheet(props: MaximumSheetProps) {
         confirm: `${own} COUNTS, NOT ${others.join(' OR ')}`,
         isDestructive: true,
         // The main button: whoever presses that out of habit goes on with less powder.
-        another: { label: `${others[0]} HOLDS`, onPress: () => keep(mostGrains, []) },
+        another: { label: `${others[0]} HOLDS`, onPress: ifStillSo(() => keep(mostGrains, []), save) },
       },
-      () => keep(mostGrains, lower.map(statementOf)),
+      ifStillSo(() => keep(mostGrains, lower.map(statementOf)), save),
     );
   }
   function takeBack(given: number) {
@@ -116,7 +121,14 @@ function MaximumSheet(props: MaximumSheetProps) {
         isCancelFirst: true,
         isDestructive: true,
       },
-      () => keep(0),
+      ifStillSo(
+        () => keep(0),
+        () => {
+          const now = enteredMaximum(rounds, published());
+          if (now === undefined) onClose();
+          else takeBack(now);
+        },
+      ),
     );
   }
   function save() {
@@ -125,8 +137,11 @@ function MaximumSheet(props: MaximumSheetProps) {
     const doubt = maximumDoubt(grains, rounds, documents.latest());
     if (doubt) {
       const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
-      ask(dialogs, { title: 'Published maximum', message: doubt.message, confirm }, () =>
-        keepBesideOthers(grains),
+      const question = { title: 'Published maximum', message: doubt.message, confirm };
+      ask(
+        dialogs,
+        question,
+        ifStillSo(() => keepBesideOthers(grains), save),
       );
     } else keepBesideOthers(grains);
   }
