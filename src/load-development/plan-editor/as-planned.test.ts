@@ -29,6 +29,8 @@ test('what is printed with a plan’s charges is asked about once where it may t
   expect(asPlannedQuestion(written, more)).toBeNull();
   expect(asPlannedQuestion(written, withInstructions('Randvoll'))).not.toBeNull();
   expect(asPlannedQuestion(revision, withInstructions('Für Samstag'))).toBeNull();
+  const further = asPlannedQuestion(revision, withInstructions('Go on in 0.3 gr steps until pressure signs'));
+  expect(further?.question.message).toContain('The most that is published: 42.5 gr');
   // Answered there, the same words stand at a load or box, too.
   const { answers } = asPlannedQuestion(revision, noted)!;
   expect(asPlannedQuestion(revision, noted, [], answers)).toBeNull();

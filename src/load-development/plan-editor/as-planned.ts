@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/notes/answered-notes';
+import { namesPressure } from '../../records/charges/notes/pressure-signs';
 import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/notes/told-of-charge';
 import { listed } from '../../shared/words';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
@@ -63,8 +64,9 @@ export function asPlannedQuestion(
   const isOfSameRounds = chargesIn(content).every((charge) => chargesBefore.includes(charge));
   const formerly = [...answered, ...(isOfSameRounds ? stood : [])];
   const powders = publishedIn(content).map(({ powder }) => powderText(powder));
-  const hints = (words: string) => mayTellOfCharge(words, powders);
-  const tells = (words: string) => tellsOfCharge(words, powders);
+  // Whoever is to go on until a sign of pressure goes past any charge that is planned.
+  const hints = (words: string) => mayTellOfCharge(words, powders) || namesPressure(words);
+  const tells = (words: string) => tellsOfCharge(words, powders) || namesPressure(words);
   const written = notesIn(content).filter(({ text, rounds }) => {
     const isAnswered = (former: string) => isAnsweredBy(former, text, hints, tells);
     return (

@@ -9,6 +9,8 @@ test.each([
   ['-1 234 567,5', -1234567.5],
   ['1e-7', 1e-7],
   ['1/8', 0.125],
+  // A charge and a length, as a matrix has them.
+  ['40/71,0', null],
   ['-1 ⅜', -1.375],
   ['12 5', null], // a lost point, not 125
   ['2 7000', null],

@@ -19,7 +19,7 @@ const withFractionWritten = (typed: string): string =>
     .replace(AND_QUARTERS, (_, three) => (three ? ' 3/4' : ' 1/4'))
     .replace(/\s*([¼-¾⅐-⅞])/, (_, sign: string) => ` ${sign.normalize('NFKC').replace('⁄', '/')}`);
 
-const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d)/;
+const FRACTION = /^(\s*[+-]?)\s*(?:(\d+)\s+)?(\d+)\/(\d+)(?!\d|[.,]\d)/;
 
 /** "42 1/2" as "42.5", and "3/4" as "0.75": so scales and rulers are read. */
 export const inDecimals = (typed: string): string =>

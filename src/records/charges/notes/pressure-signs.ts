@@ -78,8 +78,11 @@ const MAY_TELL =
 export const withoutDenied = (words: string): string =>
   MAY_TELL.test(words) ? words.replace(DENIED(), (denied) => '_'.repeat(denied.length)) : words;
 
+/** Whether words speak of such signs at all, seen or not: "until pressure signs" tells how far somebody is to go. */
+export const namesPressure = (words: string): boolean => MAY_TELL.test(words) && SIGNS().test(words);
+
 /** Where words begin to tell of too much pressure; -1 where they don't. */
 export const pressureToldAt = (words: string): number =>
-  MAY_TELL.test(words) && SIGNS().test(words) ? withoutDenied(words).search(SIGNS()) : -1;
+  namesPressure(words) ? withoutDenied(words).search(SIGNS()) : -1;
 
 export const tellsOfPressure = (words: string): boolean => pressureToldAt(words) >= 0;
