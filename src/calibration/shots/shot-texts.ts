@@ -302,7 +302,8 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  if (miss.isUntold) return `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
+  const ofAll = `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
+  if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
@@ -314,7 +315,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
       ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
       : missText(miss, isOfBoth),
     sides.length > 0 && `By that, today’s clicks hit ${listed(sides)}. Shoot a group here to see how far.`,
-    needed.length > 0 && `${needed.join(' / ')} would centre such a group now.`,
+    needed.length > 0 &&
+      (misses.some(({ isOfAll }) => isOfAll)
+        ? ofAll
+        : `${needed.join(' / ')} would centre such a group now.`),
   ]
     .filter(Boolean)
     .join(' ');
