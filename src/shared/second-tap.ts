@@ -38,8 +38,8 @@ export function leavePlace(control: string): void {
 }
 
 /**
- * For all that puts something else beneath the finger while what was pressed stays: the second tap of a double one isn't meant for that. Whoever presses elsewhere means
- * it, unless the new thing came by itself.
+ * For all that puts something else beneath the finger while what was pressed stays: the second tap of a double one isn't meant for that.
+ * Whoever presses elsewhere means it, unless the new thing came by itself.
  */
 export function ignoreSecondTap(forMs = MOMENT_MS): void {
   clearTimeout(end);

@@ -1,10 +1,12 @@
 import type { Question } from '../../core/asking';
 import { isAnsweredBy, isKept } from '../../records/charges/notes/answered-notes';
 import { mayTellOfCharge, tellsOfCharge } from '../../records/charges/notes/told-of-charge';
+import { listed } from '../../shared/words';
 import { answersOfHeld, questionOfHeld } from '../model/plans/held-question';
 import { type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { chargeLine, type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { chargeText } from '../model/values/quantity';
 import { isProposed } from '../templates/proposed-words';
 import { pointTextKey, stepFields } from './step-fields';
 
@@ -35,6 +37,15 @@ const notesIn = (plan: PowderPlan): Written[] =>
 
 const hasMaximum = (plan: PowderPlan): boolean =>
   publishedIn(plan).some(({ limits }) => limits.publishedMaxCharge);
+
+/** "41.36 gr N 555" */
+const maximaIn = (plan: PowderPlan): string[] => [
+  ...new Set(
+    publishedIn(plan).flatMap(({ powder, limits: { publishedMaxCharge: most } }) =>
+      most ? `${chargeText(most)} ${powderText(powder)}`.trim() : [],
+    ),
+  ),
+];
 
 const chargesIn = (plan: PowderPlan): string[] =>
   plan.steps.flatMap((step) => roundCharges(plan, step).map((round) => chargeLine(round)));
@@ -77,9 +88,9 @@ export function asPlannedQuestion(
   const quoted = new Set(written.map(({ text }) => `“${text}”`));
   return {
     question: {
-      title: 'Is each round loaded with the charge of this plan?',
-      message: `You wrote:\n${[...quoted].join('\n')}`,
-      confirm: 'YES, AS PLANNED',
+      title: 'Is each round loaded with the charge of its test point, and no more?',
+      message: `You wrote:\n${[...quoted].join('\n')}\n\nThe most that is published: ${listed(maximaIn(content))}.`,
+      confirm: 'YES, NO MORE THAN THAT',
       cancel: 'CHANGE THE WORDS',
     },
     mendAt: written[0]!.key,

@@ -181,17 +181,18 @@ export interface Measured<Form> {
   members: readonly (keyof Form & string)[];
 }
 
-/** What sets one kind of record apart when its form is filled and saved. */
 /** Why entries can't be saved, with the rifle that they wait for where that was put away. */
 export interface Refusal extends Notice {
   rifleToRestore?: string;
 }
 
+/** What a saved record shows to be wrong in another one, with the answer that nothing is. */
 export interface DoubtElsewhere {
   message: string;
   answer?: { label: string; change: DocumentChange };
 }
 
+/** What sets one kind of record apart when its form is filled and saved. */
 export interface RecordSaving<Form, Item extends PersonalRecord> {
   kind: PersonalItemKind;
   /** To which field of the record each member of the form belongs. */
@@ -243,7 +244,6 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   tiesOf?(record: Item, document: LocalData): string;
   /** What solutions go on with unless this record is put into use: empty where nothing is, undefined where it is itself or can't be. */
   usedInstead?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string | undefined;
-  /** What a saved record shows to be wrong in another one, with the answer that nothing is. */
   doubtElsewhere?(record: Item, document: LocalData): DoubtElsewhere | undefined;
   /**
    * What only the owner can tell of a new record, where that is open: the entries go on as they follow from the answer, and

@@ -479,11 +479,37 @@ describe('what was chosen by mistake', () => {
     const documents = memoryDocuments();
     const saved = saveDraft(draftOf(select(quarter, ['scope', wrongScope])), rifleSaving, documents);
     const [before] = documents.latest().rifles as [RifleProfile];
-    saveDraft({ ...saved, form: withOwnClick(saved.form) }, rifleSaving, documents);
+    saveDraft({ ...saved, form: withOwnClick(saved.form).form }, rifleSaving, documents);
     const { scope, componentAttachments } = before;
     const [after] = documents.latest().rifles as [RifleProfile];
     expect(after).toMatchObject({ scope, componentAttachments, clickUnit: 'moa', clickValue: 0.25 });
     expect([scope, after.remountedAt]).toEqual(['Wrong one', undefined]);
+  });
+
+  const corrected: RifleForm = {
+    ...select(half, ['scope', wrongScope]),
+    ...{ scopeAdjustmentSource: 'manual', manualClickUnit: 'mil', manualClickValue: '0.097' },
+  };
+  test.each<[string, RifleForm, string]>([
+    ['a published one has none of the scope before it', select(half, ['scope', wrongScope]), ''],
+    ['a saved one keeps its own', withDelta, '0.1'],
+    ['so does a published one that was corrected', corrected, '0.097'],
+  ])('never gives a scope that is still on the click of another: %s', (_, form, manualClickValue) => {
+    const own = { scope: form.scope, manualClickUnit: 'mil', manualClickValue };
+    expect(withOwnClick(form).form).toMatchObject(own);
+  });
+
+  test('a published scope takes the click that its owner has measured along to the next rifle', () => {
+    const documents = memoryDocuments();
+    const saved = saveDraft(draftOf(select(named, ['scope', wrongScope])), rifleSaving, documents);
+    const form = enterCustomManualClickIncrement(withOwnClick(saved.form).form, '0.097 mil');
+    saveDraft({ ...saved, form }, rifleSaving, documents);
+    const { components, rifles } = documents.latest();
+    const next = selectPersonalPart(named, 'scope', components[0], rifles).form;
+    expect([next.scope, clickInForce(next)]).toEqual([
+      'Wrong one',
+      { clickUnit: 'mil', clickValue: '0.097' },
+    ]);
   });
 
   test('a rifle that is typed over its record doesn’t begin with the click that it gave back', () => {
@@ -571,6 +597,19 @@ describe('what was chosen by mistake', () => {
     expect(rifleSaving.doubtElsewhere?.(rifles[1]!, documents.latest())).toBeUndefined();
   });
 
+  test.each([
+    [[{ fieldKey: 'scope.adjustment_unit', value: 'MRAD' }], '0.1', /^Clicks now count as 0\.1 MRAD/],
+    // Without its unit, a click is none.
+    [[], '', undefined],
+  ])(
+    'a click that was copied from the catalogue has the unit that stands beside it: %j',
+    (ofUnit, click, told) => {
+      const values = [{ ...SCOPE_CLICK, value: 0.1, unit: null }, ...ofUnit] as ComponentValue[];
+      const { form, status } = selectPersonalPart(emptyRifleForm(), 'scope', { ...delta, values });
+      expect([form.manualClickValue, status]).toEqual([click, told && expect.stringMatching(told)]);
+    },
+  );
+
   test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {
     const typedClick = { specification: 'Click value', value: '0,25', unit: 'MOA' };
     const bought = { ...delta, id: 'c3', values: mergeComponentEditorValues([], typedClick, 'now') };
@@ -584,7 +623,7 @@ describe('what was chosen by mistake', () => {
 
   test.each([
     ['March 5-42', '', /^0\.1 MRAD was entered before this scope was called March 5-42\. Enter /],
-    ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as you entered for this scope before/],
+    ['Delta 5-25', '0.1', /^Clicks now count as 0\.1 MRAD, as was entered for this scope before/],
   ])('a scope that lay among the parts and is called %s by now has the click %j', (name, click, told) => {
     const documents = memoryDocuments({ components: [{ ...delta, updatedAt: '2001-01-01T00:00:00.000Z' }] });
     const before = documents.latest().components[0]!;

@@ -15,7 +15,12 @@ import { isOnePart, namesOf } from '../parts/part-names';
 import { isSurelyCalled } from '../parts/renamed-part';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { formerScopeOf } from '../rifle/former-scope';
-import { catalogAdjustmentFromReference, clickOfPart, clickText } from '../rifle/scope-click';
+import {
+  catalogAdjustmentFromReference,
+  clickFactOfPart,
+  clickOfPart,
+  clickText,
+} from '../rifle/scope-click';
 import { twistIn } from '../rifle/twist';
 import { applyBaseRifleCatalogSelection, twistDirectionIn } from './base-rifle';
 import type { FormChange } from './record-form';
@@ -224,14 +229,19 @@ export function selectPersonalPart(
     return isNamed ? enterRifleText(removed.form, role, '') : removed;
   }
   const { catalogReference } = component;
-  const known = catalogReference
-    ? withPublishedPart(form, role, catalogReference)
-    : role === 'scope'
-      ? nameOwnScope(form, component, rifles, rifleId)
+  const isOwnScope = role === 'scope' && (!catalogReference || hasEnteredClick(component));
+  const known = isOwnScope
+    ? nameOwnScope(form, component, rifles, rifleId)
+    : catalogReference
+      ? withPublishedPart(form, role, catalogReference)
       : // The save would attach a published one in its place.
         removeRiflePart(form, role);
   return { ...known, form: withPart(known.form, role, component) };
 }
+
+/** Whoever has measured what a click of their scope is knows it better than the catalogue. */
+const hasEnteredClick = ({ values }: ComponentRecord): boolean =>
+  values.some(({ fieldKey, origin }) => fieldKey === SCOPE_CLICK.fieldKey && origin !== 'published_snapshot');
 
 /** Beside no scope yet, a click was entered for the one to come, unless it is left of one that was taken off. */
 function enteredForNext(
@@ -261,17 +271,17 @@ function nameOwnScope(
   rifles: readonly RifleProfile[],
   rifleId: string,
 ): FormChange<RifleForm> {
-  const { id, name, values } = part;
+  const { id, name } = part;
   // Back on the rifle that it was on, its clicks are what they were there.
   if (textOf(membersOf(form.replaced.scope?.own).scope) === name) return { form: returnToManualScope(form) };
   const named = enterRifleText(form, 'scope', name);
-  const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
+  const click = clickFactOfPart(part);
   const [entered, before] = [
     enteredForNext(
       form,
       rifles.find((rifle) => rifle.id === rifleId),
     ),
-    clickOfPart({ values }),
+    clickOfPart(part),
   ];
   if (entered && before && entered !== before) {
     return {
@@ -306,10 +316,10 @@ function nameOwnScope(
         (isAnother && kept ? `Clicks still count as ${kept}. Check that ${name} has them, too.` : undefined),
     };
   }
-  const next = enterCustomManualClickIncrement(named.form, `${click.value} ${click.unit}`);
+  const next = enterCustomManualClickIncrement(named.form, `${click.clickValue} ${click.clickUnit}`);
   const now = clickText(next.manualClickUnit, next.manualClickValue);
   return {
     form: withChosenScope(form, next),
-    status: `Clicks now count as ${now}, as you entered for this scope before. Check them.`,
+    status: `Clicks now count as ${now}, as was entered for this scope before. Check them.`,
   };
 }

@@ -328,9 +328,11 @@ export function otherClickNotice(rifle: RifleProfile, { rifles }: Pick<LocalData
 /** Some models are made with several clicks: only the owner knows whether each rifle has its own scope. */
 function otherClick(rifle: RifleProfile, { rifles }: Pick<LocalData, 'rifles'>): DoubtElsewhere | undefined {
   const message = otherClickNotice(rifle, { rifles });
+  const others = countedOtherwise(rifle, rifles);
   const part = scopeIn(rifle);
-  const isOneModel = countedOtherwise(rifle, rifles).every((other) => scopeIn(other) === part);
-  const answer = { label: 'BOTH ARE RIGHT', change: withOwnScopes(part) };
+  const isOneModel = others.every((other) => scopeIn(other) === part);
+  const label = others.length > 1 ? 'ALL ARE RIGHT' : 'BOTH ARE RIGHT';
+  const answer = { label, change: withOwnScopes(part) };
   return message ? { message, ...(part && isOneModel && { answer }) } : undefined;
 }
 

@@ -1,4 +1,5 @@
 import { inDecimals, readTypedNumber } from '../../ui/form/typed-number';
+import { isSurelyCalled } from '../parts/renamed-part';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import {
@@ -87,12 +88,24 @@ export function returnToManualScope(form: RifleForm): RifleForm {
   });
 }
 
-/** A scope that is still on goes on with its owner’s click: only what is published of it goes. */
-export const withOwnClick = (form: RifleForm): RifleForm => ({
-  ...returnToManualScope(form),
-  scope: form.scope,
-  componentAttachments: form.componentAttachments,
-});
+/** A scope that is still on goes on with its owner’s click, unless that was entered for another one: only what is published of it goes. */
+export function withOwnClick(form: RifleForm): FormChange<RifleForm> {
+  const { scope: published, reticle: _, turret: __, ...catalogReferences } = form.catalogReferences;
+  const { scope, componentAttachments } = form;
+  const isInForce = !published || form.scopeAdjustmentSource === 'manual';
+  const before = isInForce ? form : undone(form, 'scope');
+  const own = withPublishedClick({ ...before, catalogReferences, scope, componentAttachments });
+  if (before.scope.trim() === '' || isSurelyCalled('scope', before.scope, scope)) return { form: own };
+  return {
+    form: {
+      ...own,
+      manualClickUnit: clickInForce(form).clickUnit,
+      manualClickChoice: '',
+      manualClickValue: '',
+    },
+    status: `Your clicks were entered for ${before.scope}. Enter what one click of ${scope} is.`,
+  };
+}
 
 export function enterRifleText(form: RifleForm, key: string, text: string): FormChange<RifleForm> {
   if (key === 'scope') return enterScope(form, text);

@@ -176,10 +176,23 @@ function clickBasis(unit: string, value: unknown): string {
   return click ? `${click}/CLICK` : 'INCOMPLETE CLICK SETTING';
 }
 
-/** What was entered, or is published, of a scope that is kept as a part; empty where nobody knows. */
-export function clickOfPart({ values }: Pick<ComponentRecord, 'values'>): string {
-  const click = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
-  return click ? clickText(textOf(click.unit), click.value) : '';
+/** What was entered, or is published, of a scope that is kept as a part: its unit may be a fact of its own, and without one nobody knows. */
+export function clickFactOfPart({
+  values,
+}: Pick<ComponentRecord, 'values'>): (ClickSetting & { updatedAt: string }) | undefined {
+  const known = values.find(({ fieldKey }) => fieldKey === SCOPE_CLICK.fieldKey);
+  const ofUnit = values.find(({ fieldKey }) => fieldKey === 'scope.adjustment_unit');
+  const clickUnit = readClickUnit(textOf(known?.unit) || textOf(ofUnit?.value));
+  const clickValue = validClickValue(known?.value);
+  return known && clickUnit && clickValue !== null
+    ? { clickUnit, clickValue, updatedAt: known.updatedAt }
+    : undefined;
+}
+
+/** The same as it is told; empty where nobody knows. */
+export function clickOfPart(part: Pick<ComponentRecord, 'values'>): string {
+  const click = clickFactOfPart(part);
+  return click ? clickText(click.clickUnit, click.clickValue) : '';
 }
 
 /** Such as "¼ MOA"; empty when no turret could have it. */

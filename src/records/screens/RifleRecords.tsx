@@ -105,10 +105,8 @@ export function RifleRecords(screen: RecordScreenProps) {
 
   /** Whoever only counts by their own clicks still has the scope. */
   function chooseManualScope() {
-    const without = returnToManualScope(form);
-    const takeManual = (next: typeof form) => recordForm.take({ form: next });
-    if (form.scope.trim() === '' || without.scope === form.scope) {
-      takeManual(without);
+    if (!form.catalogReferences.scope) {
+      recordForm.take(withOwnClick(form));
       return;
     }
     screen.dialogs.show({
@@ -116,8 +114,8 @@ export function RifleRecords(screen: RecordScreenProps) {
       message: `Your own clicks count from now on. If ${form.scope} is still on, it keeps its name here.`,
       buttons: [
         { label: 'CANCEL', look: 'cancel' },
-        { label: 'IT IS STILL ON', onPress: () => takeManual(withOwnClick(form)) },
-        { label: 'IT IS ANOTHER ONE', onPress: () => takeManual(without) },
+        { label: 'IT IS STILL ON', onPress: () => recordForm.take(withOwnClick(form)) },
+        { label: 'IT IS ANOTHER ONE', onPress: () => recordForm.take({ form: returnToManualScope(form) }) },
       ],
     });
   }
