@@ -14,6 +14,19 @@ export function isMistake(ledger: CalibrationLedger, shotEventId: string): boole
   return result !== null && saysMistake(result);
 }
 
+/** Whether a shot is no mistake but for its sheet: it was noted once more, with the one that its photo showed. */
+export const isNotedAnew = (
+  ledger: CalibrationLedger,
+  { id, usedAt, snapshotFingerprint, sequence }: UsedSolutionShotEvent,
+): boolean =>
+  isMistake(ledger, id) &&
+  ledger.shotEvents.some(
+    (later) =>
+      later.usedAt === usedAt &&
+      later.snapshotFingerprint === snapshotFingerprint &&
+      later.sequence > sequence,
+  );
+
 const shotsByRow = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ rangeDayRowId }) => rangeDayRowId),
 );

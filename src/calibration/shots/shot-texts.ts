@@ -22,6 +22,7 @@ import type {
   UsedSolutionSnapshot,
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { isNotedAnew } from '../ledger/standing-shots';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
 import {
   formerClickText,
@@ -302,7 +303,8 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  if (miss.isUntold) return `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
+  const ofAll = `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
+  if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
@@ -314,7 +316,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
       ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
       : missText(miss, isOfBoth),
     sides.length > 0 && `By that, today’s clicks hit ${listed(sides)}. Shoot a group here to see how far.`,
-    needed.length > 0 && `${needed.join(' / ')} would centre such a group now.`,
+    needed.length > 0 &&
+      (misses.some(({ isOfAll }) => isOfAll)
+        ? ofAll
+        : `${needed.join(' / ')} would centre such a group now.`),
   ]
     .filter(Boolean)
     .join(' ');
@@ -356,6 +361,8 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
+  /** The shot stands there once more, with the sheet that its photo showed. */
+  isNotedAnew: boolean;
 }
 
 interface HistoryBeside {
@@ -398,6 +405,7 @@ export function dopeHistory(
         ...{ shot, observation, isCorrected, other },
         isPutAway: !findShot(told, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
+        isNotedAnew: isNotedAnew(ledger, shot),
       };
     })
     .sort((a, b) => (order(a) < order(b) ? 1 : -1));
@@ -430,7 +438,7 @@ export function otherResultText(
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, other, isPutAway, isTurretTest }: HistoryEntry,
+  { shot, observation, isCorrected, other, isPutAway, isTurretTest, isNotedAnew }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
   { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
@@ -463,7 +471,8 @@ export function resultCard(
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size &&
       `Group size: ES ${millimetres(size.extremeSpreadMm, settings)} · MR ${millimetres(size.meanRadiusMm, settings)}`,
-    rawEvidence.method === 'not_inspected' ? notes : ownNote(notes),
+    rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
+    isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];

@@ -50,7 +50,8 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
   const isAskedAbove = misses.every(({ neededClicks }) => neededClicks) && !wasCentred(miss, isOfBoth);
   return [
     isAskedAbove ? missText(miss, isOfBoth) : learnedText(miss, ...others),
-    misses.some(({ isOfMany }) => isOfMany) && 'Together with your other results, that is no chance.',
+    misses.some(({ isOfMany, isOfAll }) => isOfMany && (isAskedAbove || !isOfAll)) &&
+      'Together with your other results, that is no chance.',
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
   ]

@@ -7,6 +7,8 @@ import { newSheet } from '../../../targets/targets';
 import { listPendingObservationShots } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
 import { createShooter } from '../../testing/outing';
+import { dopeHistory, resultCard } from '../shot-texts';
+import { saveMistake } from './mistake';
 import { mayHaveGoneAt, noteAtSheet } from './shown-sheet';
 
 const printed = (change: Partial<TargetLink> = {}): TargetLink => ({
@@ -37,6 +39,18 @@ test('a shot is noted anew at the sheet that it went at, and stays in the histor
   expect(listPendingObservationShots(shooter.ledger)).toEqual([
     { ...fired, id: anew.shotEventId, sequence: sequence + 1, targetId: shown.targetId },
   ]);
+});
+
+test('the history tells that the sheet was named later, and calls only a mistake by that name', () => {
+  const { shown, shooter, shot } = mixUp();
+  const anew = shooter.take(noteAtSheet(shooter.ledger, shot.id, shown.targetId, shooter.now()));
+  const notes = () =>
+    dopeHistory(shooter.ledger, shooter.rifle.id, shooter.load.id).map((entry) =>
+      resultCard(entry, createDefaultData().settings, shooter.rifle).lines.at(-1),
+    );
+  expect(notes()).toEqual([expect.stringMatching(/^Its sheet was named later/)]);
+  shooter.take(saveMistake(shooter.ledger, anew.shotEventId, shooter.now()));
+  expect(notes()).toEqual(['recorded by mistake', expect.stringMatching(/^Its sheet was named later/)]);
 });
 
 test('a sheet of other shots, of a plan, or for something else is none that somebody took from the pile by mistake', () => {

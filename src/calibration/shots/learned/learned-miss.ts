@@ -101,10 +101,9 @@ const judgedOnce = (areSessionsRead: boolean) =>
       .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
     const results = resultsFor(ledger, solution, load, since);
-    // Clicks by results have in them what is likely of a wind's lift.
-    const isLiftDialled = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
+    const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
     const inAnyZero = resultsFor(ledger, solution, load, '');
-    const told = { learned, unseenWind: isLiftDialled ? '' : unseenWindText(solution, inAnyZero) };
+    const told = { learned, unseenWind: unseenWindText(solution, inAnyZero, areByResults) };
     if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
     const last = results.find(isHere);
     const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];

@@ -1,4 +1,5 @@
 import { clickRadians } from '../../../ballistics/angles';
+import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
@@ -6,7 +7,8 @@ import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
 import { leastOf, shotCountOf } from './told-miss';
-import { unsolvedNow } from './unsolved-air';
+import { seenLiftRad } from './unseen-wind';
+import { isOtherWind, type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
 /** What is known of a load, beside its results. */
 export interface KnownOfLoad {
@@ -20,6 +22,8 @@ export interface KnownOfLoad {
 export interface ReckonedWays {
   /** For each way to read them. */
   ways: readonly Reckoned[];
+  /** Whether a result was shot in a crosswind like the one that they are for. */
+  isOfWind(result: ReadResult): boolean;
   /** What the load surely missed by where that was shot, whichever way is right; otherwise 0. */
   sureRadOf(result: ReadResult): number;
   /** The last one that was shot before the scope was moved, without anybody saying so. */
@@ -44,17 +48,23 @@ export function reckonedWays(
       shot: ofZero(at),
     })),
   ] as const;
+  const air = { ...unsolvedNow(solution, results[0]!.shot), liftRad: seenLiftRad(solution, results) };
+  // A wind that nobody had measured was as the one that the clicks are for.
+  const airThen = (result: ReadResult): UnsolvedAir => ({
+    ...result.air,
+    liftRad: liftOfShotRad(result.shot) ?? air.liftRad,
+  });
   const here = {
     distanceM,
     askedRad: ofFlightRad(elevationRadSigned, distanceM, inputs),
-    ...unsolvedNow(solution, results[0]!.shot),
+    ...air,
   };
   const count = Math.max(...results.map(({ readings }) => readings.length));
   const ways = Array.from({ length: count }, (_, way) => {
     const seen = zeros.map(
       ({ shot, ...zero }): SeenZero => ({
         ...zero,
-        groups: shot.map((result) => seenIn(way, result, inputs.zeroDistanceM)),
+        groups: shot.map((result) => seenIn(way, { ...result, air: airThen(result) }, inputs.zeroDistanceM)),
       }),
     );
     return reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt);
@@ -62,6 +72,7 @@ export function reckonedWays(
   const inOrder = zeros.flatMap(({ shot }) => shot);
   return {
     ways,
+    isOfWind: (result) => !isOtherWind(solution, airThen(result), air),
     sureRadOf: (result) =>
       leastOf(
         ways.map(({ sureRads }, way) =>

@@ -1,4 +1,4 @@
-import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { beyondNear, isNearlyAt } from '../../../ballistics/missing-at-zero';
@@ -107,7 +107,7 @@ function missTold(
   now: Now,
   results: readonly ReadResult[],
   known: KnownNow,
-  { ways, sureRadOf, lastBeforeMove }: ReckonedWays,
+  { ways, isOfWind, sureRadOf, lastBeforeMove }: ReckonedWays,
 ): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
@@ -115,9 +115,7 @@ function missTold(
   // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
   const open = Math.min(
     1,
-    ...ofNow
-      .filter(({ air, shot }) => !isOtherWind(now.solution, air, unsolvedNow(now.solution, shot)))
-      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
+    ...ofNow.filter(isOfWind).map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
   const waysMissed = ways.map(({ likely }) => {
     const rads = likely.flatMap(([least, most]) => {
@@ -131,7 +129,8 @@ function missTold(
   // Groups from elsewhere speak against that only once the scope was surely moved.
   if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
   const missed = results.filter((result) => sureRadOf(result) * likeliestRad > 0);
-  const missedFarther = missed.filter(({ shot }) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM));
+  const isFarther = ({ shot }: ReadResult) => !isNearlyAt(shot.target.distanceM, inputs.zeroDistanceM);
+  const missedFarther = missed.filter(isFarther);
   // One from the zero tells little of a flight, and a former one little of this zero.
   const told = [missedFarther.filter((each) => ofNow.includes(each)), missedFarther, missed].find(
     ({ length }) => length > 0,
@@ -141,7 +140,8 @@ function missTold(
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
   const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
   const waysTold = isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed;
-  const missBy = (result: ReadResult) => missOf(now, result, waysTold, told);
+  const isAlone = results.filter(isFarther).length < 2;
+  const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
   const [last] = here;
   return (
@@ -208,7 +208,7 @@ function missOf(
   { solution, solvedRad, isZeroSure, isOfOtherZero }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
-  told: readonly ReadResult[],
+  { told, isAlone }: { told: readonly ReadResult[]; isAlone: boolean },
 ): RepeatedMiss | null {
   // Observed clicks have in them what a load misses, from this zero.
   const observedRad =
@@ -227,9 +227,16 @@ function missOf(
     isOfOtherZero,
     shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
   });
+  const asksFor = ([least, most]: readonly [number, number]) =>
+    result.readings.some(({ missedRad }) => {
+      const clicks = wholeClicks(solvedRad + missedRad - observedRad, solution.inputs);
+      return least <= clicks && clicks <= most;
+    });
+  const isOfAll = !isAlone && !!miss?.neededClicks && !(isHere && asksFor(miss.neededClicks));
   return (
     miss && {
       ...miss,
+      ...(isOfAll && { isOfAll }),
       // Chance is out of the question, or it wouldn't be told.
       isOfFew: false,
       ...(isChance(result) && { isOfMany: true }),

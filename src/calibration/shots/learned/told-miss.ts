@@ -49,6 +49,8 @@ interface SeenMiss extends ShotResult {
   isAirOpen?: boolean;
   /** Alone, it may have been chance: others say the same. */
   isOfMany?: boolean;
+  /** Those clicks follow from all results together: by itself, this one asks for others, or tells of another distance. */
+  isOfAll?: boolean;
   /** Its crosswind moved it up or down otherwise than that of now does. */
   isWindOther?: boolean;
   /** Its powder was warmer or colder by what moves such a hit. */
