@@ -89,8 +89,7 @@ export function createWorkspace(core: Core) {
         core.subject(createFormRequests).open({ kind });
         return;
       }
-      // Into the form of the one that is still open they would type the next.
-      if (kind === 'reloadBatch') core.subject(createReloading).leaveBatch();
+      if (kind === 'reloadBatch') core.subject(createReloading).askForNextBatch();
       navigation.goTo(PLACE_OF_KIND[kind]);
     },
 

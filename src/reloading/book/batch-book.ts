@@ -187,7 +187,14 @@ export function createBatchBook(ports: BatchBookPorts) {
       );
     },
 
-    leaveBatch,
+    /** An empty form for the next batch. Into the one that is still open they would type it, too. */
+    askForNextBatch(): void {
+      leaveBatch();
+      desk.setState({ isNextAsked: true });
+    },
+
+    /** Its form is there. */
+    beganNextBatch: () => desk.setState({ isNextAsked: false }),
 
     /** Whoever comes back by a tab means the next batch, unless something is still to be saved in the open one. */
     leaveSavedBatch(): void {

@@ -21,6 +21,8 @@ export interface DeskState {
   /** Whose rounds the quick form is for, where they aren't those of the load in use; and which load that was. */
   quickFormLoadId: string;
   quickFormBesideLoadId: string;
+  /** Somebody has asked for the next batch: what was begun waits beside its form. */
+  isNextAsked: boolean;
   /** The photos that the server is reading. */
   extractingDraftIds: readonly string[];
 }
@@ -35,6 +37,7 @@ export const CLEAR_DESK: DeskState = {
   openedBesideLoadId: '',
   quickFormLoadId: '',
   quickFormBesideLoadId: '',
+  isNextAsked: false,
   extractingDraftIds: [],
 };
 

@@ -53,6 +53,7 @@ function startApp(
     answer,
     shown,
     open: core.subject(createReloading).openBatch,
+    askForNext: core.subject(createReloading).askForNextBatch,
     /** The app ends and is opened again. */
     restart(others: Partial<LocalData> = {}) {
       setAppState('background');
@@ -325,19 +326,23 @@ test.each([
   },
 );
 
-test('a quick batch that was begun waits while the next one is saved, also when the app ends', async () => {
-  const { documents, restart } = openPage(newBatch());
-  type('Lot / batch', 'First');
-  type('Rounds', '50');
-  await press('ANOTHER BATCH');
-  expect((screen.getByLabelText('Lot / batch') as HTMLInputElement).value).toBe('');
-  type('Lot / batch', 'Second');
-  await press('SAVE QUICK BASIC BATCH');
-  expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Second', rounds: 0 }, {}]);
-  const again = restart();
-  await press('SAVE QUICK BASIC BATCH');
-  expect(again.documents.latest().reloadBatches).toMatchObject([{ lot: 'First', rounds: 50 }, {}]);
-});
+test.each(['on the page', 'from elsewhere'])(
+  'a quick batch that was begun waits while the next one is begun %s, also when the app ends',
+  async (from) => {
+    const { askForNext, documents, restart } = openPage(newBatch());
+    type('Lot / batch', 'First');
+    type('Rounds', '50');
+    if (from === 'on the page') await press('ANOTHER BATCH');
+    else await act(async () => askForNext());
+    expect((screen.getByLabelText('Lot / batch') as HTMLInputElement).value).toBe('');
+    type('Lot / batch', 'Second');
+    await press('SAVE QUICK BASIC BATCH');
+    expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Second', rounds: 0 }, {}]);
+    const again = restart();
+    await press('SAVE QUICK BASIC BATCH');
+    expect(again.documents.latest().reloadBatches).toMatchObject([{ lot: 'First', rounds: 50 }, {}]);
+  },
+);
 
 test('who goes on with the quick form of another load saves a batch of that one, and solutions keep theirs', async () => {
   const { documents } = openPage();

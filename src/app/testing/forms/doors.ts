@@ -140,7 +140,10 @@ function doorsTo(kind: FormKind, person: Person, { pick, chance }: World): Door[
         const isTold = ({ owner }: Work) =>
           phone.reads(saying('(This load is for |Retained draft: )', nameOf(ledger.get(owner)!)));
         const begun = phone.works.filter((work) => work.kind === 'load' && !work.isGuarded);
-        const work = begun.find((each) => ledger.get(each.owner) && isTold(each));
+        // Several may have been begun for that rifle.
+        const name = phone.textIn('load-name');
+        const isOpen = ({ typed, found }: Work) => (typed.name ?? found.name ?? '') === name;
+        const work = begun.find((each) => ledger.get(each.owner) && isTold(each) && isOpen(each));
         if (!work) return null;
         await phone.press(takeAlong);
         if (!(await person.answer(work))) return null;

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { chargeCaution } from '../../../records/charges/charge-doubts';
@@ -55,6 +56,13 @@ export function QuickBatchForm(props: QuickBatchFormProps) {
   const { id } = props.load;
   const [name, setName] = useState(() => lastQuickForm(unsaved, id));
   const begin = () => setName(nextQuickForm(unsaved, id));
+  const book = useSubject(createReloading);
+  const isNextAsked = useStore(book, (desk) => desk.isNextAsked);
+  useEffect(() => {
+    if (!isNextAsked) return;
+    setName(nextQuickForm(unsaved, id));
+    book.beganNextBatch();
+  }, [isNextAsked, unsaved, id, book]);
   return <OneQuickForm key={name} {...props} name={name} onBegin={begin} onGoOn={setName} />;
 }
 
