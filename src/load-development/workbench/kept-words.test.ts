@@ -13,7 +13,7 @@ import { hearOfPowder } from './testing/hear-of-powder';
 import { createWorkbench, type Workbench } from './workbench';
 
 /** A run of 41, 41.5 and 42 gr, of which 42.5 gr is the most. */
-async function openedRun(answer: string) {
+async function openedRun(answer: 'keeps them' | 'changes them') {
   const { database, repository, ...plan } = await openPlannedStore({ step: ladder(['41', '41.5', '42']) });
   const run = createRun(plan);
   await repository.saveRun(run);
@@ -24,7 +24,7 @@ async function openedRun(answer: string) {
   const show = ({ message = '', buttons = [] }: DialogRequest) => {
     asked.push(message);
     beside.push(problem());
-    buttons.find(({ label }) => label === answer)!.onPress?.();
+    buttons.find(({ label }) => (label === 'CHANGE THEM') === (answer === 'changes them'))!.onPress?.();
   };
   /** The app begins anew: it doesn't know any more what was asked. */
   async function start() {
@@ -85,7 +85,7 @@ const SAVES: Record<string, Save> = {
 test.each(Object.entries(SAVES))(
   '%s is read for charges when it is saved, and asked about once',
   async (_, save) => {
-    const refused = await openedRun('CHANGE THEM');
+    const refused = await openedRun('changes them');
     expect(await save(refused.workbench, '45.5 gr today')).toBe(false);
     expect(refused.asked).toEqual([expect.stringContaining('“45.5 gr” is written here, and 42.5 gr')]);
     expect([refused.beside, refused.workbench.getState().problem]).toEqual([
@@ -93,7 +93,7 @@ test.each(Object.entries(SAVES))(
       expect.stringMatching(/^Not saved\. Change the words/),
     ]);
 
-    const { workbench, asked } = await openedRun('YES, KEEP THEM');
+    const { workbench, asked } = await openedRun('keeps them');
     expect(await save(workbench, 'Cold and 5 rounds left of lot 45')).toBe(true);
     expect(asked).toEqual([]);
     expect(await save(workbench, '45.5 gr today')).toBe(true);
@@ -103,14 +103,14 @@ test.each(Object.entries(SAVES))(
 );
 
 test('a number above the maximum that nothing explains is asked about once, in any language', async () => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   const save = SAVES['notes on a result']!;
   for (const words of ['Lane 44, 5 hits', 'Elk 42', '44 gelaai', '44 gelaai']) await save(workbench, words);
   expect(asked).toEqual([expect.stringContaining('“44” would be above the maximum')]);
 });
 
 test('the title of a plan is read again once that gives a lower maximum', async () => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   const save = (title: string, most: string) => {
     const { fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
     const limits = { ...safetyEnvelope, publishedMaxCharge: charge(most) };
@@ -122,7 +122,7 @@ test('the title of a plan is read again once that gives a lower maximum', async 
 });
 
 test('a powder whose name tells of more than its maximum is asked about when its plan is saved, and no more once a plan has it', async () => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   const save = (powderName: string) => {
     const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
     const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, powderName } };
@@ -138,7 +138,7 @@ test.each([
   ['Murom sold out, BR4 instead', []],
   ['N 150 sold out, Norvik Zephyr instead', [expect.stringContaining('in each round?')]],
 ])('the reason of a revision with another primer: %s', async (reason, questions) => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
   const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'Norvik BR4' } };
   expect(await workbench.do.commitRevision(content, reason)).toBe(true);
@@ -146,7 +146,7 @@ test.each([
 });
 
 test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   const save = SAVES['notes on a result']!;
   expect([await save(workbench, 'Really 42 gr'), await save(workbench, '41 gr shot well')]).toEqual([
     false,
@@ -160,7 +160,7 @@ test('what stands at a test point is held to its charge, and what was asked else
 });
 
 test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   hearOfPowder(workbench, 'Harrier', 41);
   expect(await SAVES['a run’s name']!(workbench, 'Harrier 42 gr')).toBe(false);
   expect(await workbench.do.createPlan('Harrier 42 gr')).toBe(false);
@@ -181,7 +181,7 @@ test.each([
   ['Shop had no Kestrel, loaded with Zephyr', true],
   ['used Zephyr', true],
 ])('a box of 42 gr with “%s” as its whole note', async (words, isAsked) => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   hearOfPowder(workbench, 'Kestrel N 135', 41);
   await workbench.do.createBatches();
   const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P3$/.test(batchCode));
@@ -198,7 +198,7 @@ test.each([
 });
 
 test('charges are held to the maximum of a powder that is only named, and that no other rounds are planned with', async () => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   hearOfPowder(workbench, 'Harrier', 41);
   const ofFirstPoint = SAVES['notes on a result']!;
   expect(await ofFirstPoint(workbench, 'Kestrel was out, used Harrier')).toBe(true);
@@ -232,7 +232,7 @@ test('charges are held to the maximum of a powder that is only named, and that n
 });
 
 test('notes tell of another rifle’s charge as well, and names do not', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   workbench.hear({ rifles: [{ id: 'other', name: 'Tikka', caliber: '.338 Lapua Magnum' }] });
   const words = 'The 338 LM likes 57 gr';
   expect(await SAVES['notes on a result']!(workbench, words)).toBe(true);
@@ -247,7 +247,7 @@ test('notes tell of another rifle’s charge as well, and names do not', async (
 });
 
 test('what was settled once is asked of nobody who goes on with it later', async () => {
-  const { workbench, start, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, start, asked } = await openedRun('keeps them');
   await SAVES['a run’s name']!(workbench, 'No 45 gr');
   await SAVES['the name of a branch']!(workbench, 'Never 45 gr');
   expect(asked).toHaveLength(2);
@@ -260,7 +260,7 @@ test('what was settled once is asked of nobody who goes on with it later', async
 });
 
 test('what a plan’s owner has said of its points as a whole isn’t asked of each', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
   const compared = ladder(['Case of 42 gr', 'Lapua'], { variable: 'custom', customVariable: 'Case' });
   const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
@@ -279,7 +279,7 @@ test.each<[name: string, notes: string, isAsked: boolean, value?: string]>([
 ])(
   'whoever has said how much powder the rounds of “%s” get (%j) is still asked about another bullet or powder: %s',
   async (name, notes, isAsked, value = 'basis') => {
-    const { workbench, asked } = await openedRun('CHANGE THEM');
+    const { workbench, asked } = await openedRun('changes them');
     hearOfPowder(workbench, 'Kestrel N 150', 41, { bullet: 'Karoo Longtip', bulletWeightGrains: 147 });
     if (/Harrier/.test(name + notes)) hearOfPowder(workbench, 'Harrier', 41);
     if (value === 'N135') hearOfPowder(workbench, 'Kestrel N 135', 41);
@@ -305,7 +305,7 @@ test.each([
   ['what it varies', { customVariable: 'Again with Karoo' }, {}],
   ['notes at a point', {}, { notes: 'Again with Karoo' }],
 ])('but another bullet’s maximum is told, as that says nothing of it: %s', async (_, ofStep, ofPoint) => {
-  const { workbench, asked } = await openedRun('YES, KEEP THEM');
+  const { workbench, asked } = await openedRun('keeps them');
   hearOfPowder(workbench, 'Kestrel N 150', 40, { bullet: 'Karoo', bulletWeightGrains: 147 });
   const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
   const step = ladder(['First'], { variable: 'custom', customVariable: 'Case', ...ofStep });
@@ -320,7 +320,7 @@ test.each([
 });
 
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {
-  const { workbench, asked } = await openedRun('CHANGE THEM');
+  const { workbench, asked } = await openedRun('changes them');
   const { profile, revision } = requirePlace('plan', workbench.place());
   const rifle = { ...profile!.rifle, name: 'Sauer, the hot 45.5 gr' };
   await workbench.repository().saveProfile({ ...profile!, rifle, updatedAt: new Date().toISOString() });

@@ -13,6 +13,7 @@ import {
 } from '../../records/charges/words-doubts';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import type { Doubt } from '../../ui/form/fields';
 import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
 import {
   leastPublished,
@@ -139,9 +140,10 @@ export function doubtfulWords(
       const said = knownOfSaid(text);
       const ofRounds = isNote && !isBox ? (said ?? known) : asOfRounds(said ?? known);
       const beside = isName ? asPartName(ofRounds) : ofRounds;
+      const ofName = isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) }) : undefined;
       const doubt = said
         ? otherNamed(told, rounds, pointId, beside)
-        : ((isName ? numberDoubt(text, { ...known, ...leastPublished(rounds) })?.message : undefined) ??
+        : ((ofName && { doubt: ofName.message }) ??
           saidByPowder(told, roundsAt(rounds, pointId))
             .map((said) => doubtOf(said, rounds ?? [], pointId, beside, isBox))
             .find(Boolean));
@@ -149,11 +151,18 @@ export function doubtfulWords(
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||
         [stored, ...open].some((each) => isSaidIn(each, words));
-      if (doubt && !isKnown()) doubted.push({ text, doubt });
+      if (doubt && !isKnown()) doubted.push({ text, ...doubt });
     }
   }
   return doubted;
 }
+
+type Told = Omit<DoubtedWords, 'text'>;
+
+const toldBy = (doubt: Doubt): Told => ({
+  doubt: wholeText(doubt),
+  ...(doubt.kept && { kept: doubt.kept }),
+});
 
 /** On a box and in a name, another rifle's cartridge may say what the rounds hold. */
 export const asOfRounds = <Known extends Pick<KnownBesideWords, 'ownRifles'>>(known: Known): Known => ({
@@ -189,9 +198,10 @@ function otherNamed(
   rounds: readonly RoundCharge[],
   pointId: string,
   known: KnownOfRounds,
-): string | undefined {
+): Told | undefined {
   const beside = knownBeside(text, rounds, pointId, known, false);
-  return namedDoubt(partedNotes(text, beside).own, beside)?.message;
+  const doubt = namedDoubt(partedNotes(text, beside).own, beside);
+  return doubt && toldBy(doubt);
 }
 
 function doubtOf(
@@ -200,13 +210,13 @@ function doubtOf(
   pointId: string,
   known: KnownOfRounds,
   isOfLoading: boolean,
-): string | undefined {
+): Told | undefined {
   const round = rounds.find(({ point }) => point.id === pointId);
   const beside = knownBeside(text, rounds, pointId, known, isOfLoading);
   const above = notesDoubt(text, { ...beside, onlyWithUnit: true });
-  if (above) return wholeText(above);
+  if (above) return toldBy(above);
   const open = unexplainedAbove(partedNotes(text, beside).own, beside);
-  if (open) return `${aboveAsCharge(open)} Is it something else?`;
+  if (open) return { doubt: `${aboveAsCharge(open)} Is it something else?` };
   if (!round?.charge) return undefined;
   const { charge, powder } = round;
   const { bulletWeightGrains: bulletGrains } = known;
@@ -216,6 +226,6 @@ function doubtOf(
     onlyWithUnit: true,
   });
   return other
-    ? `“${other}” is written here, and these rounds have ${chargeText(charge)}. Is it right?`
+    ? { doubt: `“${other}” is written here, and these rounds have ${chargeText(charge)}. Is it right?` }
     : undefined;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { NotedMaximum } from './notes/left-by-notes';
 import type { PublishedCharge } from './published/published-charges';
 import type { Subject } from './written-charges';
-import { writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';
+import { keepQuestion, writtenDoubt, writtenNotice, writtenValueDoubt } from './written-charges';
 
 const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
   planId: powder,
@@ -202,4 +202,16 @@ test.each<[about: Subject, words: string, isTold: boolean]>([
   const subject = { rifles, ...about };
   expect(writtenDoubt(words, subject, maxima)?.message ?? '').toBe(isTold ? `${told}Is it right?` : '');
   expect(writtenNotice([words], subject, maxima)).toBe(isTold ? `${told}Do not load or fire by that.` : '');
+});
+
+test('whoever keeps words says what the rounds hold where the doubt is about that, and reads each doubt once', () => {
+  const doubt = 'With Varget, no more than 37.6 gr is published. Is it H4350 after all?';
+  const [one, other] = ['Varget ladder', 'Varget 1'].map((text) => ({
+    text,
+    doubt,
+    kept: 'YES, IT IS H4350',
+  }));
+  const both = keepQuestion(one!, other!);
+  expect([both.confirm, both.message]).toEqual(['YES, IT IS H4350', `“Varget ladder”\n“Varget 1”\n${doubt}`]);
+  expect(keepQuestion(one!, { text: '45 gr', doubt: 'Is it right?' }).confirm).toBe('YES, KEEP THEM');
 });

@@ -356,14 +356,22 @@ export const heldToPublished = <Key extends string, Line extends FormField<Key, 
 export interface DoubtedWords {
   text: string;
   doubt: string;
+  /** What the button says by which they stay, where the doubt is about something else: "YES, IT IS H4350". */
+  kept?: string;
 }
 
 /** Asked once of all that is kept together. The form that they were typed into may be far away: they are shown with it. */
-export const keepQuestion = (...written: readonly DoubtedWords[]): Question => ({
-  title: 'Keep these words?',
-  message: written.map(({ text, doubt }) => `“${text.trim()}”\n${doubt}`).join('\n\n'),
-  confirm: 'YES, KEEP THEM',
-  cancel: 'CHANGE THEM',
-  isDestructive: true,
-  isCancelFirst: true,
-});
+export function keepQuestion(...written: readonly DoubtedWords[]): Question {
+  const [kept, ...others] = new Set(written.map((words) => words.kept));
+  const doubts = [...new Set(written.map(({ doubt }) => doubt))];
+  const quoted = (of: string) =>
+    written.flatMap(({ text, doubt }) => (doubt === of ? `“${text.trim()}”` : [])).join('\n');
+  return {
+    title: 'Keep these words?',
+    message: doubts.map((doubt) => `${quoted(doubt)}\n${doubt}`).join('\n\n'),
+    confirm: (others.length === 0 && kept) || 'YES, KEEP THEM',
+    cancel: 'CHANGE THEM',
+    isDestructive: true,
+    isCancelFirst: true,
+  };
+}

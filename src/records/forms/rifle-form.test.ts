@@ -626,6 +626,11 @@ describe('what was chosen by mistake', () => {
       expect(each.scope).toBe('Ridge of the 223');
       expect(clickInForce(each)).toMatchObject({ clickUnit: 'mil', clickValue: 0.1 });
     }
+    const documents = memoryDocuments({ components: [renamed] });
+    saveDraft(draftOf(form), rifleSaving, documents);
+    const { components, rifles } = documents.latest();
+    expect(components.map(({ id, name }) => [id, name])).toEqual([[renamed.id, renamed.name]]);
+    expect(rifles[0]).toMatchObject({ scope: renamed.name, clickUnit: 'mil', clickValue: 0.1 });
   });
 
   test('a second scope of the same name brings the click that was entered with it, or a word that none was', () => {
