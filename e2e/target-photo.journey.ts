@@ -109,8 +109,10 @@ test('a shot that was fired as calculated is measured from the photo of its shee
   await receiveFile(page, 'EXPORT PDF TO FILES');
   await openTab(page, 'SOLUTION');
   await press(page, 'CALCULATE + ANNOUNCE');
+  // The sheet is labelled for the rifle's zero, so only its shooter knows that it hangs there.
+  await page.getByRole('button', { name: /^Sheet being shot/ }).click();
+  await page.getByRole('button', { name: /QNT-/ }).last().click();
   await shootAsSolved(page);
-  // The sheet is labelled for the rifle's zero.
   await press(page, 'YES, AS CALCULATED');
   await page.getByText('Solution used — pending result saved').waitFor();
   await press(page, 'OK');
