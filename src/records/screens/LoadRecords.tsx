@@ -239,7 +239,6 @@ export function LoadRecords(screen: RecordScreenProps) {
                     <PublishedBeside
                       dialogs={screen.dialogs}
                       documents={screen.documents}
-                      field={field}
                       grains={typed.powderChargeGrains}
                       known={besideNoted(judged, {
                         ...document,
