@@ -13,7 +13,6 @@ import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { notedBelowMaximum } from './above-noted';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by-plans';
@@ -57,7 +56,7 @@ function saidAgainst(
   return moreForHeavier(ofPowder, entered);
 }
 
-/** The same of what no plan says: a note, or what its owner has loaded so far. */
+/** The same of what no plan says: what its owner has loaded so far. */
 function saidByCabinet(
   { plan, snapshot }: PlanAtHand,
   content: Content,
@@ -66,9 +65,8 @@ function saidByCabinet(
 ): string | undefined {
   const profile = profileOf({ plan, snapshot });
   return (
-    notedBelowMaximum({ plan, snapshot }, content, entered) ??
-    (profile &&
-      oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet))
+    profile &&
+    oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet)
   );
 }
 
