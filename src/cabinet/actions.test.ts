@@ -76,24 +76,17 @@ test('who deletes for good reads which maxima end with that', async () => {
     ...{ planId: 'friend', plan: 'Friend', rifleId: 'theirs', cartridge: '6.5 Creedmoor', powder: 'N 150' },
     ...{ bullet: 'Match', bulletWeightGrains: 140, mostGrains: 41.2 },
   };
-  const told = async (loads: object[], components: object[]) => {
-    document = trashed(workspace({ loads, components }), 'load', 'component');
+  const told = async (loads: object[]) => {
+    document = trashed(workspace({ loads }), 'load');
     shown = [];
-    for (const target of [own('load'), own('component')]) await actions.confirmPermanentDeletion(target);
+    await actions.confirmPermanentDeletion(own('load'));
     await actions.confirmEmptyTrash();
     return shown.map(({ message }) => /no charge is compared with (.*)\. If/.exec(message ?? '')?.[1]);
   };
-  const [part] = document.components;
   const brought = { ...load, publishedCharge: published };
   const ofLoad = '41.2 gr for N 150 by the plan “Friend” that came with a load';
-  const ofPart = '“Max 36 gr behind 140 gr” at the part “H4350”';
-  const noted = [{ ...part, notes: 'Max 36 gr behind 140 gr' }];
-  expect(await told([brought], noted)).toEqual([ofLoad, ofPart, `${ofPart} and ${ofLoad}`]);
-  expect(await told([brought, { ...brought, id: 'other' }], [part!])).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  expect(await told([brought])).toEqual([ofLoad, ofLoad]);
+  expect(await told([brought, { ...brought, id: 'other' }])).toEqual([undefined, undefined]);
 });
 
 test('who puts rounds above their maximum into Trash says that they are gone; of others nobody has said so', async () => {

@@ -10,7 +10,6 @@ import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { notedBelowMaximum } from './above-noted';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by-plans';
@@ -40,7 +39,7 @@ function saidAgainstPlanned(
   return saidAgainst(entered, [...published, ...beside]);
 }
 
-/** The same of what no plan says: a note, or what its owner has loaded so far. */
+/** The same of what no plan says: what its owner has loaded so far. */
 function saidByCabinet(
   { plan, snapshot }: PlanAtHand,
   content: Content,
@@ -49,9 +48,8 @@ function saidByCabinet(
 ): string | undefined {
   const profile = profileOf({ plan, snapshot });
   return (
-    notedBelowMaximum({ plan, snapshot }, content, entered) ??
-    (profile &&
-      oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet))
+    profile &&
+    oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet)
   );
 }
 

@@ -457,36 +457,6 @@ test('the next batch that is typed over a saved one becomes its own, without wha
   expect(screen.queryByText(/^UNSAVED CHANGES/)).toBeNull();
 });
 
-test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
-  const { documents } = openPage();
-  const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };
-  const said = { ...rounds, planId: 'p', plan: 'Winter', rifleId: 'rifle-1', mostGrains: 42 };
-  await act(async () =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, ...rounds })),
-      publishedCharges: [said],
-    })),
-  );
-  type('Lot / batch', 'A');
-  // Another question keeps the form open.
-  type('COAL', '713');
-  const yes = 'YES, 41.5 GR OF HARRIER';
-  const isAskedOf = async (notes: string) => {
-    type('Measurements and notes', notes);
-    await press('SAVE QUICK BASIC BATCH');
-    return screen.queryByRole('button', { name: yes }) !== null;
-  };
-  expect([await isAskedOf('Lapua, 4th firing'), await isAskedOf('a heaped scoop')]).toEqual([false, true]);
-  await press(yes);
-  const next = ['A heaped scoop.', 'For Saturday', 'a heaped scoop, reichlich'];
-  expect([await isAskedOf(next[0]!), await isAskedOf(next[1]!), await isAskedOf(next[2]!)]).toEqual([
-    false,
-    false,
-    true,
-  ]);
-});
-
 test('whoever types another powder than the load has is asked once which one is in the rounds', async () => {
   const { documents } = openPage();
   const [load] = documents.latest().loads;

@@ -17,8 +17,7 @@ export function createFormGuide() {
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
   /** The doubts that the user has answered, by field, and of which text: of one text there may be several. */
-  // Where `mayHold`, the question itself knows for which next text.
-  const answered = new Map<string, { text: string; message: string | undefined; mayHold: boolean }[]>();
+  const answered = new Map<string, { text: string; message: string | undefined }[]>();
   const answersOf = (key: string) => answered.get(key) ?? [];
   /** Presses once more what was pressed last, unless something was typed since. */
   let again: (() => void) | null = null;
@@ -110,9 +109,8 @@ export function createFormGuide() {
 
     /** The user says that the doubtful text is right. */
     confirm(key: string, text: string, message = store.getState().problems[key]?.message): void {
-      const mayHold = store.getState().problems[key]?.isAnsweredBy !== undefined;
       const others = answersOf(key).filter((answer) => answer.message !== message);
-      answered.set(key, [...others, { text, message, mayHold }]);
+      answered.set(key, [...others, { text, message }]);
       tell(key, undefined);
     },
 
@@ -121,7 +119,7 @@ export function createFormGuide() {
       const answer = problem?.mayStand
         ? answersOf(problem.key).find(({ message }) => message === problem.message)
         : undefined;
-      return answer && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
+      return answer?.text === text ? undefined : problem;
     },
 
     /** Whether the user has said so of what stands in the field. */
@@ -130,10 +128,7 @@ export function createFormGuide() {
 
     /** The field says something else now. */
     forget(key: string): void {
-      answered.set(
-        key,
-        answersOf(key).filter(({ mayHold }) => mayHold),
-      );
+      answered.delete(key);
       tell(key, undefined);
     },
 
