@@ -8,6 +8,7 @@ import { hasNotice, recordNotice } from '../records/record-words';
 import { asMeant } from '../records/rounds/former-values';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
+import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
 import { batchNotice, notToFire } from '../reloading/editor/batch-notices';
@@ -42,13 +43,24 @@ export function chargeWarning(kind: PersonalItemKind, item: Stored, document: Lo
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
 }
 
-/** What nobody is warned of any more once these batches are in Trash. */
-export const warningsGoneWith = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
-  targets.flatMap(({ kind, id }) => {
-    const row = kind === 'reloadBatch' ? findBatchRow(document, id) : undefined;
-    const notice = row && notToFire(row, document);
-    return notice ? [`“${batchName(row, document)}”: ${notice}`] : [];
+const batchesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): ReloadBatchRow[] =>
+  targets.flatMap(({ kind, id }) => (kind === 'reloadBatch' && findBatchRow(document, id)) || []);
+
+/** Batches whose rounds are not to be fired, with why: whoever moves one to Trash is asked whether those are gone. */
+export const notToFireAmong = (
+  document: LocalData,
+  targets: readonly PersonalItemRef[],
+): { id: string; warning: string }[] =>
+  batchesAmong(document, targets).flatMap((row) => {
+    const notice = notToFire(row, document);
+    return notice ? { id: row.id, warning: `“${batchName(row, document)}”: ${notice}` } : [];
   });
+
+/** Those whose rounds may still lie in a box, though a maximum may be lowered one day. */
+export const boxesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
+  batchesAmong(document, targets).flatMap((row) =>
+    areRoundsSpent(row, document) ? [] : `“${batchName(row, document)}”`,
+  );
 
 /** The maxima that nobody is held to once these records are gone: a load from elsewhere has brought them along. */
 export function maximaGoneWith(

@@ -231,7 +231,6 @@ export function LoadRecords(screen: RecordScreenProps) {
                     <PublishedBeside
                       dialogs={screen.dialogs}
                       documents={screen.documents}
-                      field={field}
                       grains={typed.powderChargeGrains}
                       known={knownInAccount(judged, document)}
                       warned={screen.warned}

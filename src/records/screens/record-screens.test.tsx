@@ -2164,6 +2164,7 @@ test('a maximum that is entered at a charge holds it at once, beside a lower one
   });
   fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
   type('Charge', '42');
+  fireEvent.blur(screen.getByLabelText('Charge'));
   press('ENTER THE PUBLISHED MAXIMUM');
   press('SAVE MAXIMUM');
   screen.getByText('Enter the charge from your book.');

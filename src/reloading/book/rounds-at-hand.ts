@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import type { WarnedIn } from '../../records/charges/warned-rounds';
@@ -83,9 +82,9 @@ const JUDGED_BY = [
   'confirmedChanges',
 ] as const satisfies (keyof LocalData)[];
 
-const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) => {
-  return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
-});
+const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) =>
+  tooMuchNotice(row, document),
+);
 
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
@@ -129,7 +128,7 @@ interface BoxAbove {
   said: string;
 }
 
-/** The boxes that hold too much, and that may be fired with a load's rifle. An archived one still stands on the shelf. */
+/** The boxes that hold too much, and that may be fired with a load's rifle. One whose record was put away may still stand on the shelf. */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {

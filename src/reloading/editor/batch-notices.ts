@@ -69,7 +69,7 @@ export const notToFire = (
   row: ReloadBatchRow,
   document: Held & Pick<LocalData, 'chronographSessions'>,
 ): string => {
-  const notice = lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
+  const notice = tooMuchNotice(row, document);
   return notice && areRoundsSpent(row, document) ? '' : notice;
 };
 
@@ -123,7 +123,7 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
  */
 export const batchNotice = rememberedOfBatch((row, document): string =>
   lifecycleOf(row).state === 'trashed'
-    ? ''
+    ? tooMuchNotice(row, document)
     : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' '),
 );
 

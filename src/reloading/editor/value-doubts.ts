@@ -164,13 +164,13 @@ export const roundDoubt = (
   place: CellPlace,
 ): Doubt | undefined => {
   const isAlike = (other: unknown) => Math.abs(numberOr(other, 0) - numberOr(value, 0)) <= NEARLY_MM;
-  const isSaid = valuesBefore(batch, place, field.key).some(
-    (other) => isAlike(other) && besideUsualDoubt(field, other, known),
-  );
-  return (
-    (isSaid ? undefined : besideUsualDoubt(field, value, known)) ??
-    powderByWeightDoubt(field.key, batch, place, known)
-  );
+  const doubt = besideUsualDoubt(field, value, known);
+  const isSaid =
+    doubt &&
+    valuesBefore(batch, place, field.key).some(
+      (other) => isAlike(other) && besideUsualDoubt(field, other, known),
+    );
+  return (isSaid ? undefined : doubt) ?? powderByWeightDoubt(field.key, batch, place, known);
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);

@@ -675,6 +675,37 @@ test('a batch that is begun with more than is published by now says so beside th
   screen.getByText('Above the published maximum of 40 gr.');
 });
 
+test('a charge is held at once to what other powder its rounds get, before anybody saves the batch', async () => {
+  const { documents } = openPage({ ...newBatch(), lot: 'A', powderChargeGrains: 38.4 });
+  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor' };
+  const ofBullet = { ...published, bullet: '', bulletWeightGrains: 140 };
+  const match = { bulletWeightGrains: 140, powder: 'H4350', powderChargeGrains: 38.5 };
+  const change = (powder: string) => (document: LocalData) => ({
+    ...document,
+    loads: ['load-1', 'load-2'].map((id) => ({ ...document.loads[0]!, ...match, powder, id, name: id })),
+    publishedCharges: [
+      { ...ofBullet, powder: 'H4350', mostGrains: 39 },
+      { ...ofBullet, powder: 'Varget', mostGrains: 37.6 },
+    ],
+  });
+  const tooMuch = () => screen.queryAllByText(/gr exceeds the published maximum of 37\.6 gr/);
+  await act(async () => documents.update(change('H4350')));
+  type('Powder charge', '38.5');
+  fireEvent.blur(screen.getByLabelText('Powder charge'));
+  expect(tooMuch()).toEqual([]);
+  type('Powder', 'Varget');
+  fireEvent.blur(screen.getByLabelText('Powder'));
+  expect(tooMuch()).toHaveLength(1);
+
+  await press('EDIT IN APP');
+  await press('CHANGE THE LOAD');
+  await press('load-2 for Tikka');
+  expect(tooMuch()).toEqual([]);
+  await act(async () => documents.update(change('Varget')));
+  await press('TAKE THE NEW');
+  expect(tooMuch()).toHaveLength(1);
+});
+
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {
   const { documents } = openPage(newBatch());
   await press('EDIT IN APP');

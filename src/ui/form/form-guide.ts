@@ -23,6 +23,8 @@ export function createFormGuide() {
   let again: (() => void) | null = null;
   /** Whether that waits for its questions to be answered. */
   let isWaiting = false;
+  /** The field that somebody is typing into: a press on a button may leave the focus there. */
+  let typing: string | null = null;
   /** Where the user is being taken. */
   let heading: string | null = null;
 
@@ -59,6 +61,7 @@ export function createFormGuide() {
     /** The user touched the form. Taken elsewhere now, they would write their number into the wrong field. */
     stay(): void {
       heading = null;
+      typing = null;
     },
 
     /** Marks the fields and goes to the first. */
@@ -76,6 +79,7 @@ export function createFormGuide() {
     press(save: () => void, onceMore: () => void): void {
       again = onceMore;
       isWaiting = false;
+      typing = null;
       save();
     },
 
@@ -84,9 +88,20 @@ export function createFormGuide() {
       again = null;
     },
 
+    beginTyping(key: string): void {
+      typing = key;
+    },
+
+    endTyping(key: string): void {
+      if (typing === key) typing = null;
+    },
+
+    isTyping: (): boolean => typing !== null,
+
     /** Does what the user has answered to a question. That ends no save that waits for it, though it may change a text. */
     answer(settle: () => void): void {
       const known = again;
+      typing = null;
       settle();
       again = known;
       resume();
