@@ -277,6 +277,23 @@ test.each([
   },
 );
 
+test.each([80, 100, 300])('nor does it then ask for other clicks at %i m', (distanceM) => {
+  const { shoot, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 80, '-4.6', '0', { shotCount: '5' });
+  shoot(MATCH, 700, '3', '0', { shotCount: '3' });
+  const learned = learnedMisses(sentFor(distanceM), sentFor(distanceM).lastSolution!);
+  expect(learned.filter(({ neededClicks }) => neededClicks)).toEqual([]);
+});
+
+test('unless its owner says that the scope wasn’t zeroed since, which another such miss confirms', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(MATCH, 100, '-4');
+  answer(MATCH, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-4');
+  shoot(MATCH, 600, '3');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+});
+
 test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });
