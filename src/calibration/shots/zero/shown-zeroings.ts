@@ -62,7 +62,8 @@ function shownZeroings(
   };
   const words = [...told].sort(byTime);
   const results = resultsAtZero(ledger);
-  const atZero = results.flatMap((result) => {
+  const shown: KnownZeroing[] = [];
+  for (const result of results) {
     const { usedAt, snapshot } = result.shot;
     const { load } = snapshot;
     // Its owner may have said since that this scope is no other rifle's.
@@ -74,28 +75,31 @@ function shownZeroings(
     const isMended = !!missed && isSameAmmunition(missed, result) && isMissMended(missed, result);
     const isHit = isHitAtZero(result.missingClicks);
     const isOnOther = isHit && since.hittingRifles.size > 0 && !since.hittingRifles.has(rifle.id);
-    const { hittingRifles, missed: misses } = isMended || isOnOther ? turned(scope, usedAt) : since;
+    const now = isMended || isOnOther ? turned(scope, usedAt) : since;
+    if (isMended) shown.push(zeroingOf(result, rifle, missed, knownUntil(results, missed)));
+    else if (isOnOther) shown.push(zeroingOf(result, rifle));
     if (isHit) {
-      hittingRifles.add(rifle.id);
-      misses.delete(load.id);
-    } else misses.set(load.id, result);
-    if (isMended) return zeroingOf(result, rifle, missed, knownUntil(results, missed));
-    return isOnOther ? zeroingOf(result, rifle) : [];
-  });
-  words.forEach(hear);
-  const fartherAway = [...scopes.values()].flatMap(({ at, missed }) =>
-    [...missed.values()].flatMap((miss) => {
-      const result = wordOnMiss(told, results, miss, at) ? undefined : disprovedBy(ledger, miss);
-      if (!result) return [];
-      const shown = zeroingOf(result, result.shot.snapshot.rifle, miss, knownUntil(results, miss));
-      return { ...shown, at: justBefore(result.shot.usedAt) };
-    }),
-  );
-  return [...atZero, ...fartherAway];
+      now.hittingRifles.add(rifle.id);
+      now.missed.delete(load.id);
+      continue;
+    }
+    now.missed.set(load.id, result);
+    const next = results.find(({ shot }) => shot.usedAt > usedAt && shot.snapshot.load.id === load.id);
+    const ending = words.find(({ rifleId, scopePart = rifleId, loadId, isNew }) =>
+      isNew ? scopePart === scope : loadId === load.id,
+    );
+    const until = [next?.shot.usedAt ?? [], ending?.at ?? []].flat().sort()[0];
+    const flown = wordOnMiss(told, results, result, now.at) ? undefined : disprovedBy(ledger, result, until);
+    if (!flown) continue;
+    const turn = zeroingOf(flown, rifle, result, knownUntil(results, result));
+    // That shot counts from the next zero.
+    const at = new Date(Date.parse(turn.at) - 1).toISOString();
+    shown.push({ ...turn, at });
+    words.push({ ...turn, at });
+    words.sort(byTime);
+  }
+  return shown;
 }
-
-/** The scope was turned by then: that shot counts from the next zero. */
-const justBefore = (at: string): string => new Date(Date.parse(at) - 1).toISOString();
 
 /**
  * The owner's word that the scope wasn't zeroed since this miss, or since an earlier one of the same size: whoever shoots there again has

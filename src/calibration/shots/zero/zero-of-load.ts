@@ -431,7 +431,8 @@ function lastHitUntil(
     shot.usedAt < miss.shot.usedAt;
   const ledger = flightLedger(document);
   // What had missed before is known to fly so, wherever it hits.
-  if (!hitAt && (results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed))) return '';
+  const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);
+  if (!hitAt && (isKnown || !isBeyond(miss))) return '';
   const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed);
   return hitAt || until > zeroed ? until : '';
 }

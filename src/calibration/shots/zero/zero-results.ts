@@ -12,6 +12,7 @@ import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wi
 import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import { velocitySince } from '../../../records/velocity/velocity-time';
+import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -190,9 +191,13 @@ const OPEN_DRAG_PER_KM = 0.02;
  * missed at the zero, unless a later one missed so again. Only a group tells, and only one that neither scatter nor velocity explains
  * beside that miss.
  */
-export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotResult | undefined {
+export function disprovedBy(
+  ledger: CalibrationLedger,
+  zero: ZeroResult,
+  until?: string,
+): ShotResult | undefined {
   let disproving: UsedSolutionShotEvent | undefined;
-  for (const shot of shotsBetween(ledger, zero, zero.shot.usedAt)) {
+  for (const shot of shotsBetween(ledger, zero, zero.shot.usedAt, until)) {
     const isMiss = doesStillMiss(ledger, zero, shot);
     if (isMiss !== null) disproving = isMiss ? undefined : (disproving ?? shot);
   }
@@ -200,11 +205,25 @@ export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotRe
   return disproving && observation ? { shot: disproving, observation } : undefined;
 }
 
-/** A shot of an earlier day may have been recorded last. */
-const shotsBetween = ({ shotEvents }: CalibrationLedger, zero: ZeroResult, since: string, until?: string) =>
-  shotEvents
-    .filter((each) => each.usedAt > since && (!until || each.usedAt < until) && isOfSameLoad(zero, each))
-    .sort((one, other) => compareText(one.usedAt, other.usedAt));
+/** By load and in their order: one of an earlier day may have been recorded last. */
+const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
+  grouped(
+    [...shotEvents].sort((one, other) => compareText(one.usedAt, other.usedAt)),
+    ({ snapshot }) => snapshot.load.id,
+  ),
+);
+
+const EVER = '9999';
+
+const shotsBetween = (
+  ledger: CalibrationLedger,
+  { shot: { snapshot } }: ZeroResult,
+  since: string,
+  until = EVER,
+): UsedSolutionShotEvent[] =>
+  (shotsByLoad(ledger).get(snapshot.load.id) ?? []).filter(
+    (each) => each.usedAt > since && each.usedAt < until && isSameRound(each.snapshot.load, snapshot.load),
+  );
 
 /** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
 export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
@@ -215,9 +234,6 @@ export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, s
 /** Whether the load had missed elsewhere by as much as it does at the zero. */
 export const hadMissedAlike = (ledger: CalibrationLedger, zero: ZeroResult, since: string): boolean =>
   shotsBetween(ledger, zero, since, zero.shot.usedAt).some((each) => doesStillMiss(ledger, zero, each));
-
-const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
-  other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
 
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(
