@@ -245,9 +245,23 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   /** Nobody is asked twice whether what they enter is this record. */
   const keepMeant = () => setDraft((current) => ({ ...current, meantAs: nameOfForm(current.form, saving) }));
 
+  const goElsewhere = useRef(() => {});
+  const saveAndGo = useAnswered(
+    {
+      onPress() {
+        const { current: then } = goElsewhere;
+        save({ use: 'former', then });
+      },
+    },
+    form,
+  );
+
   const entries = {
     owner,
-    save: (then: () => void) => save({ use: 'former', then }),
+    save(then: () => void) {
+      goElsewhere.current = then;
+      saveAndGo();
+    },
     discard() {
       kept.forget(draft);
       show({ ...draft, form: draft.untouched, meantAs: undefined });
