@@ -141,6 +141,23 @@ test('whoever saves on the way elsewhere gets there once they have answered what
   expect(latest().rifles).toMatchObject([{ barrelLengthMm: 609.6 }]);
 });
 
+test('a load that is another one from this save on says that nobody has verified that yet', () => {
+  const verified = { id: 'l1', rifleId: 'r1', name: 'Match', cartridge: tikka.caliber, verified: true };
+  const load = { ...verified, powder: 'Harrier', powderChargeGrains: 41.4 } as LoadProfile;
+  const inUse = { activeRifleId: 'r1', activeLoadId: 'l1' };
+  const { latest } = openRecords(LoadRecords, { rifles: [tikka], loads: [load], ...inUse });
+  const told = /It was verified with 41.4\sgr Harrier, and counts as not verified now\./;
+  press('EDIT');
+  type('Notes', 'Shoots well');
+  press('SAVE CHANGES');
+  expect([screen.queryByText(told), latest().loads[0]?.verified]).toEqual([null, true]);
+  type('Charge', '40.6');
+  press('SAVE CHANGES');
+  press('Keep 2600 as Muzzle velocity');
+  screen.getByText(told);
+  expect(latest().loads[0]?.verified).toBe(false);
+});
+
 test('a rifle deleted for good while it was edited can be saved as a new one', () => {
   const { update, latest } = openRecords(RifleRecords, { rifles: [tikka] });
   press('EDIT');
