@@ -255,6 +255,7 @@ test('half typed text is back in the editor after the app’s end, over what the
   await press('Show details for Spare rifle');
   await press('Edit Spare rifle');
   type('Notes', 'New bar');
+  type('Profile name, required', 'Sp');
   cleanup();
   act(() =>
     core.documents.update((current) => ({
@@ -263,7 +264,7 @@ test('half typed text is back in the editor after the app’s end, over what the
     })),
   );
   renderIn(core, <SignedIn />);
-  screen.getByText('What you had entered is back.');
+  screen.getByText('You are changing Spare rifle. What you had entered is back.');
   expect([field('Notes').value, field('Scope').value]).toEqual(['New bar', 'Ridge']);
 
   await press('Close editor without saving');
