@@ -93,9 +93,9 @@ export function createWorkspace(core: Core) {
       navigation.goTo(PLACE_OF_KIND[kind]);
     },
 
-    openForm({ kind, id }: PersonalItemRef): void {
+    openForm({ kind, id }: PersonalItemRef, typedOver?: object): void {
       state.setState({ editorTarget: null });
-      if (hasForm(kind)) core.subject(createFormRequests).open({ kind, id });
+      if (hasForm(kind)) core.subject(createFormRequests).open({ kind, id, typedOver });
       if (kind === 'reloadBatch') {
         core.subject(createReloading).openBatch(id);
         navigation.goTo(PLACE_OF_KIND[kind]);

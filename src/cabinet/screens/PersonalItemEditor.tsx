@@ -29,8 +29,6 @@ interface PersonalItemEditorProps extends Omit<ItemEditing, 'target'>, VelocityW
   target: PersonalItemRef | null;
   onLifecycle: (target: PersonalItemRef, action: LifecycleAction) => void | Promise<void>;
   onPermanentDelete: (target: PersonalItemRef) => void;
-  /** Leads to the record's own form. */
-  onOpenForm: (target: PersonalItemRef) => void;
 }
 
 export function PersonalItemEditor({ target, ...editor }: PersonalItemEditorProps) {
