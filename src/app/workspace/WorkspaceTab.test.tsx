@@ -288,6 +288,12 @@ test('the next load, typed over one in the editor, becomes a new one by its own 
   };
   keepAll();
   await follow('NOT YET');
+  // What was typed waits in the editor while something else has to be settled first.
+  const stopGuarding = core.navigation.guard(() => false);
+  await answer('ADD A NEW ONE');
+  expect(field('Load name, required').value).toBe('Hunting');
+  stopGuarding();
+  await press('Save item changes');
   await answer('ADD A NEW ONE');
   expect(core.documents.latest().loads).toEqual([expect.objectContaining({ name: 'Match load' })]);
   expect([field('Load name').value, field('Bullet').value]).toEqual(['Hunting', 'Karoo 130']);

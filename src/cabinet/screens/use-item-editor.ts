@@ -46,7 +46,7 @@ export interface ItemEditing {
   onSave(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void | Promise<void>;
   onDismiss(): void;
   /** Leads to the record's own form, which begins a new one of what was typed over it. */
-  onOpenForm(target: PersonalItemRef, typedOver?: object): void;
+  onOpenForm(target: PersonalItemRef, typedOver?: object, leave?: () => void): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
 }
@@ -146,11 +146,7 @@ export function useItemEditor({
   }
 
   /** The entries are another record: its own form asks what else of this one holds for that. */
-  function addAnew() {
-    const typedOver = findItem(withEntries(data, target, entries), target);
-    close();
-    onOpenForm(target, typedOver);
-  }
+  const addAnew = () => onOpenForm(target, findItem(withEntries(data, target, entries), target), close);
 
   const itemNow = useEvent(() => findItem(data, target));
   /** What was asked and answered is of the item as it stood then: one that was changed elsewhere meanwhile is judged anew. */
