@@ -9,6 +9,7 @@ import { loadOfSession } from '../records/names/load-then';
 import { chargeAndVelocity } from '../records/names/load-words';
 import { sessionFigures, sessionTime } from '../records/names/session-words';
 import { bulletWeight } from '../records/parts/part-values';
+import { onlyOfCopy } from '../records/profiles/of-copy';
 import { importedWhen } from '../records/profiles/profile-file';
 import type { ComponentValue, LoadProfile } from '../records/record-types';
 import { nameOfBox } from '../records/rounds/boxes';
@@ -119,9 +120,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Parts',
     emptyName: 'parts',
     createLabel: 'ADD PART',
-    facts({ categoryCode, manufacturer, model, values }) {
+    facts({ id, categoryCode, manufacturer, model, values }, data) {
       const weight = bulletWeight(listOf(values) as ComponentValue[]);
-      return [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
+      const facts = [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
+      return [...facts, onlyOfCopy(id, data)];
     },
     more: (part, data) => toldOfRecord(data, 'component', part, ['manufacturer', 'model']),
     words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
@@ -131,7 +133,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Equipment',
     emptyName: 'equipment',
     createLabel: 'ADD EQUIPMENT',
-    facts: ({ category, makeModel }) => [category, makeModel],
+    facts: ({ id, category, makeModel }, data) => [category, makeModel, onlyOfCopy(id, data)],
     more: (tool, data) => toldOfRecord(data, 'equipment', tool, ['category', 'makeModel']),
     words: ({ serialNumber }) => [serialNumber],
   },

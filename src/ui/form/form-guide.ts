@@ -98,12 +98,17 @@ export function createFormGuide() {
 
     isTyping: (): boolean => typing !== null,
 
-    /** Does what the user has answered to a question. That ends no save that waits for it, though it may change a text. */
+    /**
+     * Does what the user has answered to a question. That ends no save that waits for it, though it may change a text: it leads to the next
+     * question, which may stand further down.
+     */
     answer(settle: () => void): void {
       const known = again;
       typing = null;
       settle();
       again = known;
+      const [next] = Object.keys(store.getState().problems);
+      if (next !== undefined && isWaiting && again) goTo(next);
       resume();
     },
 
