@@ -8,6 +8,7 @@ import { velocitiesTold } from '../rounds/former-values';
 import {
   type Barrelled,
   barrelOf,
+  enteredTime,
   firesTheSame,
   hasLengthOf,
   isNamedFirst,
@@ -89,20 +90,20 @@ function settleSameBarrel(
     return;
   }
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
-  const since = isOnlyNamed && stored.formerBarrels?.at(-1)?.until;
+  const last = isOnlyNamed && stored.formerBarrels?.at(-1);
   const name = `“${barrelName(rifle, components)}”`;
   const changed = isOtherLength
     ? `length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm`
     : `twist from 1:${stored.twistInches} to 1:${rifle.twistInches}`;
   const question = {
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
-    message: since
-      ? `This rifle got another barrel on ${dayText(since)}. If ${name} is that one, what was measured with it still counts.`
+    message: last
+      ? `This rifle got another barrel on ${dayText(enteredTime(last))}. If ${name} is that one, what was measured with it still counts.`
       : isOnlyNamed
         ? `${name} is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
         : `You changed its ${changed}, and ${have}. If the barrel was changed, measure again with it.`,
   };
-  const [newOne, sameOne] = since
+  const [newOne, sameOne] = last
     ? ['IT IS A NEWER ONE', 'IT IS THAT ONE']
     : isOnlyNamed
       ? ['IT IS A NEW ONE', 'IT WAS ALWAYS ON']

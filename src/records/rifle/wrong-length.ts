@@ -8,6 +8,7 @@ import {
   barrelOf,
   type Chambered,
   type CorrectedLength,
+  enteredTime,
   type FormerBarrel,
   isOtherPart,
   isSameLength,
@@ -50,7 +51,7 @@ export function settleWrongLength(
   });
   const question = {
     title: 'Was the barrel ever changed?',
-    message: `Until ${dayText(former.until)}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
+    message: `Until ${dayText(enteredTime(former))}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
   };
   askWhich(dialogs, question, {
     'IT IS ANOTHER ONE': () => save(isCorrected),
