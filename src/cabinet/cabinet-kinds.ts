@@ -9,6 +9,7 @@ import { loadOfSession } from '../records/names/load-then';
 import { chargeAndVelocity } from '../records/names/load-words';
 import { sessionFigures, sessionTime } from '../records/names/session-words';
 import { bulletWeight } from '../records/parts/part-values';
+import { onlyOfCopy } from '../records/profiles/of-copy';
 import { importedWhen } from '../records/profiles/profile-file';
 import type { ComponentValue, LoadProfile } from '../records/record-types';
 import { nameOfBox } from '../records/rounds/boxes';
@@ -19,7 +20,7 @@ import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
 import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { toldMeasurements } from '../reloading/batch/whole-batch';
-import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
+import { loadedText } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadOfBatch } from '../reloading/book/load-names';
 import { firstText } from '../shared/first-text';
@@ -57,8 +58,6 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
 
-const powdersOf = ({ publishedCharges }: LocalData): string[] => publishedCharges.map(({ powder }) => powder);
-
 const partsOfBatch = (batch: Stored, { loads }: LocalData): LoadedWith =>
   partsInRounds(batch, itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined);
 
@@ -84,7 +83,6 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       return [
         charge,
         linkedName(data, 'rifle', load.rifleId),
-        notedOfPowder(load, powdersOf(data)),
         load.cartridge,
         load.bullet,
         velocity,
@@ -122,9 +120,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Parts',
     emptyName: 'parts',
     createLabel: 'ADD PART',
-    facts({ categoryCode, manufacturer, model, values }) {
+    facts({ id, categoryCode, manufacturer, model, values }, data) {
       const weight = bulletWeight(listOf(values) as ComponentValue[]);
-      return [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
+      const facts = [partKind(textOf(categoryCode)), manufacturer, model, weight && `${weight}\u00a0gr`];
+      return [...facts, onlyOfCopy(id, data)];
     },
     more: (part, data) => toldOfRecord(data, 'component', part, ['manufacturer', 'model']),
     words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
@@ -134,7 +133,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     chip: 'Equipment',
     emptyName: 'equipment',
     createLabel: 'ADD EQUIPMENT',
-    facts: ({ category, makeModel }) => [category, makeModel],
+    facts: ({ id, category, makeModel }, data) => [category, makeModel, onlyOfCopy(id, data)],
     more: (tool, data) => toldOfRecord(data, 'equipment', tool, ['category', 'makeModel']),
     words: ({ serialNumber }) => [serialNumber],
   },
@@ -163,7 +162,6 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts: (batch, data) => [
       numberOnPaper(batch),
       loadedText(batch as ReloadBatchRow),
-      notedOfPowder(batch, powdersOf(data)),
       batch.loadedAt,
       loadOfBatch(data, batch as ReloadBatchRow),
       roundsText(batch),

@@ -44,6 +44,28 @@ test('lists each kind with its facts, links and selection', () => {
   expect(sections.flatMap(({ items }) => items).filter(({ isSelected }) => isSelected)).toHaveLength(2);
 });
 
+test('a part or tool that came with somebody else’s rifle says so until something of one’s own has it', () => {
+  const [rifle] = workspace().rifles;
+  const [setting] = workspace().equipmentSettings;
+  const detailsWith = (...names: string[]) => {
+    const rifles = names.map((name) => ({
+      ...rifle!,
+      ...{
+        id: name,
+        name,
+        componentAttachments: [{ componentId: 'component', role: 'mount', attachedAt: TIME }],
+      },
+    }));
+    const equipmentSettings = names.map((id) => ({ ...setting!, id, rifleId: id, loadId: null }));
+    const document = workspace({ rifles, equipmentSettings, loads: [] });
+    const kinds = ['component', 'equipment'] as const;
+    return buildPersonalItemCabinet(document, { kinds }).map(({ items }) => items[0]?.detail);
+  };
+  const imported = 'Rolf (imported)';
+  expect(detailsWith(imported)).toEqual([`powder · for ${imported}`, `Press · for ${imported}`]);
+  expect(detailsWith(imported, 'Fox')).toEqual(['powder', 'Press']);
+});
+
 test('the results of one distance are told apart and listed by the day of the shots, whenever they were entered', () => {
   const [result] = workspace().dopeRecords;
   const entered = [

@@ -255,6 +255,7 @@ test('half typed text is back in the editor after the app’s end, over what the
   await press('Show details for Spare rifle');
   await press('Edit Spare rifle');
   type('Notes', 'New bar');
+  type('Profile name, required', 'Sp');
   cleanup();
   act(() =>
     core.documents.update((current) => ({
@@ -263,7 +264,7 @@ test('half typed text is back in the editor after the app’s end, over what the
     })),
   );
   renderIn(core, <SignedIn />);
-  screen.getByText('What you had entered is back.');
+  screen.getByText('You are changing Spare rifle. What you had entered is back.');
   expect([field('Notes').value, field('Scope').value]).toEqual(['New bar', 'Ridge']);
 
   await press('Close editor without saving');
@@ -271,6 +272,38 @@ test('half typed text is back in the editor after the app’s end, over what the
   await press('Show details for Spare rifle');
   await press('Edit Spare rifle');
   expect(field('Notes').value).toBe(spare.notes);
+});
+
+test('the next load, typed over one in the editor, becomes a new one by its own form', async () => {
+  const { core, answer } = openWorkspace();
+  await press('Show details for Match load');
+  await press('Edit Match load');
+  type('Load name, required', 'Hunting');
+  type('Projectile, required', 'Karoo 130');
+  type('Weight (gr), required', '130');
+  type('Muzzle velocity (fps), required', '2850');
+  await press('Save item changes');
+  const keepAll = () => {
+    for (const keep of screen.queryAllByRole('button', { name: /^Keep/ })) fireEvent.click(keep);
+  };
+  keepAll();
+  await follow('NOT YET');
+  // What was typed waits in the editor while something else has to be settled first.
+  const stopGuarding = core.navigation.guard(() => false);
+  await answer('ADD A NEW ONE');
+  expect(field('Load name, required').value).toBe('Hunting');
+  stopGuarding();
+  await press('Save item changes');
+  await answer('ADD A NEW ONE');
+  expect(core.documents.latest().loads).toEqual([expect.objectContaining({ name: 'Match load' })]);
+  expect([field('Load name').value, field('Bullet').value]).toEqual(['Hunting', 'Karoo 130']);
+  await follow('ADD LOAD');
+  keepAll();
+  const bullets = core.documents.latest().loads.map(({ name, bullet }) => [name, bullet]);
+  expect(bullets).toEqual([
+    ['Match load', exampleLoad.bullet],
+    ['Hunting', 'Karoo 130'],
+  ]);
 });
 
 test('an editor asks once whether a load that was verified is so with its next charge', async () => {

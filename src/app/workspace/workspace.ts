@@ -77,6 +77,8 @@ export function createWorkspace(core: Core) {
       hearFirst().then(() => actions.confirmPermanentDeletion(target)),
   };
 
+  const closeEditor = () => state.setState({ editorTarget: null });
+
   return {
     ...state,
     cabinet,
@@ -93,9 +95,13 @@ export function createWorkspace(core: Core) {
       navigation.goTo(PLACE_OF_KIND[kind]);
     },
 
-    openForm({ kind, id }: PersonalItemRef): void {
-      state.setState({ editorTarget: null });
-      if (hasForm(kind)) core.subject(createFormRequests).open({ kind, id });
+    /** `leave` closes the editor: with what was typed there, that waits until the form is open. */
+    openForm({ kind, id }: PersonalItemRef, typedOver?: object, leave = closeEditor): void {
+      if (hasForm(kind)) {
+        core.subject(createFormRequests).open({ kind, id, typedOver }, leave);
+        return;
+      }
+      leave();
       if (kind === 'reloadBatch') {
         core.subject(createReloading).openBatch(id);
         navigation.goTo(PLACE_OF_KIND[kind]);
@@ -132,7 +138,7 @@ export function createWorkspace(core: Core) {
 
     editPersonalItem: (editorTarget: PersonalItemRef) =>
       state.setState({ editorTarget, placeThen: placeOf(editorTarget) }),
-    closeEditor: () => state.setState({ editorTarget: null }),
+    closeEditor,
     saveEdit(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void {
       if (!documents.commit(change)) {
         throw new Error('The local save was not confirmed. Your form is retained.');

@@ -2,10 +2,11 @@ import { Text, View } from 'react-native';
 import { MountedSince } from '../../calibration/screens/MountedSince';
 import { useCore } from '../../core/core-context';
 import { findItem } from '../../document/items/items';
-import type { PersonalItemRef } from '../../document/items/kinds';
+import { type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { usePartQuestion } from '../../records/screens/use-part-question';
+import { membersOf } from '../../shared/stored-values';
 import { ErrorBox } from '../../ui/ErrorBox';
 import { FullPage } from '../../ui/FullPage';
 import { Form, useForm } from '../../ui/form/Form';
@@ -28,8 +29,6 @@ interface PersonalItemEditorProps extends Omit<ItemEditing, 'target'>, VelocityW
   target: PersonalItemRef | null;
   onLifecycle: (target: PersonalItemRef, action: LifecycleAction) => void | Promise<void>;
   onPermanentDelete: (target: PersonalItemRef) => void;
-  /** Leads to the record's own form. */
-  onOpenForm: (target: PersonalItemRef) => void;
 }
 
 export function PersonalItemEditor({ target, ...editor }: PersonalItemEditorProps) {
@@ -49,12 +48,18 @@ function Editor(props: EditorProps) {
   const { data, draft, error, busy, isDeleted } = editor;
   const isAnew = isDeleted && editor.canSave;
   const { title } = EDIT_KINDS[target.kind];
+  const stored = isDeleted ? undefined : findItem(data, target);
   // Whoever has typed nothing has lost nothing.
   const shown = isDeleted && !editor.isChanged ? null : editForm(data, target, draft);
   const edited = editedItem(data, target, draft);
   const noted = edited ? notedOfTyped(target.kind, edited.typed, data) : [];
   const velocity = props.velocityWarning?.(target, data) ?? '';
   const readOnly = shown?.readOnlyReason !== undefined;
+  // Its name may be typed over.
+  const about = [
+    stored && !readOnly && `You are changing ${personalItemLabel(target.kind, membersOf(stored), data)}.`,
+    editor.isResumed && 'What you had entered is back.',
+  ].filter(Boolean);
   const judgedIn = (document: LocalData) => ({
     subject: editedItem(document, target, draft),
     knownSubject: editedItem(document, target, editor.baseline),
@@ -127,7 +132,7 @@ function Editor(props: EditorProps) {
         >
           {shown ? (
             <View style={styles.form}>
-              {editor.isResumed && <Text style={styles.label}>What you had entered is back.</Text>}
+              {about.length > 0 && <Text style={styles.label}>{about.join(' ')}</Text>}
               {shown.readOnlyReason && <Text style={styles.notice}>{shown.readOnlyReason}</Text>}
               {shown.changedBy && !isDeleted && (
                 <ActionButton

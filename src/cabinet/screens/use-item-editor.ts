@@ -45,6 +45,8 @@ export interface ItemEditing {
   /** Saves the change to the newest document; fails with a sentence when it isn't stored. */
   onSave(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void | Promise<void>;
   onDismiss(): void;
+  /** Leads to the record's own form, which begins a new one of what was typed over it. */
+  onOpenForm(target: PersonalItemRef, typedOver?: object, leave?: () => void): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
 }
@@ -86,6 +88,7 @@ export function useItemEditor({
   target,
   onSave,
   onDismiss,
+  onOpenForm,
   dialogs,
   unsavedForms,
 }: ItemEditing) {
@@ -141,6 +144,9 @@ export function useItemEditor({
     });
     return isDone === true && open.current;
   }
+
+  /** The entries are another record: its own form asks what else of this one holds for that. */
+  const addAnew = () => onOpenForm(target, findItem(withEntries(data, target, entries), target), close);
 
   const itemNow = useEvent(() => findItem(data, target));
   /** What was asked and answered is of the item as it stood then: one that was changed elsewhere meanwhile is judged anew. */
@@ -233,9 +239,10 @@ export function useItemEditor({
       };
       const save = saves[target.kind] ?? (() => void store(answered));
       const question = otherRecordQuestion(data, target, baseline, draft);
+      const another = hasForm(target.kind) ? { label: 'ADD A NEW ONE', onPress: addAnew } : undefined;
       if (!question || meantAs === draft.name) save();
       else
-        ask(dialogs, question, () => {
+        ask(dialogs, { ...question, another }, () => {
           setMeantAs(draft.name);
           save();
         });

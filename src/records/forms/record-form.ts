@@ -242,6 +242,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   ): unknown;
   /** To what a saved record belongs, in a sentence. */
   tiesOf?(record: Item, document: LocalData): string;
+  /** What was said of the record and isn't true of what it was changed to, in a sentence. */
+  endedBy?(before: Item, record: Item): string;
   /** What solutions go on with unless this record is put into use: empty where nothing is, undefined where it is itself or can't be. */
   usedInstead?(draft: Pick<RecordDraft<Form>, 'form' | 'recordId'>, document: LocalData): string | undefined;
   doubtElsewhere?(record: Item, document: LocalData): DoubtElsewhere | undefined;

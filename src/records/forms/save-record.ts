@@ -39,7 +39,8 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const record = saving.find(documents.latest(), recordId);
   if (!record) return ofNobody(draft, saving, documents.latest());
   const now = documents.latest();
-  const back = backFrom(saving.find(former, recordId));
+  const before = saving.find(former, recordId);
+  const back = backFrom(before);
   const form = { ...saving.formOf(record, draft.form), ...typedTexts(draft.form, saving.lines) };
   const saved = { ...draftOf(form, recordId), record, hasStayed: true };
   // A second tap on the button has no news, and mustn't hide those of the first.
@@ -50,6 +51,7 @@ export function saveDraft<Form extends object, Item extends PersonalRecord>(
   const news = [
     `${ownerOf(saved, saving, now)} saved on this device. Server sync is tracked separately.`,
     saving.tiesOf?.(record, now),
+    before && saving.endedBy?.(before, record),
     back,
     ...partsMoved(former, now, recordId),
     newUse?.said,

@@ -44,6 +44,12 @@ export const withVerifiedEnded = (before: readonly LoadProfile[], after: LoadPro
     }),
   );
 
+/** What to say of a save that has ended that word, where it doesn't stand beside what was changed. */
+export function verifiedEnded(before: LoadProfile, load: LoadProfile): string {
+  const other = before.verified && !load.verified ? otherWhenVerified(before, load) : [];
+  return other.length > 0 ? `It was verified with ${listed(other)}, and counts as not verified now.` : '';
+}
+
 /** What is asked where that word stands beside what is changed. */
 export function verifiedDoubt(load: LoadProfile, stored: LoadProfile | undefined): Doubt | undefined {
   const other = load.verified && stored?.verified ? otherWhenVerified(stored, load) : [];

@@ -23,6 +23,7 @@ import {
 } from '../forms/component-form';
 import { keptByUsers } from '../parts/part-users';
 import { CatalogPicker } from '../pickers/CatalogPicker';
+import { onlyOfCopy } from '../profiles/of-copy';
 import type { ComponentRecord } from '../record-types';
 import { componentValueOriginPresentation } from '../velocity/provenance';
 import { BegunRecords } from './BegunRecords';
@@ -152,6 +153,9 @@ interface ComponentCardProps {
 function ComponentCard({ component, document, onEdit }: ComponentCardProps) {
   const { categoryCode, name, manufacturer, model, partNumber, notes, values, catalogReference } = component;
   const identity = [manufacturer, model, partNumber].filter(Boolean).join(' | ') || 'Custom entry';
+  const source = catalogReference
+    ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
+    : 'User-entered component';
   return (
     <View style={cardStyles.recordCard}>
       <Text style={textStyles.cardTitle}>{name}</Text>
@@ -159,9 +163,7 @@ function ComponentCard({ component, document, onEdit }: ComponentCardProps) {
         {partKind(categoryCode).toUpperCase()} | {identity}
       </Text>
       <Text style={textStyles.smallMuted}>
-        {catalogReference
-          ? `Catalog snapshot: ${catalogReference.canonicalName} · revision ${catalogReference.catalogRevision || 'recorded'}`
-          : 'User-entered component'}
+        {[source, onlyOfCopy(component.id, document)].filter(Boolean).join(' · ')}
       </Text>
       {values.map((specification, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part may publish one field several times

@@ -26,6 +26,7 @@ import {
 } from '../forms/equipment-form';
 import { linkedName, purposeOf } from '../names/former-records';
 import { nameAmong } from '../names/name-among';
+import { onlyOfCopy } from '../profiles/of-copy';
 import { BegunRecords } from './BegunRecords';
 import { ChargeNotice } from './ChargeNotice';
 import type { RecordScreenProps } from './record-screen';
@@ -100,6 +101,7 @@ export function EquipmentRecords(screen: RecordScreenProps) {
             <Text style={textStyles.cardMeta}>
               {each.category} | {each.makeModel || 'Make/model not recorded'}
               {each.serialNumber && ` | S/N ${each.serialNumber}`}
+              {onlyOfCopy(each.id, document) && ` | ${onlyOfCopy(each.id, document)}`}
             </Text>
             {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
             <ChargeNotice document={document} item={each} kind="equipment" />

@@ -13,6 +13,7 @@ import {
   selectPersonalPart,
 } from '../forms/rifle-parts';
 import { nameAmong } from '../names/name-among';
+import { onlyOfCopy } from '../profiles/of-copy';
 import { ChargeNotice } from './ChargeNotice';
 
 const ROLE_CHOICES = PERSONAL_PART_ROLES.map((role) => ({ value: role, label: role }));
@@ -47,7 +48,9 @@ export function PersonalParts({ form, document, rifleId, role, onChooseRole, onC
             { value: '', label: 'None' },
             ...parts.map((part) => ({
               value: part.id,
-              label: nameAmong('component', part, { components: parts }),
+              label: [nameAmong('component', part, { components: parts }), onlyOfCopy(part.id, document)]
+                .filter(Boolean)
+                .join(' · '),
             })),
           ]}
           label="My matching parts"

@@ -7,7 +7,7 @@ import { Form, useForm } from './Form';
 import { FormFields } from './FormFields';
 import { FormInput } from './FormInput';
 import { FormPage } from './FormPage';
-import { formValues, mayBeBlank, numberField, textField } from './fields';
+import { type FormField, formValues, mayBeBlank, numberField, textField } from './fields';
 
 const LINES = [
   textField('lot', 'Lot'),
@@ -141,22 +141,23 @@ const LOAD = [
 interface LoadProps {
   known: string;
   onSave: (values: object) => void;
+  lines?: readonly FormField[];
 }
 
-function Load({ known, onSave }: LoadProps) {
+function Load({ known, onSave, lines = LOAD }: LoadProps) {
   const [texts, setTexts] = useState({ velocity: known });
   const form = useForm({
     name: 'load',
-    lines: LOAD,
+    lines,
     texts,
     known: { velocity: known },
-    onEnter: (_, velocity) => setTexts({ velocity }),
+    onEnter: (key, text) => setTexts((current) => ({ ...current, [key]: text })),
   });
-  const save = () => form.check() && onSave(formValues(LOAD, texts));
+  const save = () => form.check() && onSave(formValues(lines, texts));
   const bar = { save: { label: 'SAVE batch', onPress: save } };
   return (
     <Form bar={bar} form={form}>
-      <FormFields lines={LOAD} />
+      <FormFields lines={lines} />
     </Form>
   );
 }
@@ -207,6 +208,35 @@ test('a save goes on once its question is answered, unless something was typed s
   fireEvent.blur(input('Velocity'));
   keep();
   expect(onSave).toHaveBeenCalledTimes(1);
+});
+
+test('an answer leads to the next question of the save, which may stand out of sight', async () => {
+  const onSave = vi.fn();
+  const keep = (name: string) => fireEvent.click(screen.getByRole('button', { name: `Keep ${name}` }));
+  const drawn = () => act(() => new Promise<void>(onceDrawn));
+  const [velocity] = LOAD;
+  const lines = [velocity!, { ...velocity!, key: 'slowest', label: 'Slowest' }] as FormField[];
+  render(<Load known="" lines={lines} onSave={onSave} />);
+  type('Velocity', '835');
+  type('Slowest', '825');
+  save();
+  await drawn();
+  keep('835 as Velocity');
+  await drawn();
+  expect(document.activeElement).toBe(input('Slowest'));
+  keep('825 as Slowest');
+  expect(onSave).toHaveBeenCalledExactlyOnceWith({ velocity: 835, slowest: 825 });
+
+  type('Velocity', '840');
+  type('Slowest', '830');
+  save();
+  type('Slowest', '820');
+  fireEvent.blur(input('Slowest'));
+  act(() => input('Velocity').focus());
+  keep('840 as Velocity');
+  await drawn();
+  // Whoever types goes their own way.
+  expect(document.activeElement).toBe(input('Velocity'));
 });
 
 test('the enter key goes on to the next field, whose number is selected', () => {
@@ -321,6 +351,41 @@ test('a doubt ends with what raised it, wherever that was typed', async () => {
   type('Distance', '100');
   fireEvent.blur(input('Distance'));
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});
+
+const POWDER = [
+  textField('powder', 'Powder'),
+  {
+    ...numberField('charge', 'Charge'),
+    doubt: (grains: number, { powder }: { powder: string }) =>
+      powder === 'Fast' && grains > 38 ? { message: 'Too much of this powder?' } : undefined,
+  },
+];
+
+function Rounds({ most = 50 }: { most?: number }) {
+  const [texts, setTexts] = useState({ powder: 'Slow', charge: '39' });
+  const onEnter = (key: string, text: string) => setTexts((current) => ({ ...current, [key]: text }));
+  const subject = { ...texts, powder: most < 39 ? 'Fast' : texts.powder };
+  const form = useForm({ name: 'rounds', lines: POWDER, texts, subject, onEnter });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() } }} form={form}>
+      <FormFields lines={POWDER} />
+    </Form>
+  );
+}
+
+test('what a field says follows from the others, and from the records around it, before anybody saves', () => {
+  const { rerender } = render(<Rounds />);
+  const doubt = () => screen.queryByText('Too much of this powder?');
+  type('Powder', 'Fast');
+  expect(doubt()).toBeNull();
+  fireEvent.blur(input('Powder'));
+  expect(doubt()).toBeTruthy();
+  type('Powder', 'Slow');
+  fireEvent.blur(input('Powder'));
+  expect(doubt()).toBeNull();
+  rerender(<Rounds most={38} />);
+  expect(doubt()).toBeTruthy();
 });
 
 const BULLET = [

@@ -51,7 +51,7 @@ type Reply = (asked: DialogRequest, talk: Talk) => Promise<unknown>;
 /** How the person answers whatever the app asks in a dialog. */
 export function createAnswers(
   { pick, chance, ledger, phone, isOn, tell, drop, book, renamePart }: Desk,
-  save: (work: Work) => Promise<void>,
+  saving: () => Record<'save' | 'answerField', (work: Work) => Promise<void>>,
 ): Answer {
   async function say(label: string): Promise<void> {
     tell(label);
@@ -147,10 +147,13 @@ export function createAnswers(
       return true;
     }
     await answer(guarded);
-    const isAsked = phone().sees(DOUBT) && isOn(guarded.kind);
-    if (isAsked || guarded.toEnter || guarded.isToSave || phone().reads(DELETED_MEANWHILE)) {
+    const asks = () => phone().sees(DOUBT) && isOn(guarded.kind);
+    // Whoever answers all that the form asks gets where they wanted to go.
+    while (asks() && !guarded.toEnter && !guarded.isToSave && chance(0.8))
+      await saving().answerField(guarded);
+    if (asks() || guarded.toEnter || guarded.isToSave || phone().reads(DELETED_MEANWHILE)) {
       // The form is still there, and asks beneath a field, or tells what has become of its record.
-      await save(guarded);
+      await saving().save(guarded);
       return false;
     }
     await book(guarded, false);

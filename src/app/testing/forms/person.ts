@@ -1,18 +1,16 @@
 import type { LocalServer } from '../../../../local-server/server';
 import type { World } from '../../../account/record-sync/testing/world';
-import { createAnswers } from './answers';
+import { type Answer, createAnswers } from './answers';
 import { createDesk } from './desk';
 import type { FormKind } from './ledger';
 import { createSaving } from './saving';
 import { createTyping } from './typing';
-import type { Work } from './work';
 
 /** What somebody with two phones can do at their screens. */
 export function createPerson(world: World, server: LocalServer, folder: string) {
   const desk = createDesk(world, server, folder);
   const { ledger, phone } = desk;
-  const saveAgain = (work: Work): Promise<void> => saving.save(work);
-  const answer = createAnswers(desk, saveAgain);
+  const answer: Answer = createAnswers(desk, () => saving);
   const typing = createTyping(desk, answer);
   const saving = createSaving(desk, typing, answer);
 

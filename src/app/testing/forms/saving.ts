@@ -65,6 +65,15 @@ export function createSaving(
     return load ? load !== id : rifle !== owner;
   }
 
+  const isAsked = () => phone().sees(DOUBT) || phone().reads(OVERTAKEN);
+
+  /** Answers one thing that the form asks beneath a field. With the last answer, the save goes on by itself. */
+  async function answerField(work: Work): Promise<void> {
+    work.isChargeAsked ||= phone().reads(ASKS_OF_CHARGE);
+    if (!(await compare(work))) await phone().press(DOUBT);
+    await answer(work);
+  }
+
   /** `meanwhile` happens while the first question stands open. */
   async function save(
     work: Work,
@@ -97,18 +106,13 @@ export function createSaving(
     }
     async function press(): Promise<void> {
       await pressSave();
-      while (phone().sees(DOUBT) || phone().reads(OVERTAKEN) || work.toEnter || work.isToSave) {
+      while (isAsked() || work.toEnter || work.isToSave) {
         const { toEnter, isToSave } = work;
         work.toEnter = undefined;
         if (toEnter || isToSave) {
           if (toEnter && chance(0.5)) await type(work, toEnter);
           await pressSave();
-        } else {
-          // With the last answer, the save goes on by itself.
-          work.isChargeAsked ||= phone().reads(ASKS_OF_CHARGE);
-          if (!(await compare(work))) await phone().press(DOUBT);
-          await answer(work);
-        }
+        } else await answerField(work);
       }
     }
     if (!meanwhile && chance(0.1)) {
@@ -129,5 +133,5 @@ export function createSaving(
     await book(work, takesUse || !isOtherUsed(work));
   }
 
-  return { restoreRifleOf, compare, save };
+  return { restoreRifleOf, compare, answerField, save };
 }
