@@ -3,7 +3,7 @@ import { createReadyPlan, createRun, ladder } from '../../src/load-development/m
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../src/load-development/store/tables/snapshots';
 import { saidOfCharges } from '../../src/load-development/workflow/loaded-boxes';
 import { publishedChargesIn } from '../../src/load-development/workflow/published-by-plans';
-import { notedBelowLoad } from '../../src/records/charges/load-notices';
+import { askedAtLoad } from '../../src/records/charges/load-notices';
 import { documentOfYears } from '../../src/testing/years';
 import type { BenchCase } from '../harness';
 
@@ -54,19 +54,21 @@ const document = normalizePersonalItemData({
     notes: i % 3 === 0 ? `book max ${41 + (i % 5)} gr` : load.notes,
   })),
 });
-const { rifles, notedMaxima, confirmedChanges: answers } = document;
-const snapshot = { ...development, rifles, notedMaxima, answers };
+const { rifles, confirmedChanges: answers } = document;
+const snapshot = { ...development, rifles, answers };
 const cards = document.loads.slice(0, 5);
 
 export const cases: BenchCase[] = [
   {
-    name: 'charges: what is noted against five loads, once another maximum was noted',
+    name: 'charges: what there is to ask at five loads, once another maximum was entered',
     run: () =>
-      cards.map((load) => notedBelowLoad(load, { ...document, notedMaxima: [...document.notedMaxima] })),
+      cards.map((load) =>
+        askedAtLoad(load, { ...document, publishedCharges: [...document.publishedCharges] }),
+      ),
   },
   {
     name: 'charges: the same, drawn again',
-    run: () => cards.map((load) => notedBelowLoad(load, document)),
+    run: () => cards.map((load) => askedAtLoad(load, document)),
   },
   {
     name: 'charges: what is said of a run’s rounds, after any save',

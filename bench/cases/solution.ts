@@ -21,22 +21,12 @@ const document = normalizePersonalItemData({
     return { ...batch, notes: i % 2 === 0 ? `Box A: max ${most} gr, flat primers at ${flat}` : '' };
   }),
 });
-let count = 0;
-
 /** As it comes out of the storage when the app starts: nobody has read any of these words yet. */
-function unread() {
-  count += 1;
-  const box = `Box ${'ABCDEFGH'[count % 8]}${'IJKLMNOP'[(count >> 3) % 8]}`;
-  return {
-    ...document,
-    loads: document.loads.map((load) => ({ ...load })),
-    reloadBatches: document.reloadBatches.map((batch) => ({ ...batch })),
-    notedMaxima: document.notedMaxima.map((noted) => ({
-      ...noted,
-      words: noted.words.replace('Box A', box),
-    })),
-  };
-}
+const unread = () => ({
+  ...document,
+  loads: document.loads.map((load) => ({ ...load })),
+  reloadBatches: document.reloadBatches.map((batch) => ({ ...batch })),
+});
 
 export const cases: BenchCase[] = [
   {

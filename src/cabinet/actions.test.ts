@@ -4,6 +4,7 @@ import type { LocalData } from '../document/local-data';
 import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { DialogRequest } from '../platform/dialogs';
 import { type CabinetPorts, createCabinetActions } from './actions';
+import { notToFireAmong } from './charge-limits';
 import type { DeletePrivateFile } from './deletion/attachments';
 import { own, trashed, workspace } from './testing/workspace';
 
@@ -75,38 +76,42 @@ test('who deletes for good reads which maxima end with that', async () => {
     ...{ planId: 'friend', plan: 'Friend', rifleId: 'theirs', cartridge: '6.5 Creedmoor', powder: 'N 150' },
     ...{ bullet: 'Match', bulletWeightGrains: 140, mostGrains: 41.2 },
   };
-  const told = async (loads: object[], components: object[]) => {
-    document = trashed(workspace({ loads, components }), 'load', 'component');
+  const told = async (loads: object[]) => {
+    document = trashed(workspace({ loads }), 'load');
     shown = [];
-    for (const target of [own('load'), own('component')]) await actions.confirmPermanentDeletion(target);
+    await actions.confirmPermanentDeletion(own('load'));
     await actions.confirmEmptyTrash();
     return shown.map(({ message }) => /no charge is compared with (.*)\. If/.exec(message ?? '')?.[1]);
   };
-  const [part] = document.components;
   const brought = { ...load, publishedCharge: published };
   const ofLoad = '41.2 gr for N 150 by the plan “Friend” that came with a load';
-  const ofPart = '“Max 36 gr behind 140 gr” at the part “H4350”';
-  const noted = [{ ...part, notes: 'Max 36 gr behind 140 gr' }];
-  expect(await told([brought], noted)).toEqual([ofLoad, ofPart, `${ofPart} and ${ofLoad}`]);
-  expect(await told([brought, { ...brought, id: 'other' }], [part!])).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  expect(await told([brought])).toEqual([ofLoad, ofLoad]);
+  expect(await told([brought, { ...brought, id: 'other' }])).toEqual([undefined, undefined]);
 });
 
-test('who puts rounds above their maximum into Trash reads that nobody is warned of them from then on', () => {
+test('who puts rounds above their maximum into Trash says that they are gone; of others nobody has said so', async () => {
   const [load] = document.loads;
   const rounds = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor' };
   const published = { ...rounds, planId: 'p', plan: 'Ladder', rifleId: load!.rifleId, mostGrains: 41 };
-  const told = (powderChargeGrains: number) => {
-    const batch = { ...document.reloadBatches[0]!, ...rounds, loadId: load!.id, powderChargeGrains };
+  const isToldOf = () => notToFireAmong(document, [own('reloadBatch')]).length > 0;
+  const trash = async (powderChargeGrains: number, isAmongOthers: boolean) => {
+    const batch = { ...workspace().reloadBatches[0]!, ...rounds, loadId: load!.id, powderChargeGrains };
     document = { ...document, publishedCharges: [published], reloadBatches: [batch] };
-    actions.applyLifecycleChange(own('reloadBatch'), 'trash');
+    answers = [isAmongOthers ? 'MOVE SELECTED TO TRASH' : 'Move to Trash'];
+    if (isAmongOthers) await actions.confirmBulkLifecycle([own('reloadBatch')], 'trash');
+    else actions.applyLifecycleChange(own('reloadBatch'), 'trash');
+    await Promise.resolve();
     return shown.at(-1)!.message;
   };
-  expect(told(42)).toMatch(/fired or taken apart\?.*“Lot 1”: 42 gr exceeds the published maximum of 41 gr/s);
-  expect(told(40)).not.toContain('taken apart');
+  for (const isAmongOthers of [false, true]) {
+    expect(await trash(42, isAmongOthers)).toMatch(/fired or taken apart\?.*: 42 gr exceeds .* of 41 gr/s);
+    expect(isToldOf()).toBe(false);
+    expect(await trash(40, isAmongOthers)).not.toContain('taken apart');
+    document = { ...document, publishedCharges: [{ ...published, mostGrains: 39 }] };
+    expect(isToldOf()).toBe(true);
+    await actions.confirmPermanentDeletion(own('reloadBatch'));
+    expect(shown.at(-1)!.message).toMatch(/Are all rounds of .* fired or taken apart\?/);
+  }
 });
 
 test.each<[string, () => unknown]>([

@@ -6,9 +6,10 @@ import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
 import { accountLocalDataKey } from '../document/storage/document-storage';
 import type { Dialogs } from '../platform/dialogs';
+import { withRoundsSpent } from '../reloading/batch/spent-rounds';
 import { errorText } from '../shared/error-text';
 import { applyBulkLifecycleAction, planBulkLifecycleAction } from './bulk';
-import { maximaGoneWith, warningsGoneWith } from './charge-limits';
+import { boxesAmong, maximaGoneWith, notToFireAmong } from './charge-limits';
 import {
   type AttachmentCleanupEntry,
   type DeletePrivateFile,
@@ -80,6 +81,9 @@ const NOW: Record<LifecycleAction, string> = {
   restore: 'is restored.',
 };
 
+const withRoundsGone = (document: LocalData, batchIds: readonly string[]): LocalData =>
+  batchIds.length > 0 ? withRoundsSpent(document, batchIds, { areSpent: true, inTrash: true }) : document;
+
 /** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */
 export function createCabinetActions(ports: CabinetPorts) {
   const { documents, dialogs } = ports;
@@ -132,10 +136,13 @@ export function createCabinetActions(ports: CabinetPorts) {
     return documents.commit(() => applied) ? plan : null;
   }
 
-  function carryOut(plan: LifecyclePlan): void {
+  /** `goneIds`: batches of which its owner has read, and said by that, that none of their rounds are left. */
+  function carryOut(plan: LifecyclePlan, goneIds: readonly string[] = []): void {
     const { target, action, targetLabel } = plan;
     const options = { confirmedPlanToken: plan.token };
-    if (!documents.commit((current) => applyLifecycleAction(current, target, action, options).data)) return;
+    const change = (current: LocalData) =>
+      withRoundsGone(applyLifecycleAction(current, target, action, options).data, goneIds);
+    if (!documents.commit(change)) return;
     ports.itemsChanged([target]);
     ports.report(`${targetLabel} ${NOW[action]}`, [target]);
   }
@@ -144,11 +151,9 @@ export function createCabinetActions(ports: CabinetPorts) {
   async function review(plan: LifecyclePlan, before?: LifecyclePlan): Promise<void> {
     const { target, action, targetLabel } = plan;
     const document = documents.latest();
-    const question = lifecycleReview(
-      plan,
-      whatStays(document, [target]),
-      warningsGoneWith(document, [target]),
-    );
+    const asked = action === 'trash' ? notToFireAmong(document, [target]) : [];
+    const warnings = asked.map(({ warning }) => warning);
+    const question = lifecycleReview(plan, whatStays(document, [target]), warnings);
     if (!(await agreed(before ? askedAgain(question, newsOf(before, plan)) : question))) return;
     let now: LifecyclePlan;
     try {
@@ -160,8 +165,12 @@ export function createCabinetActions(ports: CabinetPorts) {
       return;
     }
     const isDone = now.nextState === now.currentState;
-    if (now.token === plan.token || isDone || !now.requiresConfirmation) carryOut(now);
-    else await review(now, plan);
+    if (now.token === plan.token || isDone || !now.requiresConfirmation) {
+      carryOut(
+        now,
+        asked.map(({ id }) => id),
+      );
+    } else await review(now, plan);
   }
 
   /** Deletes the files of records that are gone from the saved document, and says what became of them. */
@@ -198,6 +207,7 @@ export function createCabinetActions(ports: CabinetPorts) {
   const knownOf = (targets: readonly PersonalItemRef[]): KnownOfDeleted => ({
     changed: changedUnseen(targets),
     maxima: maximaGoneWith(documents.latest(), targets),
+    boxes: boxesAmong(documents.latest(), targets),
     stays: whatStays(documents.latest(), targets),
   });
 
@@ -213,6 +223,7 @@ export function createCabinetActions(ports: CabinetPorts) {
       refs: readonly PersonalItemRef[],
       action: 'trash' | 'restore',
     ): Promise<boolean> {
+      let asked: ReturnType<typeof notToFireAmong> = [];
       const plan = await reviewed({
         signInRequired: 'Record changes require a verified TallowVane account.',
         unavailable: {
@@ -224,16 +235,18 @@ export function createCabinetActions(ports: CabinetPorts) {
           message: 'The reviewed selection was not applied. Review it in the current account.',
         },
         plan: (document, account) => planBulkLifecycleAction(document, refs, action, account),
-        reviews: (bulkPlan) => [
-          bulkReview(
-            bulkPlan,
-            whatStays(documents.latest(), refs),
-            warningsGoneWith(documents.latest(), refs),
-          ),
-        ],
+        reviews(bulkPlan) {
+          const document = documents.latest();
+          asked = action === 'trash' ? notToFireAmong(document, refs) : [];
+          const warnings = asked.map(({ warning }) => warning);
+          return [bulkReview(bulkPlan, whatStays(document, refs), warnings)];
+        },
         apply: (document, bulkPlan, account) =>
-          applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
-            .data,
+          withRoundsGone(
+            applyBulkLifecycleAction(document, bulkPlan, { ...account, confirmedPlanToken: bulkPlan.token })
+              .data,
+            asked.map(({ id }) => id),
+          ),
       });
       if (!plan) return false;
       const targets = plan.items.map(({ target }) => target);

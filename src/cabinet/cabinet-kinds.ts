@@ -20,7 +20,7 @@ import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
 import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { toldMeasurements } from '../reloading/batch/whole-batch';
-import { loadedText, notedOfPowder } from '../reloading/book/card-texts';
+import { loadedText } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadOfBatch } from '../reloading/book/load-names';
 import { firstText } from '../shared/first-text';
@@ -58,8 +58,6 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
 
-const powdersOf = ({ publishedCharges }: LocalData): string[] => publishedCharges.map(({ powder }) => powder);
-
 const partsOfBatch = (batch: Stored, { loads }: LocalData): LoadedWith =>
   partsInRounds(batch, itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined);
 
@@ -85,7 +83,6 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       return [
         charge,
         linkedName(data, 'rifle', load.rifleId),
-        notedOfPowder(load, powdersOf(data)),
         load.cartridge,
         load.bullet,
         velocity,
@@ -165,7 +162,6 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     facts: (batch, data) => [
       numberOnPaper(batch),
       loadedText(batch as ReloadBatchRow),
-      notedOfPowder(batch, powdersOf(data)),
       batch.loadedAt,
       loadOfBatch(data, batch as ReloadBatchRow),
       roundsText(batch),

@@ -1,31 +1,27 @@
-import { COLLECTION_OF_KIND, type PersonalItemKind, type PersonalItemRef } from '../document/items/kinds';
+import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
-import type { KnownBesideWords } from '../records/charges/most-for-rounds';
-import { shortened } from '../records/charges/notes/noted-rounds';
 import { statementOf } from '../records/charges/published/published-charges';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import { asMeant } from '../records/rounds/former-values';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
+import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
 import { batchNotice, notToFire } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 
-export function knownOfLoad(
-  item: Stored,
-  document: LocalData,
-): KnownCharge & Pick<KnownBesideWords, 'ownRifles'> {
-  const { loads, publishedCharges, confirmedChanges: answers, notedMaxima: maxima } = document;
+export function knownOfLoad(item: Stored, document: LocalData): KnownCharge {
+  const { loads, publishedCharges, confirmedChanges: answers } = document;
   const load = item as unknown as LoadProfile;
   const stored = loads.find(({ id }) => id === load.id);
   const knownBeside = (former: LoadProfile | undefined) => knownWhileEdited(load, former, publishedCharges);
   const { ofOther } = knownBeside(asMeant(stored, load, document));
-  return { ...knownBeside(stored), ofOther, ownRifles: document, answers, maxima, ownIds: [load.id] };
+  return { ...knownBeside(stored), ofOther, answers };
 }
 
 export const knownOfBatch = (batch: Stored, document: LocalData): KnownCharge =>
@@ -47,30 +43,34 @@ export function chargeWarning(kind: PersonalItemKind, item: Stored, document: Lo
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
 }
 
-/** What nobody is warned of any more once these batches are in Trash. */
-export const warningsGoneWith = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
-  targets.flatMap(({ kind, id }) => {
-    const row = kind === 'reloadBatch' ? findBatchRow(document, id) : undefined;
-    const notice = row && notToFire(row, document);
-    return notice ? [`“${batchName(row, document)}”: ${notice}`] : [];
+const batchesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): ReloadBatchRow[] =>
+  targets.flatMap(({ kind, id }) => (kind === 'reloadBatch' && findBatchRow(document, id)) || []);
+
+/** Batches whose rounds are not to be fired, with why: whoever moves one to Trash is asked whether those are gone. */
+export const notToFireAmong = (
+  document: LocalData,
+  targets: readonly PersonalItemRef[],
+): { id: string; warning: string }[] =>
+  batchesAmong(document, targets).flatMap((row) => {
+    const notice = notToFire(row, document);
+    return notice ? { id: row.id, warning: `“${batchName(row, document)}”: ${notice}` } : [];
   });
 
-/** The maxima that nobody is held to once these records are gone: noted there, or brought along by a load from elsewhere. */
+/** Those whose rounds may still lie in a box, though a maximum may be lowered one day. */
+export const boxesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): string[] =>
+  batchesAmong(document, targets).flatMap((row) =>
+    areRoundsSpent(row, document) ? [] : `“${batchName(row, document)}”`,
+  );
+
+/** The maxima that nobody is held to once these records are gone: a load from elsewhere has brought them along. */
 export function maximaGoneWith(
-  { notedMaxima, publishedCharges }: Pick<LocalData, 'notedMaxima' | 'publishedCharges'>,
+  { publishedCharges }: Pick<LocalData, 'publishedCharges'>,
   targets: readonly PersonalItemRef[],
 ): string[] {
-  const isGone = (list: string, recordId: string) =>
-    targets.some(({ kind, id }) => COLLECTION_OF_KIND[kind] === list && id === recordId);
-  const noted = notedMaxima.filter(({ list, recordId }) => isGone(list, recordId));
+  const isGone = (loadId = '') => targets.some(({ kind, id }) => kind === 'load' && id === loadId);
   const brought = publishedCharges.filter(({ loadId }) => loadId);
-  const left = brought.filter(({ loadId = '' }) => !isGone('loads', loadId)).map(statementOf);
-  return [
-    ...noted.map(
-      ({ words, amount = '', place }) => `“${shortened(`${words} ${amount}`.trim())}” at ${place}`,
-    ),
-    ...brought
-      .filter((said) => !said.isOtherName && !left.includes(statementOf(said)))
-      .map((said) => `${weighed(said.mostGrains)} for ${said.powder} by ${sayerOf(said)}`),
-  ];
+  const left = brought.filter(({ loadId }) => !isGone(loadId)).map(statementOf);
+  return brought
+    .filter((said) => !said.isOtherName && !left.includes(statementOf(said)))
+    .map((said) => `${weighed(said.mostGrains)} for ${said.powder} by ${sayerOf(said)}`);
 }

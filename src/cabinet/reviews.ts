@@ -97,16 +97,23 @@ export interface KnownOfDeleted {
   /** Names of those that another phone has changed unseen. */
   changed: readonly string[];
   maxima: readonly string[];
+  /** Batches whose rounds may still be fired. */
+  boxes: readonly string[];
   stays: readonly string[];
 }
-const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], stays: [] };
+const NOTHING_KNOWN: KnownOfDeleted = { changed: [], maxima: [], boxes: [], stays: [] };
 
 const maximaText = (maxima: readonly string[]): string | false =>
   maxima.length > 0 &&
   `From then on, no charge is compared with ${listedInLine(maxima)}. If that still holds, note it elsewhere first.`;
 
-const knownTexts = ({ changed, maxima, stays }: KnownOfDeleted) => [
+const boxesText = (boxes: readonly string[]): string | false =>
+  boxes.length > 0 &&
+  `Are all rounds of ${listedInLine(boxes)} fired or taken apart? Nobody is warned of them from then on, whatever their maximum turns out to be.`;
+
+const knownTexts = ({ changed, maxima, boxes, stays }: KnownOfDeleted) => [
   unseenText(changed),
+  boxesText(boxes),
   maximaText(maxima),
   ...stays,
 ];

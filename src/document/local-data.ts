@@ -5,8 +5,6 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zero/zeroing';
 import type { PairInUse } from '../records/active-pair';
-import type { FormerMaximum } from '../records/charges/notes/former-maxima';
-import type { NotedMaximum } from '../records/charges/notes/left-by-notes';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published/published-charges';
 import type { StatedMaximum } from '../records/charges/published/stated-maxima';
 import type { FormerRecord } from '../records/names/former-records';
@@ -69,8 +67,6 @@ export interface DocumentParts {
   reloadingEquipment: EquipmentRecord[];
   equipmentSettings: EquipmentSettingRecord[];
   reloadBatches: StoredRecord[];
-  formerMaxima: FormerMaximum[];
-  notedMaxima: NotedMaximum[];
   reloadPhotoDrafts: StoredRecord[];
   dopeRecords: StoredRecord[];
   chronographSessions: ChronographSession[];

@@ -3,8 +3,6 @@ import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
-import { formerMaxima } from '../records/charges/notes/former-maxima';
-import { notedMaxima } from '../records/charges/notes/noted-maxima';
 import { publishedCharges, toldMaxima } from '../records/charges/published/published-charges';
 import { statedMaxima } from '../records/charges/published/stated-maxima';
 import {
@@ -52,8 +50,6 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   reloadingEquipment,
   equipmentSettings,
   reloadBatches,
-  formerMaxima,
-  notedMaxima,
   reloadPhotoDrafts,
   dopeRecords,
   chronographSessions,

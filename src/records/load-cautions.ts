@@ -1,16 +1,14 @@
 import type { LocalData } from '../document/local-data';
 import { remembered, rememberedBeside } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
-import { maximumNotice, pressureNotice } from './charges/charge-doubts';
+import { maximumNotice } from './charges/charge-doubts';
 import {
   comparisonOf,
   isWrittenKnowingly,
   knownOfStored,
   loadNotice,
   namedAtLoad,
-  notedBelowLoad,
   slipAtLoad,
-  unexplainedAtLoad,
 } from './charges/load-notices';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import { recallsOf } from './recalls';
@@ -30,8 +28,8 @@ export interface LoadCaution {
   isForLoading?: boolean;
 }
 
-type Held = Pick<LocalData, 'rifles' | 'publishedCharges'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima' | 'components' | 'reloadBatches'>>;
+type Held = Pick<LocalData, 'publishedCharges'> &
+  Partial<Pick<LocalData, 'confirmedChanges' | 'components' | 'reloadBatches'>>;
 
 const caution = (line: string, onPaper: string, message = ''): LoadCaution => ({
   line,
@@ -58,9 +56,9 @@ const COMPARE = 'COMPARE ITS CHARGE FIRST';
 
 /** What speaks against its charge, the gravest first. */
 const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
-  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
+  ['publishedCharges', 'confirmedChanges'],
   (document, load) => {
-    const { publishedCharges, rifles } = document;
+    const { publishedCharges } = document;
     const known = knownOfStored(load, publishedCharges);
     const isLoadedAbove = maximumNotice(load.powderChargeGrains, known) !== '';
     const above: LoadCaution = {
@@ -69,10 +67,10 @@ const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
           ? 'Charge above the published maximum.'
           : 'Its name or notes tell of a charge above the published maximum.',
         'ABOVE PUBLISHED MAXIMUM',
-        loadNotice(load, publishedCharges, rifles),
+        loadNotice(load, publishedCharges),
       ),
       aloud: { doubt: isLoadedAbove ? 'charge above maximum' : 'load' },
-      isForLoading: !isLoadedAbove && isWrittenKnowingly(load, publishedCharges, rifles),
+      isForLoading: !isLoadedAbove && isWrittenKnowingly(load, publishedCharges),
     };
     const isToCompare = !above.message || above.isForLoading;
     return [
@@ -80,27 +78,8 @@ const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       ...namedAtLoad(load, document).map(({ message }) =>
         caution('Its name or notes name another powder or bullet.', COMPARE, message),
       ),
-      ...notedBelowLoad(load, document).map(({ message, isOpen }) => ({
-        ...caution(
-          isOpen
-            ? 'A number in your notes may be the most for these rounds.'
-            : 'You have noted a lower maximum for this powder.',
-          COMPARE,
-          message,
-        ),
-        isForLoading: isOpen,
-      })),
-      ...unexplainedAtLoad(load, document).map(({ message }) => ({
-        ...caution('A number in its name or notes may be a charge.', COMPARE, message),
-        isForLoading: true,
-      })),
       ...slipAtLoad(load, document).map(({ message }) =>
         caution('Its powder charge looks like a slip.', COMPARE, message),
-      ),
-      caution(
-        'You have noted pressure signs at this charge or less.',
-        'PRESSURE SIGNS NOTED',
-        pressureNotice(load.powderChargeGrains, known),
       ),
       ...(isToCompare
         ? [

@@ -3,12 +3,11 @@ import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
 import { remembered } from '../shared/remembered';
 import { membersOf, textOf } from '../shared/stored-values';
-import { LETTER } from '../shared/words';
+import { LETTER, word } from '../shared/words';
 import { ownNote } from './app-notes';
 import { answerTo } from './called-right';
-import { word } from './charges/notes/bench-words';
-import type { WordsNotice } from './charges/notes/noted-below';
-import { shortened } from './charges/notes/noted-rounds';
+import { shortened } from './charges/noted-rounds';
+import type { WordsNotice } from './charges/words';
 import { isMadeWith } from './parts/made-with';
 import type { ComponentRecord, LoadProfile } from './record-types';
 

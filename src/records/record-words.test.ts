@@ -28,76 +28,29 @@ const reloadingEquipment = [
   { id: 'measure', name: 'Thrower 57', category: 'Powder measure' },
   { id: 'die', name: 'Die', category: 'Die' },
 ];
-const maxima = { publishedCharges, notedMaxima: [], confirmedChanges: [] };
+const maxima = { publishedCharges, confirmedChanges: [] };
 const document = { ...maxima, rifles, reloadingEquipment, loads: [] } as never;
 
 const told = (notice: string) => notice.match(/^“(.+?)” is written here, and (\S+) gr/)?.slice(1) ?? [];
 
 test.each([
-  ['measure', '.223 powder charge', '28.5', 'gr', ['28.5 gr', '25']],
-  ['measure', 'Ranch', '25.4', '', ['25.4', '25']],
-  ['measure', '6.5 PRC', '58.5', '', ['58.5', '56']],
-  ['measure', 'Match ammo', '58.5', '', ['58.5', '56']],
-  ['measure', 'PRC match', '56.8', 'gr', ['56.8 gr', '56']],
-  ['measure', 'PRC match', '56', 'gr', []],
-  ['measure', '.223', '24.5', '', []],
-  // Nothing is published for it.
-  ['measure', 'Old Sako', '62', '', []],
-  ['measure', '7 PRC', '62', '', []],
-  ['measure', 'Micrometer', '58.5', '', []],
-  // It holds the charge, and may be called after that.
-  ['measure', 'Insert', '58.5', '', ['58.5', '56']],
-  ['measure', 'Volume', 'insert 58.5', '', ['58.5', '56']],
-  ['measure', 'Drum', '58', '', []],
-  ['measure', 'Clicks', '58', '', []],
-  ['die', 'PRC seating', '58.5', '', []],
-])('a general setting of the %s: “%s” %s %s', (equipmentId, title, value, unit, above) => {
-  const setting = { equipmentId, title, value, unit, notes: '' };
+  ['measure', 'Ranch drop', '28.5', 'gr', 'ranch', ['28.5 gr', '25']],
+  ['measure', 'Harrier 26 drop', '56', 'gr', 'prc', ['56 gr', '55']],
+  ['measure', 'Powder charge', '58.5', '', '', ['58.5 gr', '57']],
+  ['measure', 'Powder charge', '56', '', '', []],
+  ['measure', 'Clicks', '58', '', '', []],
+  ['die', 'Seating depth', '58.5', '', 'prc', []],
+])('a setting of the %s: “%s” %s %s', (equipmentId, title, value, unit, rifleId, above) => {
+  const setting = { equipmentId, title, value, unit, rifleId, notes: '' };
   expect(told(recordNotice('equipmentSetting', setting, document))).toEqual(above);
 });
 
-const ofMeasure = (notes: string) =>
-  told(recordNotice('equipment', { ...reloadingEquipment[0], notes }, document));
-const ofRifle = (id: string, notes: string) =>
-  told(recordNotice('rifle', { ...rifles.find((rifle) => rifle.id === id), notes }, document));
-
 test.each([
-  ['PRC: 58.5, 223: 24.5', ['58.5', '56']],
-  ['PRC: 55, 223: 26', ['26', '25']],
-  ['55 for the PRC, 26 for the 223', ['26', '25']],
-  ['PRC: 56, 223: 25', []],
-  ['drum 58.5 gr', ['58.5 gr', '56']],
-  ['drum 58.5', ['58.5', '56']],
-  ['insert 58.5', ['58.5', '56']],
-  ['Trommel 58,5', ['58,5', '56']],
-  ['Harrier 26: 223 24, PRC 58.5', ['58.5', '55']],
-  ['drum 58, serial 58123, checked with 50 g', []],
-])('notes on a powder measure: “%s”', (notes, above) => {
-  expect(ofMeasure(notes)).toEqual(above);
-});
-
-test.each([
-  ['prc', '58.5, 2.955 OAL', ['58.5', '56']],
-  ['prc', 'New barrel: 58.5, 2.955', ['58.5', '56']],
-  ['prc', 'best with 57.5 in winter', ['57.5', '56']],
-  ['prc', '54, 2.955 OAL', []],
-  ['ranch', 'wants 25.8', ['25.8', '25']],
-  ['ranch', 'Harrier 26 is too slow here', []],
-])('notes on the rifle “%s”: “%s”', (id, notes, above) => {
-  expect(ofRifle(id, notes)).toEqual(above);
-});
-
-test.each([
-  ['prc', 'torque: 60 in lb front, 58 rear'],
-  ['prc', 'Muzzle brake torqued to 60'],
-  ['prc', 'Round count: 58, cleaned at 57'],
-  ['prc', 'S/N 58, scope 3-18x56, height over bore 58.5'],
-  ['prc', 'Touching lands 57.9, CBTO 57.3 mm'],
-  ['prc', 'Zeroed at 60 m, parallax 58, 57 clicks up from the bottom'],
-  ['ranch', 'Barrel: 26 in'],
-  ['ranch', '26.5 in, zeroed 26 May'],
-])('what notes on the rifle “%s” tell of itself is no charge: “%s”', (id, notes) => {
-  expect(ofRifle(id, notes)).toEqual([]);
+  ['best with 57.5 gr of Osprey', ['57.5 gr', '57']],
+  ['best with 57.5 gr of Merlin', ['57.5 gr', '53']],
+  ['torque: 60 in lb front, 58 rear, height over bore 58.5', []],
+])('notes on a rifle: “%s”', (notes, above) => {
+  expect(told(recordNotice('rifle', { ...rifles[0], notes }, document))).toEqual(above);
 });
 
 test.each([

@@ -1,12 +1,12 @@
-import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import type { Maxima } from './charges/known-charge';
 import { withUnit } from './charges/numbers/written-values';
-import { asNotes, type Subject, writtenNotice } from './charges/written-charges';
+import { type Subject, writtenNotice } from './charges/written-charges';
 import { loadCautions } from './load-cautions';
+import { weightsInName } from './parts/bullet-names';
 import type { LoadProfile } from './record-types';
 import { recipeWhenFired, withFormerRecipe } from './rounds/former-recipes';
 
@@ -14,57 +14,29 @@ import { recipeWhenFired, withFormerRecipe } from './rounds/former-recipes';
 
 type Held = Pick<LocalData, 'rifles' | 'loads'> &
   Maxima &
-  Partial<Pick<LocalData, 'reloadingEquipment' | 'components' | 'reloadBatches'>>;
+  Partial<Pick<LocalData, 'components' | 'reloadBatches'>>;
 
-/** Of these, no setting says how much powder there is. */
-const WITHOUT_POWDER = ['Press', 'Die', 'Chronograph', 'Measuring tool'];
-/** What throws or weighs it. */
-const OF_POWDER = ['Powder measure', 'Scale'];
-
-const subjectOf = ({ id, name }: Stored): Subject => ({ id: textOf(id), title: textOf(name) });
-
-const ofCategory = (category = ''): Pick<Subject, 'isOfPowder' | 'isWithoutPowder'> => ({
-  isOfPowder: OF_POWDER.includes(category),
-  isWithoutPowder: WITHOUT_POWDER.includes(category),
-});
-
-const wordsIn = (text: string): string => ` ${(text.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).join(' ')} `;
-
-/** The load that a title names, such as "Drop for Winter match". The steps of a ladder share a name: the greatest charge may stand. */
-const loadNamedIn = (title: string, loads: readonly LoadProfile[]): LoadProfile | undefined =>
-  loads
-    .filter(
-      (load) =>
-        isPersonalItemVisible(load) && load.name.trim() && wordsIn(title).includes(wordsIn(load.name)),
-    )
-    .sort((a, b) => b.name.length - a.name.length || b.powderChargeGrains - a.powderChargeGrains)[0];
+const subjectOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
 
 export const ABOUT = {
-  rifle: ({ id, name, caliber }: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
-    ...subjectOf({ id, name }),
+  rifle: ({ id, name, caliber }: Stored): Subject => ({
+    title: textOf(name),
     rifle: { id: textOf(id), caliber: textOf(caliber) },
-    rifles,
   }),
   component: (part: Stored): Subject => ({
     ...subjectOf(part),
-    isBullet: partKind(textOf(part.categoryCode)) === 'projectile',
-    isPowder: partKind(textOf(part.categoryCode)) === 'powder',
+    bulletWeightGrains:
+      partKind(textOf(part.categoryCode)) === 'projectile' ? weightsInName(textOf(part.name))[0] : undefined,
   }),
-  equipment: (tool: Stored, { rifles }: Pick<Held, 'rifles'>): Subject => ({
-    ...subjectOf(tool),
-    rifles,
-    ...ofCategory(textOf(tool.category)),
-  }),
+  equipment: subjectOf,
   equipmentSetting: (
-    { id, title, rifleId, loadId, equipmentId }: Stored,
-    { rifles, loads, reloadingEquipment = [] }: Pick<Held, 'rifles' | 'loads' | 'reloadingEquipment'>,
+    { title, rifleId, loadId }: Stored,
+    { rifles, loads }: Pick<Held, 'rifles' | 'loads'>,
   ): Subject => ({
-    ...subjectOf({ id, name: title }),
-    load: loads.find(({ id }) => id === loadId) ?? loadNamedIn(textOf(title), loads),
+    title: textOf(title),
+    load: loads.find(({ id }) => id === loadId),
     rifle: rifles.find(({ id }) => id === rifleId),
-    rifles,
     isSetting: true,
-    ...ofCategory(reloadingEquipment.find(({ id }) => id === equipmentId)?.category),
   }),
   /** What was in its rounds then: the load may have another powder by now. */
   chronographSession: (session: Stored, { loads }: Pick<Held, 'loads'>): Subject => {
@@ -101,25 +73,21 @@ export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' 
 
 function noticeOf(kind: WrittenKind, item: object, document: Held): string {
   const stored = membersOf(item);
-  const about = ABOUT[kind](stored, document);
-  return (
-    writtenNotice(WORDS[kind](stored).map(textOf), about, document) ||
-    writtenNotice([textOf(stored.notes)], asNotes(about), document)
-  );
+  return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), document);
 }
 
 /** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
 const noticesOf = (kind: WrittenKind, others: readonly (keyof Held)[] = []) =>
   rememberedBeside<Held, object, string>(
-    ['publishedCharges', 'notedMaxima', 'confirmedChanges', ...others],
+    ['publishedCharges', 'confirmedChanges', ...others],
     (document, item) => noticeOf(kind, item, document),
   );
 
 const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {
-  rifle: noticesOf('rifle', ['rifles']),
+  rifle: noticesOf('rifle'),
   component: noticesOf('component'),
-  equipment: noticesOf('equipment', ['rifles']),
-  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
+  equipment: noticesOf('equipment'),
+  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads']),
   chronographSession: noticesOf('chronographSession', ['loads']),
 };
 

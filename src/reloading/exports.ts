@@ -8,7 +8,6 @@ import type { KeptDocument, WaysOut } from '../paper/ways-out';
 import { XLSX_MIME } from '../paper/workbook/workbook';
 import type { Dialogs } from '../platform/dialogs';
 import type { Files } from '../platform/files';
-import { aboveNotedText, notedBelow } from '../records/charges/notes/noted-below';
 import { chargeBeside } from '../records/charges/numbers/charge-words';
 import { linkedName, rifleOfLoad } from '../records/names/former-records';
 import { errorText } from '../shared/error-text';
@@ -180,9 +179,7 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       await hearFirst();
       const known = knownForRounds({ loadId: draft.loadId }, documents.latest());
       const rows = rowsForReloadPhotoDraft(draft).map((row) => {
-        const above =
-          aboveText(row.powderChargeGrains, known.published?.mostGrains) ||
-          aboveNotedText(notedBelow(row.powderChargeGrains ?? 0, known));
+        const above = aboveText(row.powderChargeGrains, known.published?.mostGrains);
         return above ? { ...row, rowWarning: [above, row.rowWarning].filter(Boolean).join('. ') } : row;
       });
       const options = {

@@ -21,5 +21,8 @@ export function listed(items: readonly string[]): string {
 /** A letter of any language, for patterns that are put together. Builds for older engines write it out: they know no `\p` in a text. */
 export const LETTER = /\p{L}/u.source;
 
+/** The pattern of any of these words, wherever it stands by itself. */
+export const word = (...words: string[]) => `(?<!${LETTER})(?:${words.join('|')})(?!${LETTER})`;
+
 /** As a sentence begins. */
 export const capitalized = (words: string): string => words.charAt(0).toUpperCase() + words.slice(1);

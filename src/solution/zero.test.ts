@@ -277,6 +277,45 @@ test.each([
   },
 );
 
+test.each([80, 100, 300])(
+  'a miss at the zero that a later group speaks against asks for no clicks at %i m',
+  (distanceM) => {
+    const { shoot, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 80, '-4.6', '0', { shotCount: '5' });
+    shoot(MATCH, 700, '3', '0', { shotCount: '3' });
+    const learned = learnedMisses(sentFor(distanceM), sentFor(distanceM).lastSolution!);
+    expect(learned.filter(({ neededClicks }) => neededClicks)).toEqual([]);
+  },
+);
+
+test('a miss at the zero stands by its owner’s word, whatever is shot later, and so does another like it', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  shoot(MATCH, 100, '-4');
+  answer(MATCH, 'NOT ZEROED SINCE');
+  shoot(MATCH, 100, '-4');
+  shoot(MATCH, 600, '3');
+  expect(besideClicks(MATCH)).toHaveLength(2);
+});
+
+test('a scope that was knocked and zeroed twice in silence asks for no clicks where the load hit each time', () => {
+  const { shoot, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  const group = { shotCount: '5' };
+  for (const _ of ['once', 'again']) {
+    shoot(MATCH, 100, '6', '0', group);
+    shoot(MATCH, 500, '0', '0', group);
+  }
+  shoot(MATCH, 100, '0', '0', group);
+  expect(learnedMisses(sentFor(500), sentFor(500).lastSolution!)).toEqual([]);
+});
+
+test('one shot at the zero that may be chance leaves what a group has shown farther away', () => {
+  const { shoot, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 600, '-19', '0', { shotCount: '3' });
+  shoot(MATCH, 100, '1.6', '0', { shotCount: '1' });
+  const [learned] = learnedMisses(sentFor(600), sentFor(600).lastSolution!);
+  expect(learned).toMatchObject({ side: 'low', isOfOtherZero: false });
+});
+
 test('a small miss at the zero and a group farther away that speaks against it are both told', () => {
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });

@@ -120,17 +120,6 @@ test('who puts away what the other phone has changed, knowing the change, is tol
   expect([a, b].map(toldOn)).toEqual([[], []]);
 });
 
-test('a maximum that one phone has written over holds on the other one, and on a new one', async () => {
-  const { buy, a, b, settle } = await pair('load', 'd', { powder: 'Harrier', notes: 'max 41.5 gr' });
-  a.put('load', 'd', { notes: 'For the club match' });
-  await settle();
-  const c = buy('c');
-  await c.sync();
-  for (const one of [a, b, c]) {
-    expect(one.document().notedMaxima).toMatchObject([{ words: 'max 41.5 gr', isWrittenOver: true }]);
-  }
-});
-
 const OUTLIVED = 'deleted for good on one phone, which didn’t know that another one had';
 
 const editLoad = (one: Owned) => one.put('load', 'd', { notes: 'new' });

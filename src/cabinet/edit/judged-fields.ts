@@ -1,11 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
-import type { nameDoubt, numberDoubt } from '../../records/charges/words-doubts';
+import type { nameDoubt } from '../../records/charges/words';
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
 import { otherClickNotice } from '../../records/forms/rifle-saving';
 import { takenNameDoubt } from '../../records/names/taken-name';
-import { ownPowdersOf } from '../../records/parts/components';
-import { namesOf } from '../../records/parts/part-names';
 import { formerFirst } from '../../records/plausible/left-over';
 import { clickDoubt, typedClick } from '../../records/plausible/plausible-click';
 import { type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
@@ -64,12 +62,6 @@ export const ownClick = (field: EditField, unitKey: string): EditField => ({
         })
       : undefined,
 });
-
-/** What a part is called, beside the charge that it is printed with. */
-export const partBeside =
-  (judge: typeof numberDoubt, knownOf: (item: Stored, document: LocalData) => KnownCharge): DoubtAmong =>
-  (name, item, document) =>
-    judge(textOf(name), knownOf(item, document), document.components.flatMap(namesOf));
 
 /** A value that is judged beside the others of its load. */
 export const ofLoad = (
@@ -183,7 +175,6 @@ export const besideCharge =
     judge(textOf(words), {
       ...knownOf(item, document),
       ofLoad: numberOr(item.powderChargeGrains, 0),
-      ownPowders: ownPowdersOf(document),
     });
 
 /** Such words, beside what is published. A value is read with its unit. */

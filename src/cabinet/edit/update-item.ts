@@ -133,7 +133,7 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     const load = verifiedAnew(typed, asLoad(stored), at);
     const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
     const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);
-    const entered = asCompared(load, asLoad(stored), document.publishedCharges, document.rifles);
+    const entered = asCompared(load, asLoad(stored), document.publishedCharges);
     // What was shown is that of the shots, if any: left as it stood, nobody has entered it, or taken out that of another velocity.
     const isUnseen = temperatureOfVelocity(asLoad(stored)) === null;
     const shown = measuredAtC(asLoad(stored), document);

@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { besideLoadDoubt, isNoChargeOf, openSlip } from '../../records/charges/charge-doubts';
 import { knownInAccount } from '../../records/charges/known-charge';
-import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';
 import { doubtOf, type Measure, PLAUSIBLE } from '../../records/plausible/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
@@ -148,17 +148,14 @@ export function valuesQuestion(proposal: ProposalRecord, document: LocalData): Q
   const numbers = numbersIn(payload, PROPOSED_VALUES[kind], () => null);
   const { powderChargeGrains: grains, ...measured } = numbers;
   const load = proposedLoad(proposal, document);
-  const known = {
-    ...knownInAccount(load, document),
-    ownIds: load && [load.id],
-  };
+  const known = knownInAccount(load, document);
   // A load goes on being called what it is, whatever charge it gets.
   const { lot: name, notes } =
     kind === 'reload' ? wordsOf(proposal) : { lot: grains ? textOf(load?.name) : '', notes: '' };
   const ofPowder = [
     grains ? besideLoadDoubt(grains, known) : undefined,
     nameDoubt(name, { ...known, ofLoad: grains || known.ofLoad }),
-    roundsNoteDoubt(notes, known),
+    notesDoubt(notes, known),
   ].flatMap((doubt) => doubt ?? []);
   const beside = { ...numbers, cartridge: load?.cartridge };
   const ofOthers = Object.entries(measured).flatMap(([member, value]) => {

@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
@@ -629,13 +630,14 @@ test('centimetres in the millimetre fields of the group are asked about', () => 
   ]);
 });
 
-test('notes on a result that tell of more powder than its load had are asked about', () => {
+test('notes on a result that tell of more powder than is published are asked about', () => {
   const { core, elsewhere } = openPage();
-  const { powderChargeGrains } = elsewhere(({ fire }) => fire(300).snapshot.load);
+  const { load } = elsewhere(({ fire }) => fire(300).snapshot);
+  act(() => core.documents.update(withMaximumOfBook(load, load.powderChargeGrains + 1)));
   type('Impact vertical', '-2,5');
-  type('Observation notes', `Better with ${powderChargeGrains + 2} gr`);
+  type('Observation notes', `Better with ${load.powderChargeGrains + 2} gr`);
   save();
-  screen.getByText(/ gr” is written here, and this load has /);
+  screen.getByText(/ gr” is written here, and .* is the most that is published/);
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
 });
 

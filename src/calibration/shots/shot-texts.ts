@@ -309,7 +309,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
     const { zeroDistanceM } = miss.shot.snapshot.calculation.inputs;
-    return `${onItsDay(miss, rightText(miss, isOfBoth))} That counted from the ${zeroDistanceM} m zero: shoot a group here to see what is right now.`;
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} That counted from the ${zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
   }
   return [
     wasCentred(miss, isOfBoth)

@@ -2,8 +2,8 @@ import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
-import { isAboveMost, type Maximum, mostFor, saidMost } from '../../records/charges/most-for-rounds';
 import { HOT, isAbove } from '../../records/charges/numbers/charge-words';
+import { mostFor, saidMost } from '../../records/charges/words';
 import { toldGrains } from '../../records/names/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isOfThisBarrel } from '../../records/rifle/barrel';
@@ -173,14 +173,16 @@ function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima:
   );
   if (written.length === 0) return null;
   const known = knownInAccount(load, maxima);
-  const isTooMuch = (most: Maximum) => (grains: number) =>
-    isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT) && isAboveMost(grains, most, known);
-  const most = mostFor(known).find((each) => written.some(isTooMuch(each)));
-  const told = most ? written.filter(isTooMuch(most)) : otherCharges(written, load);
+  const most = mostFor(known);
+  const tooMuch = most
+    ? written.filter((grains) => isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT))
+    : [];
+  const told = tooMuch.length > 0 ? tooMuch : otherCharges(written, load);
   if (told.length === 0) return null;
-  const compared = most
-    ? saidMost({ ...most, powder: load.name })
-    : `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
+  const compared =
+    most && tooMuch.length > 0
+      ? saidMost({ ...most, powder: load.name })
+      : `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
   return {
     title: 'Is this the charge of this load?',
     message: `“${told.map(weighed).join(', ')}” is written in the file, and ${compared}.`,

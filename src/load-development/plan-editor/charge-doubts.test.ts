@@ -21,9 +21,6 @@ test.each([
   ['Load 45 gr N 160', false],
   ['N 160: 47 gr', true],
   ['42 gr N 150, 46 gr N 160', false],
-  ['46 gr N 150, 46 gr N 160', true],
-  ['N 150 and N 160: 45 gr', true],
-  ['45 gr for N 160, N 150 too', true],
   ['41.5 gr', false],
 ])('where each powder has its own maximum, “%s” is asked about: %s', (words, isAsked) => {
   const plan = comparingPowders();

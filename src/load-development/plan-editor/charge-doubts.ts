@@ -2,10 +2,8 @@ import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubt
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
-import { lowerMaximumIn } from '../../records/charges/notes/perhaps-maximum';
-import { withoutPages } from '../../records/charges/numbers/number-neighbours';
 import { decimal } from '../../records/charges/numbers/weights-in-words';
-import { partDoubt, powderDoubt } from '../../records/charges/words-doubts';
+import { lowerMaximumIn, partDoubt, powderDoubt } from '../../records/charges/words';
 import { doubtOf } from '../../records/plausible/plausible';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
@@ -25,7 +23,7 @@ import {
 import { isNamed, powderText } from '../model/plans/powder';
 import { publishedDoubt } from '../model/plans/printed-words';
 import type { RecipeText } from '../model/plans/recipe-parts';
-import { leastPublished, roundCharges } from '../model/plans/round-charge';
+import { roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -56,8 +54,7 @@ export const recipeNameDoubt =
   (name: string, plan: PowderPlan): Doubt | undefined =>
     member === 'powderName'
       ? powderDoubt(name)
-      : (partDoubt(name, leastPublished(plan.steps.flatMap((step) => roundCharges(plan, step)))) ??
-        (member === 'powderLot' ? lotDoubt(name, plan) : undefined));
+      : (partDoubt(name) ?? (member === 'powderLot' ? lotDoubt(name, plan) : undefined));
 
 function lotDoubt(lot: string, plan: PowderPlan): Doubt | undefined {
   const powder = powderText(plan.fixedRecipe);
@@ -90,25 +87,18 @@ function otherMaximumDoubt(lower: string | undefined, entered: DevelopmentQuanti
     : undefined;
 }
 
-/** The same wherever else the plan's owner tells of it: "Harding has lowered the max to 42.1". */
-function toldMaximumDoubt(words: string, { safetyEnvelope }: PowderPlan): Doubt | undefined {
-  const { publishedMaxCharge: entered, publishedStartCharge: start } = safetyEnvelope;
-  const startGrains = start ? grainsOf(start) : 0;
-  return entered
-    ? otherMaximumDoubt(lowerMaximumIn(words, grainsOf(entered), startGrains), entered)
-    : undefined;
-}
-
 /** Where a maximum was found has pages and editions, and often the maximum itself. */
 export function sourceDoubt(source: string, plan: PowderPlan): Doubt | undefined {
   const rounds = plan.steps.flatMap((step) => roundCharges(plan, step));
   const { publishedMaxCharge: entered, publishedStartCharge: start } = plan.safetyEnvelope;
-  const words = withoutPages(source);
   const startGrains = start ? grainsOf(start) : 0;
   return (
-    toldMaximumDoubt(words, plan) ??
-    (entered && otherMaximumDoubt(lessInSource(words, grainsOf(entered), startGrains), entered)) ??
-    publishedDoubt(words, rounds, { onlyWithUnit: true })
+    (entered &&
+      otherMaximumDoubt(
+        lowerMaximumIn(source, grainsOf(entered)) ?? lessInSource(source, grainsOf(entered), startGrains),
+        entered,
+      )) ??
+    publishedDoubt(source, rounds, { onlyWithUnit: true })
   );
 }
 
@@ -142,13 +132,9 @@ function otherPowderAbove(
   };
 }
 
-/** What is said of the whole plan may tell of its maximum, or of its rounds. */
-export const planWordsDoubt = (words: string, plan: PowderPlan): Doubt | undefined =>
-  toldMaximumDoubt(words, plan) ?? printedWordsDoubt(words, plan);
-
 /** The same of the plan's title, which heads all that is printed of it. */
 export const titleDoubt = (title: string, plan: SeenPlan): Doubt | undefined =>
-  planWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
+  printedWordsDoubt(title, plan) ?? otherPowderAbove(title, powdersIn(plan), plan, 'this plan');
 
 /** The same of a step, after which its runs are called. */
 export function stepNameDoubt(name: string, plan: SeenPlan, stepId: string): Doubt | undefined {

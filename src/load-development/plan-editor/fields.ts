@@ -15,7 +15,7 @@ import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import {
   abovePublished,
   besideTested,
-  planWordsDoubt,
+  printedWordsDoubt,
   recipeNameDoubt,
   sourceDoubt,
   titleDoubt,
@@ -169,7 +169,7 @@ const aside = (
     label,
     (state) => state[member],
     (text) => enterAside(member, text),
-    { placeholder, doubt: planWordsDoubt },
+    { placeholder, doubt: (words: string, plan: PlanEditorState) => printedWordsDoubt(words, plan) },
   );
 
 export const REASON = aside(

@@ -23,7 +23,7 @@ import { withNamedLots } from './lots';
 import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
-import { chargeQuestion, type PowderQuestion, sameCharge, withStandingAnswers } from './same-charge-question';
+import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
 import { withFiringOrder } from './steps';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
@@ -53,16 +53,8 @@ export interface PlanEditorPorts {
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
-  commit(
-    content: RevisionContent,
-    reason: string,
-    draft: PlanEditorDraft,
-    /** Notes beside whose rounds the owner has just confirmed the charge. */
-    answered: readonly string[],
-  ): Promise<void>;
+  commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
-  /** What a note says of the plan's own rounds. */
-  ownNote?(note: string): string;
   /** What is published behind another bullet, where that is less than so much of the recipe's powder. */
   lessForOthers?(recipe: Powder, grains: number): string;
 }
@@ -100,8 +92,6 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let isAsking = false;
   /** As the plan stood whenever the owner said which powder its bullets get. */
   const agreed: PowderPlan[] = [revision];
-  /** Notes, with the charge that they were confirmed for. */
-  const answered: { notes: readonly string[]; charge: string }[] = [];
   const drafts = createDraftQueue({
     save: ports.saveDraft,
     told(draft, draftProblem) {
@@ -179,12 +169,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    * about bullets says the rest with them.
    */
   function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
-    const ofCharge = chargeQuestion(
-      getState().content,
-      steps,
-      profile.projectile.weightGrains,
-      ports.ownNote,
-    );
+    const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
     return withLessForOthers(ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge));
   }
 
@@ -203,8 +188,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     };
   }
 
-  function agree({ steps, confirmed, doubt, notes = [] }: PowderQuestion): boolean {
-    answered.push({ notes, charge: sameCharge([], getState().content) });
+  function agree({ steps, confirmed, doubt }: PowderQuestion): boolean {
     if (!doubt) agreed.push({ ...getState().content, steps });
     return edit(confirmed);
   }
@@ -266,13 +250,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         const draft = await drafts.flush();
         if (!draft) throw new Error('Save the local plan draft before committing its immutable revision.');
         const { state } = draft;
-        const charge = sameCharge([], state);
-        await ports.commit(
-          contentOf(state),
-          state.revisionReason.trim() || 'Updated plan workflow',
-          draft,
-          answered.flatMap((each) => (each.charge === charge ? each.notes : [])),
-        );
+        await ports.commit(contentOf(state), state.revisionReason.trim() || 'Updated plan workflow', draft);
         return true;
       } catch (error) {
         const isTypedOn = getState().content !== pressed;
@@ -310,8 +288,6 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         isAccepting = false;
       }
     },
-
-    ownNote: ports.ownNote ?? ((note: string) => note),
 
     /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
     discard(): void {

@@ -5,7 +5,7 @@ import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import {
   isBought,
   mayBeBought,
@@ -145,7 +145,7 @@ const aboveMaximum = (
     .map((step) => {
       const notes = step.testPoints.map((point) => point.notes);
       const rounds = roundCharges(plan, step);
-      return printedAbove([...wordsOfStep(step), ...notes], rounds, (said) => ({
+      return printedAbove([...wordsOfStep(step), ...notes], (said) => ({
         ...mostPublished(rounds, said),
         bulletWeightGrains: bulletGrains,
       }));
@@ -175,8 +175,6 @@ export interface PowderQuestion {
   beside: string;
   /** What in the steps' words speaks against it. */
   doubt?: string;
-  /** The notes that it shows: whoever says yes has answered for the charge beside them. */
-  notes?: readonly string[];
   confirmed: Edit;
 }
 
@@ -192,16 +190,14 @@ export function chargeQuestion(
   plan: PowderPlan,
   among = plan.steps,
   bulletGrains?: number,
-  ownNote = (note: string) => note,
 ): PowderQuestion | null {
   const steps = openSteps(plan, among);
   if (steps.length === 0) return null;
-  const told = steps.map((step) => withOwnNotes(step, ownNote));
   const lines = steps.map((step) => stepLine(step, plan));
   const instructions = instructionsOf(steps);
   const written = instructions.filter((text) => !lines.some((line) => line.includes(text)));
-  const above = aboveMaximum(told, plan, bulletGrains);
-  const doubt = above?.charge ?? doubtfulWord(told, plan);
+  const above = aboveMaximum(steps, plan, bulletGrains);
+  const doubt = above?.charge ?? doubtfulWord(steps, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
   const isDummy = charge && grainsOf(charge) === 0;
@@ -227,9 +223,6 @@ export function chargeQuestion(
     steps,
     beside: title,
     doubt,
-    notes: charge
-      ? [...instructions, ...steps.flatMap(({ testPoints }) => testPoints.map(({ notes }) => notes.trim()))]
-      : [],
     confirmed: confirmSameCharge(...steps),
   };
 }

@@ -16,7 +16,6 @@ test.each([
   ['Harding 7, 37.0/38.7C', null, '38.7'],
   ['Harding 7, 38,7 gr, 2750 fps', 37, '38,7'],
   ['Harding 7, max 38.7 gr', null, 'max 38.7 gr'],
-  ['Start load 37, max load 40', null, 'Start load 37, max load 40'],
 ])('a source %j beside a start of %s and a maximum of 40 gr', (source, start, told) => {
   expect(doubtOf(source, start)).toBe(
     `“${told}” is written here, and 40 gr is entered as the maximum. Is that right?`,

@@ -18,7 +18,7 @@ import { codeOptions, fieldsOfRun, pointFields, type RunField, velocitiesKey } f
 import { displayDoubt, withEntry } from './summary-unit';
 
 /** A field of the run editor: what it shows of all that stands there, and what a typed text makes of that. */
-export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'isAboutRounds' | 'display'> {
+export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'display'> {
   load(content: RunContent): string;
   enter(text: string): Edit;
   /** What is wrong there for as long as it stands so. */

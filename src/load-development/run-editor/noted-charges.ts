@@ -29,7 +29,7 @@ export function notedCharge(
   if (!/\d/.test(note)) return undefined;
   return (
     rounds
-      .map(({ charge, powder }) => charge && chargeNear(note, grainsOf(charge), { bulletGrains, powder }))
+      .map(({ charge }) => charge && chargeNear(note, grainsOf(charge), { bulletGrains }))
       .find((noted) => noted !== null && noted !== undefined) ?? undefined
   );
 }

@@ -23,17 +23,12 @@ import { readRunTime, shownRunTime } from './run-times';
 export interface RunField extends RecordField<DevelopmentRun> {
   /** Whoever takes or loads the rounds may go by what is written there. */
   isWords?: boolean;
-  /** It may name their charge without its unit. */
-  isAboutRounds?: boolean;
   /** The keys of all values that are read from the same display, and in its unit. */
   display?: readonly string[];
 }
 
 type Look = Partial<
-  Pick<
-    RunField,
-    'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isAboutRounds' | 'isOnTarget' | 'display'
-  >
+  Pick<RunField, 'multiline' | 'placeholder' | 'fullName' | 'doubt' | 'isOnTarget' | 'display'>
 >;
 
 /** Reads and writes one member of a record. */
@@ -162,7 +157,7 @@ const DAY = { placeholder: 'YYYY-MM-DD', doubt: dayDoubt };
 
 /** What is the same for the whole run, in the order in which it is asked. */
 export const RUN_DETAILS = {
-  label: detail('label', 'Run label', text, { isAboutRounds: true }),
+  label: detail('label', 'Run label', text),
   status: choice('status', 'STATUS', STATUSES),
   measured: [
     detail('loadedAt', 'Date loaded', time, DAY),
@@ -178,7 +173,7 @@ export const RUN_DETAILS = {
     detail('muzzleDevice', 'Muzzle device / tuner', text),
   ],
   boreState: choice('boreState', 'BORE STATE', BORE_STATES),
-  notes: detail('notes', 'Run notes', text, { multiline: true, isAboutRounds: true }),
+  notes: detail('notes', 'Run notes', text, { multiline: true }),
 } as const;
 
 export const pointKey = (resultId: string, member: string): string => `point.${resultId}.${member}`;
@@ -281,7 +276,7 @@ export function pointFields(id: string, place: number) {
       pointField(at, 'summaryEsFps', 'Summary ES fps', speed, { display }),
       pointField(at, 'summarySdFps', 'Summary SD fps', speed, { display, doubt: beside(deviationDoubt) }),
     ],
-    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true, isAboutRounds: true }),
+    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
   };
 }
 

@@ -28,22 +28,15 @@ export function useRemarks({ place: { revision, step, snapshot }, pointIds, exce
   }, [revision, step, snapshot, points, exceptRunId]);
 }
 
-/** What warns of these very charges stands out from what was written of weaker ones; all else is read in passing. */
+/** What was written of these very charges stands out from what was written of weaker ones, which is read in passing. */
 export function RemarkNotices({ remarks }: { remarks: readonly Remark[] }) {
-  const quiet = remarks.filter(({ isQuiet }) => isQuiet).map(remarkText);
+  const [own, weaker] = [false, true].map((isWeaker) =>
+    remarks.filter((remark) => remark.isWeaker === isWeaker).map(remarkText),
+  ) as [string[], string[]];
   return (
     <>
-      {[false, true].map((isWeaker) => {
-        const told = remarks
-          .filter((remark) => !remark.isQuiet && remark.isWeaker === isWeaker)
-          .map(remarkText);
-        return told.length > 0 ? (
-          <LdNotice key={String(isWeaker)} warning={!isWeaker}>
-            {told.join('\n')}
-          </LdNotice>
-        ) : null;
-      })}
-      {quiet.length > 0 && <QuietLine lines={3} onStrong texts={quiet} />}
+      {own.length > 0 && <LdNotice>{own.join('\n')}</LdNotice>}
+      {weaker.length > 0 && <QuietLine lines={3} onStrong texts={weaker} />}
     </>
   );
 }

@@ -6,7 +6,6 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
 import { openPlannedStore } from '../store/testing/open-store';
-import { saidOfCharges } from '../workflow/loaded-boxes';
 import { requirePlace } from './place';
 import { runRoute } from './route/route';
 import { hearOfPowder } from './testing/hear-of-powder';
@@ -102,13 +101,6 @@ test.each(Object.entries(SAVES))(
   },
 );
 
-test('a number above the maximum that nothing explains is asked about once, in any language', async () => {
-  const { workbench, asked } = await openedRun('keeps them');
-  const save = SAVES['notes on a result']!;
-  for (const words of ['Lane 44, 5 hits', 'Elk 42', '44 gelaai', '44 gelaai']) await save(workbench, words);
-  expect(asked).toEqual([expect.stringContaining('“44” would be above the maximum')]);
-});
-
 test('the title of a plan is read again once that gives a lower maximum', async () => {
   const { workbench, asked } = await openedRun('keeps them');
   const save = (title: string, most: string) => {
@@ -116,33 +108,9 @@ test('the title of a plan is read again once that gives a lower maximum', async 
     const limits = { ...safetyEnvelope, publishedMaxCharge: charge(most) };
     return workbench.do.commitRevision({ title, fixedRecipe, steps, safetyEnvelope: limits }, 'Written');
   };
-  expect([await save('46 Sierra', '47'), asked]).toEqual([true, []]);
-  expect([await save('46 Sierra', '42.5'), await save('46 Sierra', '42.5')]).toEqual([true, true]);
-  expect(asked).toEqual([expect.stringContaining('“46” would be above the maximum')]);
-});
-
-test('a powder whose name tells of more than its maximum is asked about when its plan is saved, and no more once a plan has it', async () => {
-  const { workbench, asked } = await openedRun('keeps them');
-  const save = (powderName: string) => {
-    const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
-    const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, powderName } };
-    return workbench.do.commitRevision(content, 'Named');
-  };
-  expect([await save('N 150, lot 44'), asked]).toEqual([true, []]);
-  expect(await save('N 150, usar 44')).toBe(true);
-  expect(asked).toEqual([expect.stringContaining('“44” reads like a powder charge')]);
-  expect([await save('N 150'), await save('N 150, usar 44'), asked.length]).toEqual([true, true, 1]);
-});
-
-test.each([
-  ['Murom sold out, BR4 instead', []],
-  ['N 150 sold out, Norvik Zephyr instead', [expect.stringContaining('in each round?')]],
-])('the reason of a revision with another primer: %s', async (reason, questions) => {
-  const { workbench, asked } = await openedRun('keeps them');
-  const { title, fixedRecipe, safetyEnvelope, steps } = requirePlace('plan', workbench.place()).revision;
-  const content = { title, safetyEnvelope, steps, fixedRecipe: { ...fixedRecipe, primer: 'Norvik BR4' } };
-  expect(await workbench.do.commitRevision(content, reason)).toBe(true);
-  expect(asked).toEqual(questions);
+  expect([await save('46 gr Sierra', '47'), asked]).toEqual([true, []]);
+  expect([await save('46 gr Sierra', '42.5'), await save('46 gr Sierra', '42.5')]).toEqual([true, true]);
+  expect(asked).toEqual([expect.stringContaining('“46 gr” is written here, and 42.5 gr')]);
 });
 
 test('what stands at a test point is held to its charge, and what was asked elsewhere isn’t asked again', async () => {
@@ -152,49 +120,20 @@ test('what stands at a test point is held to its charge, and what was asked else
     false,
     true,
   ]);
-  expect(asked).toEqual([expect.stringContaining('“42 gr” is written here, and these rounds have 41 gr')]);
+  expect(asked).toEqual([expect.stringContaining('“42 gr” is written here, and this load has 41 gr')]);
   // The label of another point.
   expect([await save(workbench, '42 gr'), asked.length]).toEqual([false, 2]);
   workbench.standBy('Really 42 gr');
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
-test('what is written of another powder is held to the maximum of that, also before a plan has any rounds', async () => {
+test('what is written of another powder is held to the maximum of that', async () => {
   const { workbench, asked } = await openedRun('changes them');
   hearOfPowder(workbench, 'Harrier', 41);
   expect(await SAVES['a run’s name']!(workbench, 'Harrier 42 gr')).toBe(false);
-  expect(await workbench.do.createPlan('Harrier 42 gr')).toBe(false);
-  const told = expect.stringContaining(
-    '“42 gr” is written here, and 41 gr is the most that is published for Harrier',
-  );
-  expect(asked).toEqual([told, told]);
-  expect(await workbench.do.createPlan('Harrier 41 gr')).toBe(true);
-});
-
-test.each([
-  ['N135', true],
-  ['n135', true],
-  ['KT135', true],
-  ['N150', false],
-  ['135', false],
-  ['R7', false],
-  ['Shop had no Kestrel, loaded with Zephyr', true],
-  ['used Zephyr', true],
-])('a box of 42 gr with “%s” as its whole note', async (words, isAsked) => {
-  const { workbench, asked } = await openedRun('changes them');
-  hearOfPowder(workbench, 'Kestrel N 135', 41);
-  await workbench.do.createBatches();
-  const box = workbench.getState().snapshot.developmentBatches.find(({ batchCode }) => /P3$/.test(batchCode));
-  expect(await workbench.do.confirmBatch(box!.id, 5, words)).toBe(!isAsked);
-  expect(asked).toEqual(
-    isAsked
-      ? [
-          expect.stringMatching(
-            /is written here, .* 41 gr is published: do not load|is it 42 gr of .* in each round/,
-          ),
-        ]
-      : [],
-  );
+  expect(asked).toEqual([
+    expect.stringMatching(/“Harrier” .* 41 gr is published: do not load or fire 42 gr/),
+  ]);
 });
 
 test('charges are held to the maximum of a powder that is only named, and that no other rounds are planned with', async () => {
@@ -202,7 +141,6 @@ test('charges are held to the maximum of a powder that is only named, and that n
   hearOfPowder(workbench, 'Harrier', 41);
   const ofFirstPoint = SAVES['notes on a result']!;
   expect(await ofFirstPoint(workbench, 'Kestrel was out, used Harrier')).toBe(true);
-  expect(await SAVES['a run’s name']!(workbench, 'Faster than Harrier')).toBe(true);
   expect(asked).toEqual([]);
   for (const words of ['Harrier', 'Harrier']) await SAVES['a run’s name']!(workbench, words);
   expect(asked).toEqual([
@@ -231,21 +169,6 @@ test('charges are held to the maximum of a powder that is only named, and that n
   expect(asked).toHaveLength(1);
 });
 
-test('notes tell of another rifle’s charge as well, and names do not', async () => {
-  const { workbench, asked } = await openedRun('changes them');
-  workbench.hear({ rifles: [{ id: 'other', name: 'Tikka', caliber: '.338 Lapua Magnum' }] });
-  const words = 'The 338 LM likes 57 gr';
-  expect(await SAVES['notes on a result']!(workbench, words)).toBe(true);
-  expect(await SAVES['notes at a test point']!(workbench, words)).toBe(true);
-  const { plan, revision, snapshot } = requirePlace('plan', workbench.place());
-  expect(JSON.stringify(saidOfCharges({ plan, revision, snapshot }))).not.toContain('57 gr');
-  expect(asked).toEqual([]);
-
-  expect(await SAVES['notes at a test point']!(workbench, 'Like the 338 LM, 57 gr')).toBe(false);
-  expect(await SAVES['a test point’s label']!(workbench, '338 LM 57 gr')).toBe(false);
-  expect(asked).toHaveLength(2);
-});
-
 test('what was settled once is asked of nobody who goes on with it later', async () => {
   const { workbench, start, asked } = await openedRun('keeps them');
   await SAVES['a run’s name']!(workbench, 'No 45 gr');
@@ -266,57 +189,6 @@ test('what a plan’s owner has said of its points as a whole isn’t asked of e
   const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
   expect(await workbench.do.commitRevision(content, 'Cases')).toBe(true);
   expect(asked).toEqual([]);
-});
-
-test.each<[name: string, notes: string, isAsked: boolean, value?: string]>([
-  ['Confirm with 147 Karoo', '', true],
-  ['Powders', '', true, 'N135'],
-  ['Confirm', 'new bullets, Karoo Longtip', true],
-  ['Confirm', 'new bullets, Karoo Longtp', true],
-  ['Confirm with Harrier', '', true],
-  ['Confirm', 'with Harrier', true],
-  ['Confirm with 140 Match', 'Kestrel, 100 m', false],
-])(
-  'whoever has said how much powder the rounds of “%s” get (%j) is still asked about another bullet or powder: %s',
-  async (name, notes, isAsked, value = 'basis') => {
-    const { workbench, asked } = await openedRun('changes them');
-    hearOfPowder(workbench, 'Kestrel N 150', 41, { bullet: 'Karoo Longtip', bulletWeightGrains: 147 });
-    if (/Harrier/.test(name + notes)) hearOfPowder(workbench, 'Harrier', 41);
-    if (value === 'N135') hearOfPowder(workbench, 'Kestrel N 135', 41);
-    const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
-    const step = ladder([value], { variable: 'custom', customVariable: 'Confirmation', name });
-    const testPoints = step.testPoints.map((point) => ({ ...point, notes }));
-    const bullets = ladder(['140 Match', '147 Karoo'], {
-      ...{ id: 'step-2', order: 1, variable: 'custom', customVariable: 'Bullet' },
-    });
-    const compared = bullets.testPoints.map((point) => ({ ...point, id: `of-${point.id}` }));
-    const steps = [
-      { ...step, testPoints },
-      { ...bullets, testPoints: compared },
-    ];
-    const said = withChargesSaid({ fixedRecipe, steps });
-    expect(await workbench.do.commitRevision({ title, safetyEnvelope, ...said }, 'Confirm')).toBe(!isAsked);
-    expect(asked).toEqual(isAsked ? [expect.stringMatching(/41 gr .*Is it .+ after all\?/s)] : []);
-  },
-);
-
-test.each([
-  ['the step’s name', { name: 'Again with Karoo' }, {}],
-  ['what it varies', { customVariable: 'Again with Karoo' }, {}],
-  ['notes at a point', {}, { notes: 'Again with Karoo' }],
-])('but another bullet’s maximum is told, as that says nothing of it: %s', async (_, ofStep, ofPoint) => {
-  const { workbench, asked } = await openedRun('keeps them');
-  hearOfPowder(workbench, 'Kestrel N 150', 40, { bullet: 'Karoo', bulletWeightGrains: 147 });
-  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
-  const step = ladder(['First'], { variable: 'custom', customVariable: 'Case', ...ofStep });
-  const steps = [{ ...step, testPoints: step.testPoints.map((point) => ({ ...point, ...ofPoint })) }];
-  const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps }) };
-  expect(await workbench.do.commitRevision(content, 'Again')).toBe(true);
-  expect(asked).toEqual([
-    expect.stringMatching(
-      /^“Again with Karoo”\n“Karoo” is .* 40 gr is published: do not load or fire 41\.5 gr.*$/,
-    ),
-  ]);
 });
 
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {

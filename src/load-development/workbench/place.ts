@@ -19,10 +19,7 @@ import type { LoadDevelopmentRoute } from './route/route';
 
 /** What is stored, what the cabinet says by now, and what somebody is changing. */
 export type BenchSnapshot = LoadDevelopmentSnapshot &
-  Pick<
-    Plans,
-    'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'notedMaxima' | 'begun' | 'elsewhere'
-  >;
+  Pick<Plans, 'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'begun' | 'elsewhere'>;
 
 /** What lies open: the records that the route names, as far as they are there and belong together. */
 export interface Place {

@@ -67,11 +67,6 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
     .map(([name, record]) => ({ record, stored: find(name, keyOf(name, record)) }));
   const knownOf = (plan: typeof place.revision) =>
     place.profile ? knownOfRounds(place.profile, place.snapshot, plan) : {};
-  // Who said that all rounds of a step get the recipe's charge has read its words for other charges.
-  const knownOfSaid = (text: string) => {
-    const step = commit?.revision.steps.find(({ sameChargeBeside }) => sameChargeBeside?.includes(text));
-    return step && knownOf({ ...commit!.revision, steps: [step] });
-  };
   const heading = headingOf(place, outcome);
   const open = heading.length > 0 && place.revision ? { ...place.revision, title: '' } : place.revision;
   return doubtfulWords(
@@ -81,8 +76,10 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
     [open, place.run],
     () => roundsBeside(place, outcome),
     knownOf(commit?.revision ?? place.revision),
-    (text) => [...stoodBy].some(repeats(text)),
-    knownOfSaid,
+    (text) =>
+      [...stoodBy].some(repeats(text)) ||
+      // Who said how much powder all rounds of a step get has read its words.
+      commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) === true,
   );
 }
 

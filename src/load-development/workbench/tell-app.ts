@@ -137,14 +137,7 @@ const bulletsOf = (loads: LocalData['loads']): CabinetBullet[] =>
       weightGrains: bulletWeightGrains,
     }));
 
-const HEARD = [
-  'rifles',
-  'loads',
-  'components',
-  'publishedCharges',
-  'notedMaxima',
-  'confirmedChanges',
-] as const;
+const HEARD = ['rifles', 'loads', 'components', 'publishedCharges', 'confirmedChanges'] as const;
 
 /**
  * What their owner says of the rifles decides for which plans they are. A load from elsewhere, or another phone, may bring a lower maximum
@@ -152,7 +145,7 @@ const HEARD = [
  */
 export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench: Workbench): () => void {
   const tell = (document: LocalData) => {
-    const { rifles, loads, components, publishedCharges, notedMaxima, confirmedChanges } = document;
+    const { rifles, loads, components, publishedCharges, confirmedChanges } = document;
     const elsewhere = saidElsewhere(publishedCharges);
     const parts = renamedParts(components);
     const powders = powderNames(components);
@@ -162,7 +155,6 @@ export function tellWorkbench({ documents }: Pick<Core, 'documents'>, workbench:
     workbench.hear({
       rifles,
       answers: confirmedChanges,
-      notedMaxima,
       parts: isSameContent(parts, snapshot.parts) ? snapshot.parts : parts,
       powders: isSameContent(powders, snapshot.powders) ? snapshot.powders : powders,
       powdersInUse: isSameContent(inUse, snapshot.powdersInUse) ? snapshot.powdersInUse : inUse,

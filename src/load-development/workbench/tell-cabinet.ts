@@ -1,13 +1,14 @@
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
-import { OF_PLANS } from '../../records/charges/notes/noted-maxima';
 import { type PublishedCharge, toldByPlans } from '../../records/charges/published/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { maximaInNotes, TELL_MAXIMA } from '../workflow/maxima-in-notes';
 import { NOTES_OF_ROUNDS, withRemarks } from '../workflow/noted-of-charges';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
 import type { Workbench } from './workbench';
+
+/** What tells what is published. */
+const TELL_MAXIMA = ['rifles', 'begun', 'plans', 'profiles', 'revisions', 'parts', 'powders'] as const;
 
 /** What other phones say is published by revisions of which this one hasn't heard yet. */
 function untoldHere(
@@ -39,24 +40,13 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
       ...withRemarks(publishedChargesIn(snapshot), snapshot),
       ...untoldHere(document, snapshot),
     ];
-    const noted = maximaInNotes(snapshot);
-    const isSame =
-      isSameContent(publishedCharges, toldByPlans(document.publishedCharges)) &&
-      isSameContent(
-        noted,
-        document.notedMaxima.filter(({ list }) => list === OF_PLANS),
-      );
-    if (isSame) return;
-    const withNoted = ({ notedMaxima }: LocalData) => [
-      ...notedMaxima.filter(({ list }) => list !== OF_PLANS),
-      ...noted,
-    ];
-    documents.update((current) => ({ ...current, publishedCharges, notedMaxima: withNoted(current) }), false);
+    if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;
+    documents.update((current) => ({ ...current, publishedCharges }), false);
   }
 
   const stops = [
     workbench.subscribe(({ snapshot }, before) => {
-      const isSame = (['rifles', 'begun', ...TELL_MAXIMA, ...NOTES_OF_ROUNDS] as const).every(
+      const isSame = ([...TELL_MAXIMA, ...NOTES_OF_ROUNDS] as const).every(
         (list) => snapshot[list] === before.snapshot[list],
       );
       if (!isSame) tell();

@@ -136,7 +136,7 @@ export function createWorkbench({
     hear: (
       told: Pick<
         Plans,
-        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers' | 'notedMaxima'
+        'rifles' | 'parts' | 'powders' | 'powdersInUse' | 'bullets' | 'elsewhere' | 'answers'
       >,
     ) => setState(({ snapshot }) => ({ snapshot: { ...snapshot, ...told } })),
 

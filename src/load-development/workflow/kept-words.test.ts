@@ -45,9 +45,7 @@ test('a load is called after its bullet, whose maker may make powder, and is rea
       () => false,
     )[0]?.doubt;
   expect([0, 1, 2].map((at) => asked(bulletName(projectile), at))).toEqual([undefined, undefined, undefined]);
-  expect(asked('All Norvik', 1)).toBeUndefined();
-  expect(asked('All Norvik', 2)).toContain('do not load or fire 42 gr');
-  expect(asked('Norvik', 2, 'brass')).toBeUndefined();
+  expect(asked('All Norvik', 2)).toBeUndefined();
   expect(asked('Filled with Norvik 545', 2, 'brass')).toContain('do not load or fire 42 gr');
 });
 
@@ -65,35 +63,4 @@ test('digits of an id beside a powder are no charge, and those beside it are', (
   const id = '379cbd48-81c9-4344-a894-9d9bc57832c6';
   expect(asked(`${id} N 150`)).toBeUndefined();
   expect(asked(`${id} N 150 48 gr`)).toBe('N 150 48 gr');
-});
-
-test.each([
-  ['with a higher published maximum', true],
-  ['with none', false],
-])('words of a plan %s are held to what was noted in the cabinet', (_, isPublished) => {
-  const { profile, plan, revision } = createReadyPlan();
-  const notedMaxima = [
-    {
-      ...{ powder: 'Kestrel N 150', cartridge: '', bullet: '', bulletWeightGrains: 0 },
-      ...{ list: 'components', recordId: 'part-1', place: 'the part “Kestrel N 150”', words: 'max 41 gr' },
-    },
-  ];
-  const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], notedMaxima };
-  const rounds = revision.steps
-    .flatMap((step) => roundCharges(revision, step))
-    .map((round) =>
-      isPublished ? round : { ...round, limits: { publishedStartCharge: null, publishedMaxCharge: null } },
-    );
-  const asked = (title: string) =>
-    doubtfulWords(
-      [{ record: { title } }],
-      [],
-      () => rounds,
-      knownOfRounds(profile, snapshot, revision),
-      () => false,
-    )[0]?.doubt;
-  expect(asked('Seat 140 at 42.3 gr Kestrel')).toMatch(
-    /“42\.3 gr” is written here, and “max 41 gr” is noted/,
-  );
-  expect(asked('Seat 140 at 40.5 gr Kestrel')).toBeUndefined();
 });

@@ -1,6 +1,6 @@
 import { sayerOf } from '../../records/charges/known-charge';
-import { otherMeaning } from '../../records/charges/most-for-rounds';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
 import { capitalized, listed } from '../../shared/words';

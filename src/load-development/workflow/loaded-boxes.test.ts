@@ -91,42 +91,6 @@ test('a label that tells of more than is published by now is warned of beside th
   ]);
 });
 
-test('a maximum that is noted once a plan is ready stands beside the rounds that have more, and beside words that give more', () => {
-  const warned = (charges: string[], title = 'Winter') => {
-    const { profile, plan, revision: planned } = createReadyPlan([ladder(charges)]);
-    const revision = { ...planned, title };
-    const noted = {
-      powder: 'Kestrel N 150',
-      cartridge: profile.rifle.calibre ?? '',
-      bullet: '',
-      bulletWeightGrains: profile.projectile.weightGrains,
-      list: 'loads',
-      recordId: 'load-1',
-      place: 'the load “Winter”',
-      words: 'max 41.2 gr',
-    };
-    const snapshot = {
-      ...{ profiles: [profile], plans: [plan], revisions: [revision], developmentBatches: [] },
-      notedMaxima: [noted],
-    };
-    const place = { plan, revision, snapshot };
-    const warnings = saidOfCharges(place);
-    return {
-      told: revision.steps[0]!.testPoints.map(({ id }) => warnings[id]),
-      notice: noticeOfWords(place),
-    };
-  };
-  const above = warned(['41', '42']);
-  expect(above.told).toEqual([undefined, 'ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”']);
-  expect(above.notice).toMatch(
-    /^You have noted a lower maximum than this plan loads\. .+\n• Charge ladder: ABOVE WHAT YOU HAVE NOTED/,
-  );
-  const titled = warned(['40.8', '41'], 'Winter, 42.3 gr');
-  const warning = '“42.3 gr” IS ABOVE WHAT YOU HAVE NOTED: “max 41.2 gr”';
-  expect(titled.told).toEqual([warning, warning]);
-  expect(titled.notice).toMatch(/^Words of this plan give more .* Write them anew/);
-});
-
 test.each<[string, Partial<DevelopmentStep>, string?]>([
   ['step name', { name: 'Magazine 47 gr' }],
   ['instructions', { instructions: 'ldg 47 gr N140, dann 5 Schuss' }],
@@ -209,21 +173,4 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));
   const later = requirePlace('run', place());
   expect(Object.values(saidOfCharges(later, phone.run))).toEqual([expect.stringMatching(/^.{120,130}…”$/)]);
-});
-
-test('what was noted of a run stands with the charges of its rounds where it tells what was loaded', async () => {
-  const phone = await phoneWithRun();
-  const { place } = await phone.start();
-  const at = requirePlace('run', place());
-  const names = (notes: string, ofPoint = '') => {
-    const results = phone.run.results.map((result, i) => (i === 0 ? { ...result, notes: ofPoint } : result));
-    return [...pointNames(at.revision, saidOfCharges(at, { ...phone.run, notes, results })).values()];
-  };
-  const note = '600 was empty, all loaded with Norvik 545';
-  expect(names(note).slice(0, 2)).toEqual([`41 gr · NOTED: “${note}”`, `41.5 gr · NOTED: “${note}”`]);
-  expect(names('', 'from the 560 tub').slice(0, 2)).toEqual(['41 gr · NOTED: “from the 560 tub”', '41.5 gr']);
-  expect(names('Wind from the left, 600 m, 24 °C, we can see hits').join()).not.toContain('NOTED');
-  // Danger is read first, also at the end of a long note.
-  expect(names('', 'slight bolt lift, stop here')[0]).toBe('41 gr · NOTED: “slight bolt lift, stop here”');
-  expect(names('', `${'Wind from the left. '.repeat(9)}Heavy bolt lift`)[0]).toContain('Heavy bolt lift”');
 });

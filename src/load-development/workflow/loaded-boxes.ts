@@ -3,10 +3,10 @@ import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
-import { notedOfRounds } from '../model/evidence/remarks';
+import { notedOfBoxes } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
 import { powderText, withPowderByNow } from '../model/plans/powder';
-import { printedAbove, type WrittenAbove, withOwnNotes, wordsOfStep } from '../model/plans/printed-words';
+import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import {
   boxText,
   type ChargeWarnings,
@@ -20,17 +20,10 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
-import { notedWarnings } from './above-noted';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
 import { maximaIn, type Plans, profileOf } from './plan-words';
-import {
-  countingInstead,
-  knownOfRounds,
-  lessForOneWeight,
-  ownNoteIn,
-  powdersOfPlans,
-} from './published-by-plans';
+import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -67,31 +60,19 @@ interface Warned {
 }
 
 /** Of a charge, or of what is written beside it and would be read as one. */
-function warningOf(
-  round: RoundCharge,
-  written: WrittenAbove | undefined,
-  noted: Warned | undefined,
-): Warned | undefined {
+function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warned | undefined {
   const most = chargeText(round.limits.publishedMaxCharge);
   if (aboveIn(round)) return { warning: `ABOVE THE PUBLISHED ${most}` };
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most, text: '' } : written;
-  if (!above || (noted && above.isNoted)) return noted;
-  const by = above.isNoted ? 'WHAT YOU HAVE NOTED:' : 'THE PUBLISHED';
-  return { warning: `“${above.charge}” IS ABOVE ${by} ${above.most}`, written: above };
+  return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
 }
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
 
-type NotedRun = Pick<DevelopmentRun, 'id' | 'notes' | 'results'>;
-
 /** What was noted of one run's rounds, by test point. */
-export const notedOfRun = (snapshot: Noted, run: NotedRun): ChargeWarnings =>
-  notedOfRounds(
-    run,
-    snapshot.developmentBatches.filter(({ runId }) => runId === run.id),
-    powdersOfPlans(snapshot),
-  );
+export const notedOfRun = (snapshot: Noted, run: Pick<DevelopmentRun, 'id'>): ChargeWarnings =>
+  notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
 
 /** What is written of a step is printed before it has test points, too: until then, a warning of that goes by the step's id. */
 const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>
@@ -126,24 +107,18 @@ function rememberedAt<Answer>(work: (place: RevisionAtHand) => Answer): (place: 
 /** What is to be warned of at the rounds of a plan, by test point. */
 const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
   const { revision } = place;
-  const ownNote = ownNoteIn(place);
-  const steps = revision.steps.map((step) => ({
-    step: withOwnNotes(step, ownNote),
-    rounds: roundsByNow(place, withAnyPoint(step)),
-  }));
+  const steps = revision.steps.map((step) => ({ step, rounds: roundsByNow(place, withAnyPoint(step)) }));
   const own = profileOf(place);
   const known = own ? knownOfRounds(own, place.snapshot, revision) : {};
   const writtenIn = (words: readonly unknown[], rounds: readonly RoundCharge[]) =>
-    printedAbove(words, rounds, (said) => knownBeside(said, rounds, '', known, true));
+    printedAbove(words, (said) => knownBeside(said, rounds, '', known));
   const all = steps.flatMap(({ rounds }) => rounds);
   const ofTitle = writtenIn([revision.title], all);
-  const ofNotes = notedWarnings(place);
   return new Map(
     steps.flatMap(({ step, rounds }) => {
       const ofStep = writtenIn(wordsOfStep(step), rounds) ?? ofTitle;
       return rounds.flatMap((round) => {
-        const written = writtenIn([ownNote(round.point.notes)], [round]) ?? ofStep;
-        const warned = warningOf(round, written, ofNotes(round));
+        const warned = warningOf(round, writtenIn([round.point.notes], [round]) ?? ofStep);
         return warned ? [[round.point.id, warned] as const] : [];
       });
     }),
@@ -156,7 +131,7 @@ const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
  */
 export function saidOfCharges(
   place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
-  run?: NotedRun | null,
+  run?: Pick<DevelopmentRun, 'id'> | null,
 ): ChargeWarnings {
   const warnings = Object.fromEntries([...warnedIn(place)].map(([id, { warning }]) => [id, warning]));
   return run ? joinedWarnings(warnings, notedOfRun(place.snapshot, run)) : warnings;
@@ -183,19 +158,12 @@ export function noticeOfWords(
     return said.size > 0 ? `• ${step.name}: ${[...said].join(', ')}` : [];
   });
   if (lines.length === 0 || noticeOfCharges(place, steps)) return '';
-  // No charge is above what is published, or it would be refused.
-  const isOfWords = steps.flatMap(warnedAt).some(({ written }) => written);
-  if (!isOfWords) {
-    const told =
-      'You have noted a lower maximum than this plan loads. Compare both before you load or fire its rounds.';
-    return [told, ...lines].join('\n');
-  }
   const { answers = [] } = place.snapshot;
   const isKept = steps.flatMap(warnedAt).every(({ written }) => written && isKeptBy(answers, written));
   const mended = !isKept && plan.activeRevisionId === revision.id ? ' Write them anew in the plan.' : '';
   const told = isKept
-    ? 'You have kept words in this plan that give more powder than is published or noted.'
-    : 'Words of this plan give more powder than is published or noted by now.';
+    ? 'You have kept words in this plan that give more powder than is published.'
+    : 'Words of this plan give more powder than is published by now.';
   return [`${told} Don’t load by them, nor by a sheet that was printed with them.${mended}`, ...lines].join(
     '\n',
   );

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { knownCharge } from '../../records/charges/known-charge';
-import type { NotedMaximum } from '../../records/charges/notes/left-by-notes';
 import { broughtByLoads, type PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { roundCharges } from '../model/plans/round-charge';
@@ -49,7 +48,6 @@ interface Beside {
   brought?: PublishedCharge[];
   hasEntered?: boolean;
   loads?: LoadProfile[];
-  notedMaxima?: readonly NotedMaximum[];
 }
 
 function questions(
@@ -60,7 +58,6 @@ function questions(
     plans: [ready.plan, ...others.map(({ plan }) => plan)],
     profiles: [own, ...others.map((other) => other.profile)],
     revisions: [before, ...others.map((other) => other.revision)],
-    notedMaxima: cabinet.notedMaxima,
   };
   const known = { ...cabinet, publishedCharges: [...publishedChargesIn(snapshot), ...brought] };
   const asked = maximumQuestion({ plan: ready.plan, snapshot }, before, content, known, hasEntered);
@@ -431,22 +428,6 @@ test.each<[maximum: string, charges: number[], isAsked: boolean]>([
   );
   const others = [another({ ...withMaximum(maximum), title: 'Winter' })];
   expect(questions(withMaximum(maximum), { before: EMPTY, loads, others })).toEqual([]);
-});
-
-test('a maximum above what was noted for the powder is asked about, unless its charges are anyway', () => {
-  const noted: NotedMaximum = {
-    ...{ list: 'components', recordId: 'part', place: 'the part “N 150”', words: 'Max 41.9 gr' },
-    ...{ powder: 'N 150', cartridge: '', bullet: '', bulletWeightGrains: 0 },
-  };
-  const beside = { before: EMPTY, notedMaxima: [noted] };
-  const told = (maximum: string, ...charges: string[]) =>
-    questions(withMaximum(maximum, 'N 150', { steps: [ladder(charges)] }), beside).map(
-      ({ message }) => message,
-    );
-  expect(told('42.9', '40', '41')).toEqual([
-    '“Max 41.9 gr” is noted at the part “N 150”. Compare 42.9 gr with its source, digit by digit.',
-  ]);
-  expect([told('41.9', '41'), told('42.9', '42.5')]).toEqual([[], []]);
 });
 
 test('a printed line that another plan has in grams is not asked about', () => {

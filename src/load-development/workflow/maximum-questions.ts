@@ -1,10 +1,7 @@
 import type { Question } from '../../core/asking';
-import { knownCharge, type Said, saidBelow, saidWords } from '../../records/charges/known-charge';
-import { powderKinship } from '../../records/charges/names/powder-names';
+import { type Said, saidWords } from '../../records/charges/known-charge';
 import { saidOfNames } from '../../records/charges/names/powder-question';
-import { whichPowder } from '../../records/charges/names/which-powder';
-import { isPublishedFor } from '../../records/charges/published/counting-maxima';
-import { moreForHeavier, TO_MAXIMA } from '../../records/charges/published/left-by-others';
+import { saidAgainst } from '../../records/charges/published/entered-maximum';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { grouped } from '../../shared/grouped';
 import { weighed } from '../../shared/units';
@@ -13,7 +10,6 @@ import type { PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { notedBelowMaximum } from './above-noted';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
 import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by-plans';
@@ -23,8 +19,8 @@ import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by
 
 type Content = PowderPlan & Pick<DevelopmentRevision, 'title'>;
 
-/** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
-function saidAgainst(
+/** What speaks against a maximum that is entered, be it another one of the plan itself. */
+function saidAgainstPlanned(
   { plan, snapshot }: PlanAtHand,
   content: Content,
   { powder, maximum }: Maximum,
@@ -40,24 +36,10 @@ function saidAgainst(
     .map(sayOf)
     .map((said) => ({ ...said, saidOfNames: saidOfNames(said, snapshot.answers ?? []) }))
     .filter((said) => said.powder && entered.powder && said.mostGrains < entered.mostGrains);
-  // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
-  const all = [...published, ...beside];
-  const kinOf = whichPowder(entered.powder);
-  const meant = all.filter((said) => ['same', 'alike', 'apart'].includes(kinOf(said)));
-  const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
-  const below = saidBelow(entered.mostGrains, known);
-  if (below) return below;
-  // Another plan gives no more for the same: its owner was asked.
-  if (known.published && known.published.mostGrains <= entered.mostGrains) return undefined;
-  const ofPowder = meant.filter(
-    (said) =>
-      isPublishedFor(entered.rifleId, entered.cartridge)(said) &&
-      powderKinship(said.powder, entered.powder) === 'same',
-  );
-  return moreForHeavier(ofPowder, entered);
+  return saidAgainst(entered, [...published, ...beside]);
 }
 
-/** The same of what no plan says: a note, or what its owner has loaded so far. */
+/** The same of what no plan says: what its owner has loaded so far. */
 function saidByCabinet(
   { plan, snapshot }: PlanAtHand,
   content: Content,
@@ -66,9 +48,8 @@ function saidByCabinet(
 ): string | undefined {
   const profile = profileOf({ plan, snapshot });
   return (
-    notedBelowMaximum({ plan, snapshot }, content, entered) ??
-    (profile &&
-      oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet))
+    profile &&
+    oneKeyAboveLoads(publishedBy({ ...entered, plan, profile, title: content.title }, snapshot), cabinet)
   );
 }
 
@@ -123,7 +104,7 @@ export function maximumQuestion(
     );
     if (isKept && !hasEnteredMaximum) return [];
     const held = heldElsewhere(place, entered);
-    const other = isKept ? undefined : saidAgainst(place, content, entered, cabinet.publishedCharges);
+    const other = isKept ? undefined : saidAgainstPlanned(place, content, entered, cabinet.publishedCharges);
     const isLowest = other && held.every(({ mostGrains }) => other.mostGrains < mostGrains);
     const plans = isLowest ? [other, ...held] : held;
     const told = plans.map((said) => saidWords(withReason(said, entered, place)));

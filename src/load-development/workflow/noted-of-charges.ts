@@ -29,7 +29,7 @@ export function withRemarks(
       ({ planId, powder }) =>
         planId === said.planId && isOnePowder(named(powder), named(said.powder), snapshot.powders),
     );
-    const remarks = ofPowder.map(({ grains, note, isSign }) => ({ grains, note, ...(isSign && { isSign }) }));
+    const remarks = ofPowder.map(({ grains, note }) => ({ grains, note }));
     return remarks.length > 0 ? { ...said, remarks } : said;
   });
 }

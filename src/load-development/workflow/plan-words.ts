@@ -1,4 +1,3 @@
-import type { NotedMaximum } from '../../records/charges/notes/left-by-notes';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { isAmong, namesOf } from '../../records/parts/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
@@ -33,8 +32,6 @@ export interface Plans extends Pick<LoadDevelopmentSnapshot, 'plans' | 'profiles
   bullets?: readonly CabinetBullet[];
   /** What their owner has answered so far, of words anywhere. */
   answers?: readonly string[];
-  /** What was noted as the most anywhere in the cabinet. */
-  notedMaxima?: readonly NotedMaximum[];
   /** Plans that somebody is changing, as they stand there. */
   begun?: readonly BegunRevision[];
   /** What plans and revisions say that aren't here. */

@@ -1,11 +1,10 @@
 import { answerTo } from '../../records/called-right';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
-import { isKept } from '../../records/charges/notes/answered-notes';
-import { namedDoubt } from '../../records/charges/words-doubts';
+import { namedDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';
 import type { RoundCharge } from '../model/plans/round-charge';
 import type { Asked } from './box-questions';
-import { asOfRounds, knownBeside } from './kept-words';
+import { knownBeside } from './kept-words';
 import type { RevisionAtHand } from './limits';
 import { profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
@@ -19,8 +18,8 @@ const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): 
 export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
   const own = profileOf(place);
   if (!own || !namesOther(lot.trim(), round.powder, place)) return '';
-  const known = asOfRounds(knownOfRounds(own, place.snapshot, place.revision));
-  const doubt = namedDoubt(lot, knownBeside(lot, [round], round.point.id, known, true));
+  const known = knownOfRounds(own, place.snapshot, place.revision);
+  const doubt = namedDoubt(lot, knownBeside(lot, [round], round.point.id, known));
   return doubt ? factOf(doubt) : '';
 }
 
@@ -30,7 +29,7 @@ export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand)
   if (!namesOther(name, powder, place)) return undefined;
   const title = `Is “${name}” a lot of ${powder}?`;
   const tooMuch = tooMuchForLot(lot, round, place);
-  if (!tooMuch && isKept(title, place.snapshot.answers, () => true)) return undefined;
+  if (!tooMuch && place.snapshot.answers?.includes(answerTo(title, name))) return undefined;
   const question = {
     title,
     message:
@@ -40,5 +39,5 @@ export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand)
     isDestructive: true,
     isCancelFirst: true,
   };
-  return { question, notes: [], answers: tooMuch ? [] : [answerTo(title, name)] };
+  return { question, answers: tooMuch ? [] : [answerTo(title, name)] };
 }

@@ -1,5 +1,4 @@
 import { otherNamesOf } from '../../records/cartridges/same-cartridge';
-import { partedNotes } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
 import { saidOfBullets } from '../../records/charges/names/bullet-question';
 import { isSurelyOne } from '../../records/charges/names/powder-names';
@@ -28,7 +27,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
-import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
+import { bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -153,45 +152,27 @@ const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }
 /** What is said for a workspace's cartridge, and of that, for its bullet. */
 const saidForRounds = remembered((plans: Plans) =>
   remembered((own: RifleProjectileProfile) => {
-    const publishedCharges = saidOfAll(plans).filter(
-      (said) => said.powder !== '' && isForCartridgeOf(said, own),
-    );
-    return { publishedCharges, otherPowders: publishedCharges.filter((said) => isForBulletOf(said, own)) };
+    const forCartridge = saidOfAll(plans).filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
+    return { forCartridge, forBullet: forCartridge.filter((said) => isForBulletOf(said, own)) };
   }),
 );
 
 /** What words beside the rounds of a plan are read with, or of a workspace that has none open. */
 export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: PowderPlan | null) {
-  const { weightGrains } = own.projectile;
-  const { publishedCharges, otherPowders } = saidForRounds(plans)(own);
+  const { forCartridge, forBullet } = saidForRounds(plans)(own);
+  // There, words may name any of them.
   const comparesBullets = plan?.steps.some((step) =>
     step.testPoints.some((point) => mayBeOtherBullet(step, point, bulletOf(own.projectile))),
   );
-  // “BR4 instead” tells of the plan's primer. Its maker may make powder, too.
-  const primer = textOf(plan?.fixedRecipe.primer)
-    .match(/\S*\d\S*/g)
-    ?.join(' ');
   return {
-    bulletWeightGrains: weightGrains,
+    bulletWeightGrains: own.projectile.weightGrains,
     answers: plans.answers,
-    maxima: plans.notedMaxima,
-    otherPowders,
-    ownRifles: { rifles: plans.rifles ?? [], publishedCharges: saidOfAll(plans) },
     of: {
-      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0, primer },
-      publishedCharges: comparesBullets ? otherPowders : publishedCharges,
-      comparesBullets,
-      bulletName: bulletName(own.projectile),
+      recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
+      publishedCharges: comparesBullets ? forBullet : forCartridge,
     },
     plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };
-}
-
-/** What a note in a plan says of its own rounds. */
-export function ownNoteIn(place: PlanAtHand): (note: string) => string {
-  const own = profileOf(place);
-  const known = own && knownOfRounds(own, place.snapshot);
-  return (note) => (known ? partedNotes(note, known).own : note);
 }
 
 const everOverruled = remembered(

@@ -1,5 +1,4 @@
 import type { OtherBox } from '../../cabinet/other-boxes';
-import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { formerRecord } from '../../records/names/former-records';
@@ -139,8 +138,7 @@ export function batchesAbove(
   const mostByAll = mostBy(document.publishedCharges);
   return batchRows(document).flatMap((row) => {
     const isForSame = mostByPlan(row) !== undefined;
-    const isLeft = lifecycleOf(row).state !== 'trashed' && !areRoundsSpent(row, document);
-    const batch = isForSame && isLeft ? recordBatchOf(row) : null;
+    const batch = isForSame && !areRoundsSpent(row, document) ? recordBatchOf(row) : null;
     const grains = batch && greatestCharge(batch);
     const most = grains && mostByAll(row);
     if (!most || !isAboveMaximum(grains, most)) return [];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { readAbove } from '../../records/charges/most-for-rounds';
+import { chargeAbove } from '../../records/charges/numbers/charge-words';
 import { assertStillPublished } from '../model/plans/published-limits';
 import { weightAboveMaximum } from '../model/plans/same-charge';
 import { charge, ladder } from '../model/testing/plan-fixture';
@@ -28,7 +28,7 @@ test.each([
         const point = { ...ladder(['1']).testPoints[0]!, label: `${loaded.enteredText} ${loaded.unit}` };
         const limits = limited(most).safetyEnvelope;
         expect(weightAboveMaximum({ point, by: 'value', powder: '', limits })).toBeUndefined();
-        expect(readAbove(point.label, grainsOf(most), {})).toBeUndefined();
+        expect(chargeAbove(point.label, grainsOf(most))).toBeUndefined();
       }
     }
   }

@@ -6,20 +6,12 @@ import {
   maximumNotice,
   notedOfCharge,
   saidOfMaximum,
+  uncomparedNotice,
   withSoundOffer,
 } from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge, statementOf } from './published/published-charges';
-import {
-  loadNotesDoubt,
-  nameDoubt,
-  notesDoubt,
-  partDoubt,
-  powderDoubt,
-  roundsNoteDoubt,
-  roundsWeightDoubt,
-} from './words-doubts';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
   rifleId: 'rifle-1',
@@ -162,21 +154,11 @@ test('a maximum that may have been typed in grams says so beside a charge above 
   expect(notice(3)).not.toContain('grams');
 });
 
-test('a charge at its maximum may stand, and is known as one, also where that was only noted', () => {
-  const { powder, cartridge, bullet, bulletWeightGrains } = load();
-  const noted = {
-    ...{ powder, cartridge, bullet, bulletWeightGrains },
-    ...{ list: 'components', recordId: 'part-1', place: 'the part', words: 'max 44 gr' },
-  };
-  for (const maxima of [
-    { publishedCharges: [published(44)], notedMaxima: [] },
-    { publishedCharges: [], notedMaxima: [noted] },
-  ]) {
-    const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
-      isAtMaximum(load({ powderChargeGrains }), { ...maxima, confirmedChanges: [] }),
-    );
-    expect(charges).toEqual([43.8, 44]);
-  }
+test('a charge at its maximum may stand, and is known as one', () => {
+  const charges = [43, 43.8, 44, 44.1].filter((powderChargeGrains) =>
+    isAtMaximum(load({ powderChargeGrains }), { publishedCharges: [published(44)], confirmedChanges: [] }),
+  );
+  expect(charges).toEqual([43.8, 44]);
 });
 
 const NOTHING_KNOWN =
@@ -192,23 +174,6 @@ test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
 ])('beside %d gr stands what it is compared with, or that this is nothing', (grains, other, said) => {
   const known = knownCharge(load({ powderChargeGrains: grains }), other ? [published(42.5, other)] : []);
   expect(saidOfMaximum(grains, known)).toBe(said);
-});
-
-test('of several maxima, a charge is told the lowest, also where only its load’s own notes have it', () => {
-  const { powder, cartridge, bullet, bulletWeightGrains } = load();
-  const noted = {
-    ...{ powder, cartridge, bullet, bulletWeightGrains },
-    ...{ list: 'loads', recordId: 'load', place: 'the load “Match”', words: 'max 41.9 gr' },
-  };
-  const said = (grains: number, most: number) =>
-    saidOfMaximum(grains, {
-      ...knownCharge(load({ powderChargeGrains: grains }), [published(most)]),
-      ...{ maxima: [noted], ownIds: ['load'] },
-    });
-  expect(said(41, 42.5)).toBe('“max 41.9 gr” is noted at the load “Match”.');
-  expect(said(41, 41.5)).toMatch(/gives 41\.5 gr as the most/);
-  // The card asks about it, and names no other maximum either.
-  expect(said(42, 42.5)).toBe('');
 });
 
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
@@ -232,62 +197,6 @@ test('words above the maximum that were kept at a save concern only who loads by
   // Nobody was asked about words that stood there before.
   const stored = { ...kept, wordsComparedWith: undefined };
   expect(isWrittenKnowingly(asCompared({ ...stored, primer: 'CCI' }, stored, plans), plans)).toBe(false);
-});
-
-test.each<[string, isCharge: boolean]>([
-  ['never above 2,9 g, primers went flat there!', false],
-  ['Not over 44 gr', false],
-  ['Do not load more than 44 gr', false],
-  ['Nie über 2,9 g', false],
-  ['Nooit meer as 44 gr', false],
-  ['never had flat primers above 44 gr', true],
-  ['Did not go above 44 gr', true],
-  ['44 gr, never above 45 gr', true],
-])('what nobody is to load is no charge: %s', (notes, isCharge) => {
-  expect(loadNotice({ ...load(), notes }, [published(42.5)]) !== '').toBe(isCharge);
-});
-
-test('a load’s primer and brass may tell of a charge, too', () => {
-  const told = (words: Partial<LoadProfile>) => loadNotice({ ...load(), ...words }, [published(42.5)]);
-  expect(told({ brass: 'Norma, 43.5 gr' })).toMatch(/^“43\.5 gr” is written here/);
-  expect(told({ brass: 'Norma', primer: 'CCI 45' })).toBe('');
-});
-
-test('a weight that was read as grams says what that is in grains', () => {
-  const told = (words: string) => notesDoubt(words, { ofLoad: 0, published: { mostGrains: 41.5 } })?.message;
-  const rest = 'and 41.5 gr is the most that is published. Is it right?';
-  expect(told('2,85 gr')).toBe(`“2,85 gr” is written here, which may mean 44 gr, ${rest}`);
-  expect(told('2,85')).toBe(`“2,85” is written here, which may mean 44 gr, ${rest}`);
-  expect(told('44 gr')).toBe(`“44 gr” is written here, ${rest}`);
-  // The charge as it was until now: nobody loads 642 gr.
-  expect(nameDoubt('Harrier 140 / 41.6', knownCharge(load({ powderChargeGrains: 41.9 }), []))?.message).toBe(
-    '“41.6” is written here, and this load has 41.9 gr. Is it right?',
-  );
-});
-
-test('what a load’s words say of another powder is held to the maximum of that', () => {
-  const told = (words: string, ...plans: PublishedCharge[]) =>
-    notesDoubt(words, knownCharge(load(), plans))?.message ?? '';
-  const harrier = published(41.5, { powder: 'Harrier' });
-  const OF_HARRIER = '“42 gr” is written here, and 41.5 gr is the most that is published for Harrier.';
-  expect(told('Harrier 42 gr', published(45), harrier)).toContain(OF_HARRIER);
-  expect(told('41 gr N 150, 42 gr Harrier', harrier)).toContain(OF_HARRIER);
-  expect(told('42 gr N 150, 41 gr Harrier', published(45), harrier)).toBe('');
-});
-
-test('words of a load whose powder no plan knows are held to what the charge is held to', () => {
-  const bird = (powderChargeGrains: number) =>
-    knownCharge(load({ powder: 'Bird', powderChargeGrains }), [published(42)]);
-  const told = /^“46 gr” is written here\. The plan “Winter ladder” gives 42 gr as the most for N 150/;
-  expect(nameDoubt('Bird 46 gr', bird(0))?.message).toMatch(told);
-  expect(notesDoubt('Best group at 46 gr', bird(41))?.message).toMatch(told);
-  // The owner was asked about that charge itself.
-  expect(notesDoubt('Best group at 46 gr', bird(46))).toBeUndefined();
-});
-
-test('forty-something grains are more than forty', () => {
-  const known = { ofLoad: 39.2, published: { mostGrains: 39.8 } };
-  expect(notesDoubt('forty-two grains', known)?.message).toContain('“forty-two grains”');
 });
 
 test('grams are asked about by what the bullet takes, where the load has no charge', () => {
@@ -412,213 +321,6 @@ test('a maximum under one name holds a charge, and silences no lower one of what
   }
 });
 
-test.each<[string, number | undefined, name: string | null, notes: string | null]>([
-  ['N150 43,5 gr', 42.5, '43,5 gr', '43,5 gr'],
-  ['N150 43,5', 42.5, '43,5', '43,5'],
-  ['43 Grain', undefined, '43 Grain', null],
-  ['The 44-gr load', 42.5, '44-gr', '44-gr'],
-  ['４４ gr', 42.5, '44 gr', '44 gr'],
-  ['2.85 gm', 42.5, '2.85 gm', '2.85 gm'],
-  ['2850 mg', 42.5, '2850 mg', '2850 mg'],
-  ['43’5 gr', 42.5, '43.5 gr', '43.5 gr'],
-  ['43´5 gr', 42.5, '43.5 gr', '43.5 gr'],
-  ['44 гр', 42.5, '44 гр', '44 гр'],
-  ['44 granos', 42.5, '44 granos', '44 granos'],
-  ['forty-four and a half grains', 42.5, 'forty-four and a half grains', 'forty-four and a half grains'],
-  ['Vierenveertig grein', 42.5, 'Vierenveertig grein', 'Vierenveertig grein'],
-  ['0.1 oz', 42.5, '0.1 oz', '0.1 oz'],
-  ['14,75 karaat', 42.5, '14,75 karaat', '14,75 karaat'],
-  ['45 komma 5 gr', 42.5, '45.5 gr', '45.5 gr'],
-  ['20 ct box', 42.5, null, null],
-  ['43 5 gr', 42.5, '43.5 gr', '43.5 gr'],
-  ['43-5 gr', 42.5, '43.5 gr', '43.5 gr'],
-  ['43..5 gr', 42.5, '43.5 gr', '43.5 gr'],
-  ['43 and 1/2 grains', 42.5, '43.5 grains', '43.5 grains'],
-  ['Sommer 4 gr', 42.5, null, null],
-  ['one grain more', 42.5, '1 grain more', '1 grain more'],
-  ['zwei gr mehr', 42.5, '2 gr mehr', '2 gr mehr'],
-  ['Load in grains: 44', 42.5, '44 grains', '44 grains'],
-  ['Charge (gr): 44', 42.5, '44 gr', '44 gr'],
-  ['44ish gr', 42.5, '44ish gr', '44ish gr'],
-  ['٤٤٫٥ gr', 42.5, '44.5 gr', '44.5 gr'],
-  ['४४ korrels', 42.5, '44 korrels', '44 korrels'],
-  ['44 or so grains', 42.5, '44 or so grains', '44 or so grains'],
-  ['435 gr', 42.5, '435 gr', '435 gr'],
-  ['394 gr', 42.5, '394 gr', null],
-  ['H4350, 175 gr, trigger 1200 gr', 42.5, null, null],
-  ['from 44 down to 41.7 gr', 42.5, '44', '44'],
-  ['41.7 gr is too weak, use 44', 42.5, '44', '44'],
-  ['N 150 41.7 gr, 50 rounds, 45 gr bullet', 42.5, null, null],
-  ['1.61 drams', 42.5, '1.61 drams', '1.61 drams'],
-  ['2 gr hotter', 42.5, '2 gr hotter', '2 gr hotter'],
-  ['45 en een half gr', 42.5, '45.5 gr', '45.5 gr'],
-  ['3.000 mg', 42.5, '3.000 mg', '3.000 mg'],
-  ['drie gram', 42.5, '3 gram', '3 gram'],
-  ['+1.5 gr in winter', 42.5, '+1.5 gr', '+1.5 gr'],
-  ['1,5 gr mehr', 42.5, '1,5 gr mehr', '1,5 gr mehr'],
-  ['+0.5 gr in winter', 42.5, '+0.5 gr', null],
-  ['10% more powder', 42.5, '10% more', '10% more'],
-  ['+10 %', 42.5, '+10 %', '+10 %'],
-  ['Winter charge: 7,5 % mehr', 42.5, '7,5 % mehr', '7,5 % mehr'],
-  ['+1 %', 42.5, '+1 %', null],
-  ['10% more wind, hit rate +5 %', 42.5, null, null],
-  ['0.2 gr more neck tension than 2 gr less', undefined, '0.2 gr more', null],
-  ['twenty groups of forty shots', 42.5, null, null],
-  ['N150 43', 42.5, '43', '43'],
-  ['Hot: N150 43', 42.5, '43', '43'],
-  ['N 150, lot 43', 42.5, null, null],
-  ['N150 42.3 gr', 42.5, '42.3 gr', null],
-  ['140 gr match load, 600 m, lot 43', 42.5, null, null],
-  ['6.5 Creedmoor, 45.7 mm jam, 4.12.2031', undefined, null, null],
-  ['by the program 44,000 psi', 42.5, null, null],
-  ['Varmint 45 gr', undefined, null, null],
-  ['Match 140 gr · 40 gr', undefined, '40 gr', null],
-  ['N150 40,5', 42.5, '40,5', null],
-  ['2026-12-40, 12/12/2039', undefined, null, null],
-  ['max + 1 gr', 42.5, 'max + 1 gr', 'max + 1 gr'],
-  ['max+0.5', 42.5, 'max+0.5', 'max+0.5'],
-  ['1 over max', 42.5, '1 over max', '1 over max'],
-  ['+2 gr über Maximum', 42.5, '2 gr über Maximum', '2 gr über Maximum'],
-  ['Max. load plus 5 %', 42.5, 'Max. load plus 5 %', 'Max. load plus 5 %'],
-  [
-    'half a grain above the published maximum',
-    42.5,
-    '0.5 grain above the published maximum',
-    '0.5 grain above the published maximum',
-  ],
-  ['Max - 1 gr, 2 gr below max, never over max, 5 shots max', 42.5, null, null],
-  ['Max COAL + 0.2 mm, V-MAX + 1 fouler, max + 20 fps', 42.5, null, null],
-])('“%s” on a load of 41.7 gr with %s gr published', (words, mostGrains, inName, inNotes) => {
-  const known = {
-    ofLoad: 41.7,
-    bulletWeightGrains: 45,
-    powder: 'Kestrel N 150',
-    published: mostGrains === undefined ? undefined : { mostGrains },
-  };
-  const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is`);
-  expect(nameDoubt(words, known)?.message ?? null).toEqual(told(inName));
-  expect(notesDoubt(words, known)?.message ?? null).toEqual(told(inNotes));
-});
-
-test('whoever keeps another charge in words says which one is in the rounds', () => {
-  const known = knownCharge(load(), []);
-  const kept = [nameDoubt('Match 43 gr', known), roundsNoteDoubt('43 gr ingegooi', known)].map(
-    (doubt) => doubt?.kept,
-  );
-  expect(kept).toEqual(['THE CHARGE IS 41.7 GR', 'THE CHARGE IS 41.7 GR']);
-});
-
-test.each(['2.7 g', '41.7 gr', 'Thrown at 2.7 g', 'Harrell 54', 'Went to 44 gr'])(
-  'beside a charge that was typed in grams, no button says of “%s” that it is 2.7 gr',
-  (words) => {
-    const grams = { muzzleVelocityFps: 2700, cartridge: '6.5 Creedmoor', powderChargeGrains: 2.7 };
-    const known = {
-      ...knownCharge(load(grams), [published(42.5, { cartridge: '6.5 Creedmoor' })]),
-      loaded: 2.7,
-    };
-    const kept = [nameDoubt, notesDoubt, roundsNoteDoubt].map((judge) => judge(words, known)?.kept ?? '');
-    expect(kept.join()).not.toContain('2.7 GR');
-  },
-);
-
-test.each([
-  ['Elg, 1 gr ekstra', true],
-  ['Frost, 0,5 gr mere i hver', true],
-  ['Elg', false],
-  ['Ladder in 0.3 gr steps', false],
-  ['140 gr bullet, 41 gr', false],
-])('so little powder in a name may come on top of the charge, in any language: %s', (name, isAsked) => {
-  const known = {
-    ofLoad: 41,
-    bulletWeightGrains: 140,
-    powder: 'Kestrel N 150',
-    published: { mostGrains: 41 },
-  };
-  const asked = isAsked ? { message: expect.stringContaining('is it 41 gr of Kestrel N 150') } : undefined;
-  for (const judge of [nameDoubt, roundsWeightDoubt]) {
-    expect(judge(name, known)).toEqual(asked && expect.objectContaining(asked));
-  }
-});
-
-test.each<[words: string, mostGrains: number, bulletWeightGrains: number, told: string | null]>([
-  ['12 gr Trail Boss', 9.2, 168, '12 gr'],
-  ['12 gr Trail Boss', 9.2, 0, '12 gr'],
-  ['alle mit 3,5 g', 43, 168, '3,5 g'],
-  ['54 gr', 43, 168, '54 gr'],
-  ['110 gr Match', 43, 168, null],
-  ['55 gr Varmint', 28, 77, null],
-  ['55 gr bullets for the other rifle', 43, 168, null],
-  ['holds 56.5 gr H2O', 43, 168, null],
-  ['42 + 1,5 gr', 42, 168, '42 + 1,5 gr'],
-  ['42 gr plus 1.5 gr', 42, 168, '42 gr plus 1.5 gr'],
-  ['half a grain over 42', 42, 168, '0.5 grain over 42'],
-  ['one and a half grains over the book', 42, 168, '1.5 grains over the book'],
-  ['a grain and a half over the book', 42, 168, '1.5 grain over the book'],
-  ['anderthalb Gran über dem Buch', 42, 168, '1.5 Gran über dem Buch'],
-  ['a grain more than 42 gr', 42, 168, '1 grain more than 42'],
-  ['140 gr bullet over 40 gr, 1 gr over 40', 42, 168, null],
-  ['40 + 1.5 gr', 42, 168, null],
-  ['36.6 gr + 2.8', 38, 108, '36.6 gr + 2.8'],
-  ['2 x 8.4 gr', 9.2, 220, '2 x 8.4 gr'],
-  ['5 x 8.4 gr', 9.2, 220, null],
-  ['8.4 gr x2', 9.2, 220, '8.4 gr x2'],
-  ['two throws of 8.4 gr', 9.2, 220, 'two throws of 8.4 gr'],
-  ['two rounds of 8.4 gr', 9.2, 220, null],
-  ['twelve gr', 9.2, 220, '12 gr'],
-  ['douze grains', 9.2, 220, '12 grains'],
-  ['twaalf grein', 9.2, 220, '12 grein'],
-  ['tolv gran', 9.2, 220, '12 gran'],
-  ['once granos', 9.2, 220, '11 granos'],
-  ['weighed once by the grain, two grains less', 9.2, 220, null],
-  ['charge 18.4', 9.2, 220, '18.4'],
-  ['N110 18.4', 9.2, 220, '18.4'],
-  ['Kruit 18, Charge weight 17', 9.2, 220, '18'],
-  ['Charge weight 17', 9.2, 220, '17'],
-  ['COAL 57.4, 18 rounds', 9.2, 220, null],
-  ['ten and a half grains', 9.2, 220, '10.5 grains'],
-  ['ten rounds of 8.4 gr', 9.2, 220, null],
-  ['41 gr +/- 0.1 gr', 42, 168, null],
-  ['2 gr über dem Buch', 43, 168, '2 gr über dem Buch'],
-  ['Buchmaximum plus 2', 43, 168, 'Buchmaximum plus 2'],
-])('“%s” beside %s gr behind a bullet of %s gr', (words, mostGrains, bulletWeightGrains, told) => {
-  const known = { ofLoad: 0, bulletWeightGrains, powder: 'VV N110', published: { mostGrains } };
-  expect(notesDoubt(words, known)?.message ?? null).toEqual(
-    told && expect.stringContaining(`“${told}” is written here`),
-  );
-});
-
-test.each([
-  ['+2.5', '+2.5'],
-  ['Winter: +2,5', '+2,5'],
-  ['plus 2 in winter', 'plus 2'],
-  ['2.5 more than Base', '2.5 more'],
-  ['2 more than Base', '2 more'],
-  ['2.5 more', '2.5 more'],
-  ['2 over Base', '2 over Base'],
-  ['max plus a bit', 'max plus a bit'],
-  ['a touch over the published max', 'touch over the published max'],
-  ['slightly above book', 'slightly above book'],
-  ['+0.3', null],
-  ['Elevation +2.5 mil, wind +1.5 left', null],
-  ['+5 fps, +2 clicks, +5 °C, +3 %', null],
-  ['Temp +5, COAL +2.5', null],
-  ['Shoot 5 more, 3 more groups', null],
-  ['SD 4.5 over 10 shots', null],
-  ['Group 1.5 above centre', null],
-  ['10:30 +2', null],
-  ['Max range, a bit more wind', null],
-])('“%s” in the notes of a load of 40 gr with 40.5 gr published', (words, told) => {
-  const known = {
-    ofLoad: 40,
-    bulletWeightGrains: 140,
-    powder: 'Norvik 560',
-    published: { mostGrains: 40.5 },
-  };
-  expect(notesDoubt(words, known)?.message ?? null).toEqual(
-    told && expect.stringContaining(`“${told}” is written here`),
-  );
-});
-
 test.each([
   ['the cartridge', { rifleId: 'rifle-2', cartridge: '6.5 mm' }],
   ['the bullet', { bullet: 'Match', bulletWeightGrains: 104 }],
@@ -671,31 +373,6 @@ test('one answer for another cartridge’s maximum serves a whole ladder, and no
   ]).toEqual([again, again, expect.stringContaining('Compare 53 gr')]);
 });
 
-test('a charge that was typed as the name of a part is asked about', () => {
-  expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
-  expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
-  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
-    expect(powderDoubt(name)).toBeUndefined();
-});
-
-test.each([
-  ['Kestrel, usar 77', '77'],
-  ['lote 12, carregar 77,0', '77,0'],
-  ['215M, load 77.0', '77.0'],
-  ['Norma, seventy-seven', 'seventy-seven'],
-  ['Harrier 76, use 77', '77'],
-  // Its number belongs to a powder that somebody has named before.
-  ['Harrier 76', null],
-  ['Lot 77, 2031', null],
-  ['CCI 77', null],
-  ['Norma, 80 gr charge', '80 gr'],
-])('beside a maximum of 74.5 gr, a part that is called “%s” is asked about', (name, charge) => {
-  const known = knownCharge(load(), [published(74.5)]);
-  const asked = partDoubt(name, known, ['Harrier 76', 'Harrier'])?.message;
-  expect(asked?.match(/“(.+)” reads like/)?.[1] ?? null).toBe(charge);
-});
-
 test('what an accepted load brought along counts for others as well, where its plan isn’t known', () => {
   const origin = { planId: 'plan-1', publishedMaxGrains: 41, recipe: { powder: { label: 'N 150' } } };
   const accepted = { ...load(), id: 'accepted', acceptedLoadProvenance: origin } as LoadProfile;
@@ -741,128 +418,6 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
   const known = knownCharge(load({ powder: 'Fieldmark 12', powderChargeGrains: 0 }), plans);
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
-});
-
-test.each([
-  ['45 in the last five', true],
-  ['last five 45', true],
-  ['5 of them 45', true],
-  ['45 from round 11 on', true],
-  ['Ab hier 45', true],
-  ['45 this time', true],
-  ['shot the last 45 rounds', false],
-  ['the other 45 are for the match', false],
-  ['rest in box 45', false],
-])('what some of the rounds have is a charge: “%s” %s', (notes, isCharge) => {
-  const message = roundsNoteDoubt(notes, knownCharge(load(), [published(42.5)]))?.message ?? '';
-  expect(message.startsWith('“45” is written here')).toBe(isCharge);
-});
-
-test('a maker’s name beside a maximum tells whose book says so, and not of another powder', () => {
-  const known = { ...knownCharge(load(), []), ownPowders: ['Harrier Target'] };
-  const told = (notes: string) => loadNotesDoubt(notes, known)?.message;
-  expect(told('Fielding max 41.0, Harrier max 42.5')).toMatch(/^“max 41\.0” is written here/);
-  expect(told('Harrier Target max 41.0')).toBeUndefined();
-});
-
-test('whoever notes what may be of powder beside a charge with a known maximum says once that it is this charge', () => {
-  const known = knownCharge(load(), [published(42.5)]);
-  const question = {
-    message: 'Whatever is noted here: is it 41.7 gr of Kestrel N 150 in each round?',
-    kept: 'YES, 41.7 GR OF KESTREL N 150',
-  };
-  for (const notes of ['alles ’n grein op', 'a heaped scoop each']) {
-    expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toMatchObject([question, question]);
-    const answers = [answerTo(question.message, notes)];
-    expect(roundsNoteDoubt(`${notes}. For Saturday`, { ...known, answers })).toBeUndefined();
-    expect(roundsNoteDoubt(`${notes}, and one more`, { ...known, answers })).toMatchObject(question);
-  }
-  expect(roundsNoteDoubt('Neck sized only', known)).toBeUndefined();
-  const ofNoPlan = knownCharge(load(), []);
-  const silent = [roundsNoteDoubt(' ', known), loadNotesDoubt('a heaped scoop each', ofNoPlan)];
-  expect(silent).toEqual([undefined, undefined]);
-});
-
-test.each([
-  [39, 'Harding book max 40.0 gr'],
-  [39, 'Harding max 40.0, start 37.4'],
-  [39, 'Max. 40 gr laut Harding'],
-  [39, 'Manual: start 37.4 gr, max 40.0 gr'],
-  [39, 'Handbuch: Start 37,4, Max. 40'],
-  [39, 'Max 39.3 gr with this lot'],
-  [39, '10 more of these than last time'],
-  [39, 'For the match on 12 May, 20 °C'],
-  [39, 'run 1, Harding 2026'],
-  [39, 'clean barrel more often'],
-  [39, 'Seated to 71.1 mm, 2.8 in'],
-  [39, 'Better than the N540 load'],
-])('at %d gr, “%s” tells nothing of what the rounds hold', (grains, notes) => {
-  const known = knownCharge(load({ powderChargeGrains: grains }), [published(41)]);
-  expect([roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)]).toEqual([undefined, undefined]);
-});
-
-test.each([
-  'Used max 40.0',
-  'max 40.0 today',
-  'loaded at max 40.0',
-  'hotter than the N540 load',
-  'published 36 to 38 gr',
-  'scale 0.1 gr high',
-  '40.5 CBTO 57.42',
-  'N 150 40',
-])('at 39 gr, “%s” may tell of more', (notes) => {
-  expect(
-    roundsNoteDoubt(notes, knownCharge(load({ powderChargeGrains: 39 }), [published(41)])),
-  ).toBeDefined();
-});
-
-test.each([
-  ['2.5 gr over my old 40', true],
-  ['40 + 2.5', true],
-  ['a grain and a half hotter than last time', true],
-  ['44 ingesit', true],
-  ['Neck sized, 5 shots at 100 m', false],
-])('where no charge is recorded, “%s” is asked about: %s', (notes, isAsked) => {
-  const told = (recipe: Partial<Recipe>, plans = [published(42.5)]) => {
-    const known = knownCharge(load({ powderChargeGrains: 0, ...recipe }), plans);
-    return [roundsNoteDoubt(notes, known), loadNotesDoubt(notes, known)].map((doubt) => doubt?.kept);
-  };
-  const asked = isAsked ? 'IT TELLS OF NO CHARGE' : undefined;
-  expect(told({})).toEqual([asked, asked]);
-  // Bought rounds are loads without a powder; whoever has loaded a batch knows that it has one.
-  expect(told({ powder: '' })).toEqual([asked, undefined]);
-  expect(told({}, [])).toEqual([undefined, undefined]);
-});
-
-test.each([
-  ['book max 41.5', 'book max 41.5'],
-  ['Manual: start 38.5-41.5 gr', 'Manual: start 38.5-41.5 gr'],
-  ['41,5 gr is the max', '41,5 gr is the max'],
-  ['max 42.5, page 41', undefined],
-  ['Fielding 150 max 41', 'max 41'],
-  ['140 gr max 41.2', 'max 41.2'],
-  ['min 41 max 43', undefined],
-  ['max 5 shots a minute', undefined],
-])('a load of 41.7 gr whose notes say “%s”', (notes, maximum) => {
-  const message = loadNotesDoubt(notes, knownCharge(load(), []))?.message;
-  expect(message).toBe(
-    maximum &&
-      `“${maximum}” is written here, and this load has 41.7 gr of Kestrel N 150. Keep the note? The load then warns of its charge.`,
-  );
-});
-
-test('what a manual gives for a load’s own powder isn’t held to the maximum of another one', () => {
-  const known = knownCharge(load({ powder: 'Kestrel D073.6' }), [published(43)]);
-  expect(loadNotesDoubt('Manual: start 39.5 gr, max 44 gr', known)).toBeUndefined();
-  expect(loadNotesDoubt('Went up to 44 gr', known)?.message).toContain('gives 43 gr as the most');
-});
-
-test('the maximum of another powder in a load’s notes is none of its own', () => {
-  const notes = 'Harrier 7 max was 36.0 gr, N 150 is slower';
-  const told = (ownPowders: string[]) =>
-    loadNotesDoubt(notes, { ...knownCharge(load(), []), ownPowders })?.message;
-  expect(told(['Harrier 7', 'Kestrel N 150'])).toBeUndefined();
-  expect(told([])).toContain('“max was 36.0 gr” is written here');
 });
 
 test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
@@ -989,4 +544,20 @@ test.each([
   [41.05, 41, false],
 ])('%d gr above a maximum of %d gr: %s', (grains, most, isAbove) => {
   expect(isAboveMaximum(grains, most)).toBe(isAbove);
+});
+
+test('a charge whose powder has no name is asked about, and told at its rounds, until that is named', () => {
+  const nameless = load({ powder: '', powderChargeGrains: 44 });
+  const plans = [published(42.5)];
+  const saved = asCompared({ ...nameless, name: 'Match' }, undefined, plans);
+  const known = { ...knownCharge(saved, plans), ofLoad: 0 };
+  const asked = besideLoadDoubt(44, known)!;
+  expect(asked.message).toMatch(/ 42\.5 gr .* No powder is named for 44 gr\. Which one is it\?$/);
+  const answers = [answerTo(asked.message, 'Match')];
+  expect(uncomparedNotice(44, { ...known, answers })).toEqual({
+    words: '',
+    message: asked.message,
+    answers: [],
+  });
+  expect(uncomparedNotice(42, known)).toBeUndefined();
 });

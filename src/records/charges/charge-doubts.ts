@@ -24,23 +24,14 @@ import {
   saidWords,
   sayerOf,
 } from './known-charge';
-import {
-  aboveNotice,
-  type KnownBesideWords,
-  type Maximum,
-  saidMost,
-  writtenAbove,
-  writtenHere,
-} from './most-for-rounds';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { powderQuestion } from './names/powder-question';
-import { lessAtOtherRifles, notedBelow, notedFor, type WordsNotice } from './notes/noted-below';
-import { type NotedCharge, shortened } from './notes/noted-rounds';
-import { type AboveForOther, partedByRifle } from './notes/other-rifles';
-import { isOnlyOfShooting } from './notes/range-words';
+import { namesNothing } from './names/which-powder';
+import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
+import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
 
@@ -50,14 +41,13 @@ import { mostBehind } from './published/left-by-others';
  */
 export function maximumNotice(
   grains: number,
-  known: Omit<KnownCharge, 'ofLoad'> & Pick<KnownBesideWords, 'loaded'>,
+  known: Omit<KnownCharge, 'ofLoad'>,
   words: readonly unknown[] = [],
 ): string {
   const { published } = known;
   if (!published || !isAboveMaximum(grains, published.mostGrains)) {
-    const written = writtenAbove(words, known);
-    // What was only noted is asked about: see `aboveNotedNotices`.
-    return written && !written.most.noted ? aboveNotice(written) : '';
+    const written = writtenAbove(words.map(textOf), known);
+    return written ? aboveNotice(written) : '';
   }
   const { mostGrains } = published;
   const powder = powderInPlan(published);
@@ -72,13 +62,6 @@ function perhapsInGrams({ mostGrains, isOfBook }: Maximum, grains: number): stri
     : '';
 }
 
-/** What notes say of their own rounds, and where they give another rifle more than is published for that. */
-export const partedNotes = (notes: string, { of, ownRifles }: Pick<KnownBesideWords, 'of' | 'ownRifles'>) =>
-  of && ownRifles ? partedByRifle(notes, of.recipe, ownRifles) : { own: notes };
-
-export const aboveForOther = ({ charge, most }: AboveForOther): string =>
-  `${writtenHere(charge, most.mostGrains)}, and ${saidMost(most)} in ${most.cartridge}`;
-
 type Remarks = Pick<KnownCharge, 'remarks'>;
 
 /** What was noted of so much powder or less: what a rifle has shown there, it won't hide with more. The heaviest charge comes first. */
@@ -87,31 +70,12 @@ const notedUpTo = (grains: number, { remarks = [] }: Remarks): NotedCharge[] =>
     .filter((noted) => grains > noted.grains || isSameCharge(grains, noted.grains))
     .sort((a, b) => b.grains - a.grains);
 
-function leastSign(noted: readonly NotedCharge[]): NotedCharge | undefined {
-  const signs = noted.filter(({ isSign }) => isSign);
-  return signs.find(({ grains }) => grains === signs.at(-1)?.grains);
-}
-
-/** What stands at a charge with which, or with less, its owner has noted too much pressure: "At 41.7 gr you noted: “bolt lift”." */
-export function pressureNotice(grains: number, known: Remarks): string {
-  const sign = leastSign(notedUpTo(grains, known));
-  return sign ? `At ${weighed(sign.grains)} you noted: “${shortened(sign.note)}”.` : '';
-}
-
-/**
- * All else that was noted, whole and by charge: no rule knows every word for a primer that was flat. That less powder was fine says
- * nothing of more.
- */
+/** All that was noted of so much powder or less, whole and by charge. */
 export function notedOfCharge(
   grains: number,
-  known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'maxima' | 'answers'>,
+  known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'answers'>,
 ): string[] {
-  const noted = notedUpTo(grains, known).filter(
-    (each) => isSameCharge(grains, each.grains) || !isOnlyOfShooting(each.note),
-  );
-  const { note: warned = '' } = leastSign(noted) ?? {};
-  const others = noted.filter(({ note }) => note !== warned || shortened(note) !== note);
-  const told = [...grouped(others, (each) => weighed(each.grains))].map(
+  const told = [...grouped(notedUpTo(grains, known), (each) => weighed(each.grains))].map(
     ([charge, alike], i) =>
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
   );
@@ -120,7 +84,7 @@ export function notedOfCharge(
     other &&
     isAboveMaximum(grains, other.mostGrains) &&
     !(known.of && saidOfBullets(known.of.recipe, other, known.answers));
-  return [...(isAboveOther ? [besideNickname(other)] : []), ...lessAtOtherRifles(grains, known), ...told];
+  return [...(isAboveOther ? [besideNickname(other)] : []), ...told];
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */
@@ -148,6 +112,10 @@ export function similarQuestion(
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
   const said = saidWords(similar);
+  // What has no name can't be looked up, so nobody can have compared it.
+  if (namesNothing(powder)) {
+    return { message: `${said} No powder is named for ${weighed(grains)}. Which one is it?`, answers: [] };
+  }
   if (similar.maybe) {
     const { message, answers } = powderQuestion(powder, similar.maybe);
     return { message: `${said} ${message}`, answers };
@@ -186,6 +154,7 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   const question = similarQuestion(grains, known);
   if (!question) return undefined;
   const { message, kept, answers = [] } = question;
+  if (namesNothing(textOf(powder))) return { words: '', message, answers };
   const compared = { label: kept ?? 'I HAVE COMPARED THEM', keeps: [message] };
   return {
     words: textOf(powder),
@@ -194,20 +163,15 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   };
 }
 
-/** All that speaks against a charge, whoever has loaded it before: what is published for it or may be, what it has shown, what was noted as the most. */
-function againstCharge(grains: number, known: KnownCharge) {
+/** What speaks against a charge, whoever has loaded it before: what is published for it, or may be. */
+function againstCharge(grains: number, known: KnownCharge): Doubt | undefined {
   const message = maximumNotice(grains, known);
-  const above: Doubt | undefined = message ? { message } : similarQuestion(grains, known);
-  return { above, pressure: pressureNotice(grains, known), noted: notedBelow(grains, known) };
+  return message ? { message } : similarQuestion(grains, known);
 }
 
 /** The same in words, wherever a charge is taken over that nobody types: it may be a slip, too. */
-export function chargeCaution(grains: number, known: KnownCharge): string {
-  const { above, pressure, noted } = againstCharge(grains, known);
-  return [above?.message, pressure, noted?.message, openSlip(grains, known)?.message]
-    .filter(Boolean)
-    .join(' ');
-}
+export const chargeCaution = (grains: number, known: KnownCharge): string =>
+  [againstCharge(grains, known)?.message, openSlip(grains, known)?.message].filter(Boolean).join(' ');
 
 /** Whose word a maximum is says nothing of a slip. */
 type Compared = Omit<KnownCharge, 'published'> & Pick<KnownBesideWords, 'published'>;
@@ -277,7 +241,7 @@ function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Parti
 }
 
 /**
- * Nobody is offered more than is published or noted as the most. Whoever typed 2.98 and loads in grams reads what that is, and says so:
+ * Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is, and says so:
  * kept as 2.98 gr, it would be compared with no maximum. So little is a charge only for whoever writes that they mean grains.
  */
 export function withSoundOffer<Told extends Doubt>(
@@ -292,13 +256,10 @@ export function withSoundOffer<Told extends Doubt>(
   const offered = told.instead ? grainsIn(told.instead) : 0;
   if (!told.instead || !offered) return told;
   const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
-  const noted = notedBelow(offered, known)?.words;
-  if (!isAboveMaximum(offered, most) && !noted) return told;
+  if (!isAboveMaximum(offered, most)) return told;
   const isInGrams = asksForUnit(told.message);
   if (!isInGrams && !isNone) return { ...told, instead: undefined };
-  const above = isAboveMaximum(offered, most)
-    ? `above the published maximum of ${weighed(most)}`
-    : `and “${noted}” is noted`;
+  const above = `above the published maximum of ${weighed(most)}`;
   const [meant, question] = isInGrams
     ? ['In grams', isNone ? 'Grams?' : 'Is it right?']
     : ['With its point one place on', POINT_IN_PLACE];
@@ -313,29 +274,16 @@ export function withSoundOffer<Told extends Doubt>(
 const NOTHING_KNOWN =
   'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
-/**
- * What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. Of several maxima the lowest
- * counts, also where it only stands in the load's own notes.
- */
-export function saidOfMaximum(grains: number, held: KnownCharge): string {
-  const known = { ...held, ownIds: [] };
-  const { above, noted } = againstCharge(grains, known);
-  if (grains <= 0 || above || noted) return '';
+/** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
+export function saidOfMaximum(grains: number, known: KnownCharge): string {
+  if (grains <= 0 || againstCharge(grains, known)) return '';
   const { published, setAside } = known;
-  const inNotes = notedFor(known, grains).find(
-    ({ mostGrains, noted }) => !noted?.isInDoubt && !isAboveMaximum(grains, mostGrains),
-  );
-  if (inNotes && !(published && published.mostGrains <= inNotes.mostGrains)) {
-    return [`${saidMost(inNotes)}.`, inNotes.noted?.because].filter(Boolean).join(' ');
-  }
-  if (published) {
-    const lower = setAside
-      ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
-      : '';
-    // Whoever reads for what it is sees a wrong one.
-    return saidWords({ ...published, otherCartridge: published.cartridge }) + lower;
-  }
-  return NOTHING_KNOWN;
+  if (!published) return NOTHING_KNOWN;
+  const lower = setAside
+    ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
+    : '';
+  // Whoever reads for what it is sees a wrong one.
+  return saidWords({ ...published, otherCartridge: published.cartridge }) + lower;
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
@@ -360,30 +308,8 @@ export function farLessDoubt(grains: number, usual: number, told: string): Doubt
 }
 
 /** Why a charge looks like a slip beside its load, such as 47.1 for 41.7, 14 for 41, or 2.7 g. */
-export function besideLoadDoubt(grains: number, known: KnownCharge): Doubt | undefined {
-  const { above, pressure, noted: ofNotes } = againstCharge(grains, known);
-  const isTooMuch = above !== undefined && maximumNotice(grains, known) !== '';
-  // Which powder it is comes first: that says what else there is to ask. Above what is published, it takes nothing away.
-  const ofPowder = isTooMuch
-    ? undefined
-    : [above?.kept ? undefined : above, ofNotes].find((each) => each?.answers);
-  if (ofPowder) return { message: ofPowder.message, answers: ofPowder.answers };
-  const noted = ofNotes?.answers ? undefined : ofNotes;
-  const doubt = above ?? besideOwnDoubt(grains, known);
-  if (!pressure && !noted) return doubt;
-  const question = noted || doubt ? '' : `Is ${weighed(grains)} right all the same?`;
-  // What was noted comes last: by its question, the account knows the answer again.
-  const told = isTooMuch ? [doubt?.message, pressure] : [pressure, doubt?.message];
-  const message = [...told, noted?.message, question].filter(Boolean).join(' ');
-  // Once the account has the answer, the rest would be asked anew.
-  const isAlone = !pressure && !doubt;
-  return {
-    ...doubt,
-    message,
-    ...(noted && { kept: noted.kept, isFault: true }),
-    ...(isAlone && { isAskedElsewhere: true }),
-  };
-}
+export const besideLoadDoubt = (grains: number, known: KnownCharge): Doubt | undefined =>
+  againstCharge(grains, known) ?? besideOwnDoubt(grains, known);
 
 /** Why a charge that stands in a load's form or came from there looks like a slip. */
 export function enteredChargeDoubt(grains: number, load: LoadValues, known: KnownCharge): Doubt | undefined {

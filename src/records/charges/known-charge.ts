@@ -18,10 +18,8 @@ import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
-import { namesNothing } from './names/unknown-names';
-import { whichPowder } from './names/which-powder';
-import type { NotedMaximum } from './notes/left-by-notes';
-import type { NotedCharge } from './notes/noted-rounds';
+import { namesNothing, whichPowder } from './names/which-powder';
+import type { NotedCharge } from './noted-rounds';
 import { countingFor, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import { type PublishedCharge, statementOf } from './published/published-charges';
@@ -39,8 +37,6 @@ export interface KnownCharge {
   remarks?: readonly NotedCharge[];
   /** Less for a bullet of this weight with a wholly other name, which may be a nickname. */
   ofOneWeight?: Published;
-  /** Of other powders, as far as that is less: somebody may write of them. */
-  otherPowders?: readonly Published[];
   /** The charge was worked up with another powder, or behind a lighter bullet, and only that was changed. */
   ofOther?: { part: 'powder' | 'bullet' | 'cartridge'; name: string; grains: number };
   /**
@@ -69,17 +65,9 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
-  /** What its owner has answered so far, of words anywhere: see `isKept`. */
+  /** What its owner has answered so far. */
   answers?: readonly string[];
-  /** Whatever else their owner loads with: notes may tell the maximum of that, or that it was taken. */
-  ownPowders?: readonly string[];
-  /** What was noted as the most anywhere in the account: see `notedBelow`. */
-  maxima?: readonly NotedMaximum[];
-  /** Whose own notes are asked about where they stand. */
-  ownIds?: readonly string[];
-  /** How many of them there are: words may say so again. */
-  roundCount?: number | null;
-  /** For which load rounds were made: what is noted there is about them, whether or not it names a powder. */
+  /** For which load rounds were made: a charge that was called right there is right here. */
   loadId?: string;
   /** Words are held to it that may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
@@ -89,16 +77,6 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
-    /** What the bullet is called with its maker, where the recipe leaves that out. */
-    bulletName?: string;
-    /** They say how the rounds were loaded: a name that nobody knows is likely a powder. */
-    isOfLoading?: boolean;
-    /** The words are what a part is called: its maker may make powder, too. */
-    isPartName?: boolean;
-    /** The words may name any bullet that these rounds compare. */
-    comparesBullets?: boolean;
-    /** Takes out of words what the record knows by its number. */
-    withoutKnown?(words: string): string;
   };
 }
 
@@ -114,7 +92,6 @@ export type Published = Pick<
   | 'mostGrains'
   | 'loadId'
   | 'revisionId'
-  | 'noted'
   | 'isOfBook'
 > &
   Partial<Pick<PublishedCharge, 'cartridge'>>;
@@ -231,13 +208,6 @@ export function knownCharge(
     ofOneWeight: lowest(
       beside.filter((said) => isLess(said) && kinOf(said) === 'same' && isOnlyOfOneWeight(said, load)),
     ),
-    otherPowders: ofCartridge.filter(
-      (said) =>
-        said.powder !== '' &&
-        (!published || isLess(said)) &&
-        isOneBullet(said, load) &&
-        kinOf(said) !== 'same',
-    ),
     similar: similar && {
       ...similar,
       ...(similar.isClose && { isSettled: isSettled(similar) }),
@@ -250,23 +220,19 @@ export function knownCharge(
 }
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
-export type Maxima = Pick<LocalData, 'publishedCharges' | 'notedMaxima' | 'confirmedChanges'>;
+export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;
 
 /** For screens: the same object until one of them changes. */
 export const maximaIn = rememberedFor(
-  ['publishedCharges', 'notedMaxima', 'confirmedChanges'],
-  ({ publishedCharges, notedMaxima, confirmedChanges }: Maxima): Maxima => ({
-    publishedCharges,
-    notedMaxima,
-    confirmedChanges,
-  }),
+  ['publishedCharges', 'confirmedChanges'],
+  ({ publishedCharges, confirmedChanges }: Maxima): Maxima => ({ publishedCharges, confirmedChanges }),
 );
 
-/** What a recipe's charge is held to: what is published, and all that was noted. */
+/** The same with what its owner has answered. */
 export const knownInAccount = (
   recipe: Recipe | undefined,
-  { publishedCharges, notedMaxima: maxima, confirmedChanges: answers }: Maxima,
-): KnownCharge => ({ ...knownCharge(recipe, publishedCharges), maxima, answers });
+  { publishedCharges, confirmedChanges: answers }: Maxima,
+): KnownCharge => ({ ...knownCharge(recipe, publishedCharges), answers });
 
 const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
   const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));
@@ -334,8 +300,8 @@ export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>
 const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
   `${grains} ${statementOf(said)}`;
 
-const comparisonsOf = ({ comparedWith }: Recipe): string[] =>
-  textOf(comparedWith).split('\n').filter(Boolean);
+const comparisonsOf = ({ comparedWith, powder }: Recipe): string[] =>
+  namesNothing(textOf(powder)) ? [] : textOf(comparedWith).split('\n').filter(Boolean);
 
 /** Whether so much, or more, was compared with this maximum when the load had it. */
 export const isComparedAtLoad = (grains: number, load: Recipe, said: Published): boolean =>

@@ -25,14 +25,6 @@ function openLoad(powderChargeGrains: number, notes = '') {
   return { load: document.loads[0]!, document: { ...document, publishedCharges: [published] } };
 }
 
-test.each(['49 gaan goed', 'PRC 57 gr. 49 gaan goed'])(
-  'a number above the maximum is asked about, whatever is noted for another rifle: “%s”',
-  (notes) => {
-    const { load, document } = openLoad(42, notes);
-    expect(askedAtLoad(load, document)[0]?.message).toContain('“49” would be above the maximum');
-  },
-);
-
 test('whoever fires hears of a charge that looks like a slip until its owner has answered', () => {
   const { load, document } = openLoad(4.4);
   const slipsIn = (held: typeof document) =>
@@ -42,32 +34,3 @@ test('whoever fires hears of a charge that looks like a slip until its owner has
   const answered = question!.answers!.flatMap(({ keeps }) => keeps.map((each) => answerTo(each, load.id)));
   expect(slipsIn({ ...document, confirmedChanges: answered })).toEqual([]);
 });
-
-const OTHERS = [
-  { powder: 'Harrier', mostGrains: 40 },
-  { powder: 'Norvik 203', mostGrains: 40 },
-  { bullet: 'Karoo Hybrid', bulletWeightGrains: 156, mostGrains: 40 },
-];
-
-test.each([
-  ['Lapua, filled with Harrier', 'Harrier'],
-  ['Karoo Hybrid', 'Karoo Hybrid'],
-  ['Norvik 203', 'Norvik 203'],
-  ['Norvik', undefined],
-  ['Lapua, 3rd firing', undefined],
-])(
-  '“%s” in place of a load’s brass or primer is held to the maximum of %s, once that is known',
-  (words, named) => {
-    const { load, document } = openLoad(42);
-    const publishedCharges = [
-      ...document.publishedCharges,
-      ...OTHERS.map((other) => ({ ...document.publishedCharges[0]!, planId: '', ...other })),
-    ];
-    for (const part of ['primer', 'brass']) {
-      const asked = askedAtLoad({ ...load, [part]: words }, { ...document, publishedCharges });
-      expect(asked.map(({ message }) => message.split(' is written')[0])).toEqual(
-        named ? [`“${named}”`] : [],
-      );
-    }
-  },
-);

@@ -7,7 +7,7 @@ import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { aboveForOther, maximumNotice, openSlip, partedNotes, similarQuestion } from './charge-doubts';
+import { maximumNotice, openSlip, similarQuestion } from './charge-doubts';
 import {
   comparedAlsoWith,
   isAboveMaximum,
@@ -17,19 +17,14 @@ import {
   type Maxima,
   type Recipe,
 } from './known-charge';
-import { mostFor, writtenAbove } from './most-for-rounds';
-import { notedBelow, overruledBy, type WordsNotice } from './notes/noted-below';
-import type { OwnRifles } from './notes/other-rifles';
-import { type PublishedCharge, statementOf } from './published/published-charges';
-import { asPartName, ownMaximumNotice } from './words-doubts';
-import { aboveNotedNotices, namedNotices, unexplainedNotices } from './words-notices';
+import type { PublishedCharge } from './published/published-charges';
+import { statementOf } from './published/published-charges';
+import { mostFor, namedNotices, type WordsNotice, writtenAbove } from './words';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
 type NamedLoad = Recipe &
   Partial<Pick<LoadProfile, 'id' | 'name' | 'notes' | 'primer' | 'brass' | 'wordsComparedWith'>>;
-
-type OfRifles = OwnRifles['rifles'];
 
 const knownBeside = remembered((publishedCharges: readonly PublishedCharge[]) =>
   remembered((load: Recipe) => knownCharge(load, publishedCharges)),
@@ -39,48 +34,30 @@ const knownBeside = remembered((publishedCharges: readonly PublishedCharge[]) =>
 export const knownOfStored = (load: Recipe, publishedCharges: readonly PublishedCharge[]): KnownCharge =>
   knownBeside(publishedCharges)(load);
 
-/** What its words are read beside: "plus 2 gr" adds to the charge that it has. */
-function knownOfWords(load: Recipe, publishedCharges: readonly PublishedCharge[]) {
-  const known = knownOfStored(load, publishedCharges);
-  return { ...known, loaded: known.ofLoad };
-}
-
-/** What a load's notes say of its own rounds, and where they give another rifle too much. */
-const notesOf = (
-  { notes }: NamedLoad,
-  known: KnownCharge,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles,
-) => partedNotes(textOf(notes), { ...known, ownRifles: { rifles, publishedCharges } });
+/** All of a load that somebody may load by. */
+const wordsOf = ({ name, notes, powder, primer, brass }: NamedLoad): string[] =>
+  [name, notes, powder, primer, brass].map(textOf);
 
 /**
  * By which a load remembers that its owner stands by a name or notes that tell of more than is published. Empty where they don't, or where
  * its own charge is unknown or too much itself.
  */
-function writtenKey(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles = [],
-): string {
-  const known = knownOfWords(load, publishedCharges);
+function writtenKey(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
+  const known = knownOfStored(load, publishedCharges);
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
-  const { own, above } = notesOf(load, known, publishedCharges, rifles);
-  return [writtenAbove([load.name], known), writtenAbove([own], known), above]
-    .flatMap((written) => (written ? `${written.charge} ${statementOf(written.most)}` : []))
+  return wordsOf(load)
+    .flatMap((words) => writtenAbove([words], known) ?? [])
+    .map(({ charge, most }) => `${charge} ${statementOf(most)}`)
     .join();
 }
 
-/** What a load's words are held to. */
-type Known = [publishedCharges: readonly PublishedCharge[], rifles?: OfRifles];
-
 /** Whether such words concern only those who load by them: whoever fires the rounds has the load's own charge. */
-export function isWrittenKnowingly(load: NamedLoad, ...known: Known): boolean {
+export function isWrittenKnowingly(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): boolean {
   const { wordsComparedWith = '' } = load;
-  return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, ...known);
+  return wordsComparedWith !== '' && wordsComparedWith === writtenKey(load, publishedCharges);
 }
 
-type Held = Pick<LocalData, 'publishedCharges' | 'rifles'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
+type Held = Pick<LocalData, 'publishedCharges'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
 
 /** Cards are drawn with every change, and most changes say nothing of a charge. */
 function rememberedOfLoad<Told = WordsNotice>(
@@ -91,136 +68,56 @@ function rememberedOfLoad<Told = WordsNotice>(
   return (load, document) => told(document, load);
 }
 
+/** What a load is held to, with what its owner has answered. */
+const besideAnswers = (
+  load: NamedLoad,
+  { publishedCharges, confirmedChanges: answers }: Held,
+): KnownCharge => ({
+  ...knownOfStored(load, publishedCharges),
+  answers,
+});
+
 /** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
-export const namedAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
-  (load, document) => {
-    const known = besideNoted(load, document);
-    return [
-      ...namedNotices([textOf(load.name)], known),
-      ...namedNotices([textOf(load.primer), textOf(load.brass)], asPartName(known)),
-      ...namedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
-    ];
-  },
-);
-
-/** What a load is held to, with all that was noted as the most and what its owner has answered. */
-export function besideNoted(load: NamedLoad, { publishedCharges, confirmedChanges, notedMaxima }: Held) {
-  const noted = { answers: confirmedChanges, maxima: notedMaxima, ownIds: [textOf(load.id)] };
-  return { ...knownOfStored(load, publishedCharges), ...noted };
-}
-
-/** What its notes say of its own maximum. */
-function ownMaximumOf(load: NamedLoad, document: Held) {
-  const ownPowders = [...document.publishedCharges, ...(document.notedMaxima ?? [])].map(
-    ({ powder }) => powder,
-  );
-  return ownMaximumNotice(textOf(load.notes), { ...besideNoted(load, document), ownPowders });
-}
-
-/** The lowest maximum that was noted elsewhere, or else by its own notes, where a load has more or tells of more. */
-export const notedBelowLoad = rememberedOfLoad(
-  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
-  (load, document) => {
-    const known = besideNoted(load, document);
-    const noted = notedBelow(known.ofLoad, known);
-    if (noted) return [noted];
-    const told = [
-      ...aboveNotedNotices([textOf(load.name)], known),
-      ...aboveNotedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
-    ];
-    return told.length > 0 ? told : [ownMaximumOf(load, document)?.question ?? []].flat();
-  },
-);
-
-/** Each lower maximum in spite of which somebody has called a load's charge right. */
-export const overruledAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
-  (load, document) => {
-    const known = besideNoted(load, document);
-    return [...overruledBy(known.ofLoad, known), ...[ownMaximumOf(load, document)?.overruled ?? []].flat()];
-  },
-);
-
-/** Numbers in a load's words that may be more powder than it may have. */
-export const unexplainedAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'rifles', 'confirmedChanges', 'notedMaxima'],
-  (load, document) => {
-    const known = besideNoted(load, document);
-    return [
-      ...unexplainedNotices([textOf(load.name)], known),
-      ...unexplainedNotices([textOf(load.notes)], { ...known, ownRifles: document }),
-    ];
-  },
+export const namedAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) =>
+  namedNotices([load.name, load.notes].map(textOf), besideAnswers(load, document)),
 );
 
 /** A charge that looks like a slip, and that nobody was asked about. */
-export const slipAtLoad = rememberedOfLoad(
-  ['publishedCharges', 'confirmedChanges', 'notedMaxima'],
-  (load, document) => {
-    const known = besideNoted(load, document);
-    const words = textOf(load.id);
-    const { message, instead, answer, needsUnit } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
-    if (!message) return [];
-    // "Grams?" and "Is a point missing?" ask for another one.
-    const held = needsUnit ? `${known.ofLoad} ${needsUnit}` : weighed(known.ofLoad);
-    const label = `${instead || answer ? 'NO' : 'YES'}, IT IS ${held.toUpperCase()}`;
-    const isPossible = known.ofLoad <= PLAUSIBLE.powderChargeGrains.to;
-    return [{ words, message, answers: isPossible ? [{ label, keeps: [message] }] : [] }];
-  },
-);
+export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
+  const known = besideAnswers(load, document);
+  const words = textOf(load.id);
+  const { message, instead, answer, needsUnit } = openSlip(known.ofLoad, { ...known, loadId: words }) ?? {};
+  if (!message) return [];
+  // "Grams?" and "Is a point missing?" ask for another one.
+  const held = needsUnit ? `${known.ofLoad} ${needsUnit}` : weighed(known.ofLoad);
+  const label = `${instead || answer ? 'NO' : 'YES'}, IT IS ${held.toUpperCase()}`;
+  const isPossible = known.ofLoad <= PLAUSIBLE.powderChargeGrains.to;
+  return [{ words, message, answers: isPossible ? [{ label, keeps: [message] }] : [] }];
+});
 
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [
   ...namedAtLoad(load, document),
-  ...notedBelowLoad(load, document),
-  ...unexplainedAtLoad(load, document),
   ...slipAtLoad(load, document),
 ];
 
 /** Whether there is something at a load that its owner can say to have compared with what is published. */
-export const isToCompare = (load: NamedLoad, ...known: Known): boolean =>
-  comparisonOf(load, known[0]) !== undefined ||
-  (writtenKey(load, ...known) !== '' && !isWrittenKnowingly(load, ...known));
+export const isToCompare = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): boolean =>
+  comparisonOf(load, publishedCharges) !== undefined ||
+  (writtenKey(load, publishedCharges) !== '' && !isWrittenKnowingly(load, publishedCharges));
 
-/** What stands at a load whose name or notes tell of more than is published by now, for itself or for another rifle. */
-export function loadWordsNotice(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OfRifles,
-): string {
-  const known = knownOfWords(load, publishedCharges);
-  const { own, above } = notesOf(load, known, publishedCharges, rifles);
-  return (
-    maximumNotice(0, known, [load.name, own]) ||
-    (above ? `${aboveForOther(above)} by now. Do not load or fire by that.` : '')
-  );
-}
-
-/** The same of a load, wherever somebody may load or choose by it. */
-export function loadNotice(
-  load: NamedLoad,
-  publishedCharges: readonly PublishedCharge[],
-  rifles: OwnRifles['rifles'] = [],
-): string {
-  const known = knownOfStored(load, publishedCharges);
-  return (
-    maximumNotice(load.powderChargeGrains, known) ||
-    loadWordsNotice(load, publishedCharges, rifles) ||
-    // These names have numbers of their own.
-    maximumNotice(0, { ...known, onlyWithUnit: true }, [load.powder, load.primer, load.brass])
-  );
-}
+/** What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. */
+export const loadNotice = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string =>
+  maximumNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges), wordsOf(load));
 
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;
 
-/** Whether a charge leaves nothing to its maximum, published or noted. It may stand, but nobody should begin with it. */
+/** Whether a charge leaves nothing to its maximum. It may stand, but nobody should begin with it. */
 export function isAtMaximum(load: Recipe, maxima: Maxima): boolean {
   const { powderChargeGrains: grains } = load;
-  return mostFor(knownInAccount(load, maxima)).some(
-    ({ mostGrains }) => grains >= mostGrains * HAIR && !isAboveMaximum(grains, mostGrains),
-  );
+  const { mostGrains = 0 } = mostFor(knownInAccount(load, maxima)) ?? {};
+  return mostGrains > 0 && grains >= mostGrains * HAIR && !isAboveMaximum(grains, mostGrains);
 }
 
 interface Comparison {
@@ -251,11 +148,11 @@ export function comparisonOf(
 export const withCompared =
   (loadId: string): DocumentChange =>
   (document) => {
-    const known: Known = [document.publishedCharges, document.rifles];
+    const { publishedCharges } = document;
     const load = document.loads.find(({ id }) => id === loadId);
-    if (!load || !isToCompare(load, ...known)) return document;
-    const { key: comparedWith = load.comparedWith } = comparisonOf(load, known[0]) ?? {};
-    const wordsComparedWith = writtenKey(load, ...known) || undefined;
+    if (!load || !isToCompare(load, publishedCharges)) return document;
+    const { key: comparedWith = load.comparedWith } = comparisonOf(load, publishedCharges) ?? {};
+    const wordsComparedWith = writtenKey(load, publishedCharges) || undefined;
     const compared = { ...load, comparedWith, wordsComparedWith, updatedAt: nowAfter(load.updatedAt) };
     return { ...document, loads: document.loads.map((each) => (each === load ? compared : each)) };
   };
@@ -264,15 +161,15 @@ export const withCompared =
 export function asCompared<Load extends NamedLoad>(
   load: Load,
   stored: NamedLoad | undefined,
-  ...known: Known
+  publishedCharges: readonly PublishedCharge[],
 ): Load {
   const isAsked =
     !stored ||
     load.powderChargeGrains > stored.powderChargeGrains ||
     (['powder', 'bullet'] as const).some((part) => load[part] !== stored[part]);
-  const comparison = isAsked ? comparisonOf(load, known[0]) : undefined;
-  const written = writtenKey(load, ...known);
-  const isWrittenAnew = written !== '' && !(stored && written === writtenKey(stored, ...known));
+  const comparison = isAsked ? comparisonOf(load, publishedCharges) : undefined;
+  const written = writtenKey(load, publishedCharges);
+  const isWrittenAnew = written !== '' && !(stored && written === writtenKey(stored, publishedCharges));
   return {
     ...load,
     ...(comparison && { comparedWith: comparison.key }),

@@ -100,7 +100,7 @@ export const equipmentSaving: RecordSaving<EquipmentForm, EquipmentRecord> = {
     form.serialNumber === stored.serialNumber ? { ...form, serialNumber: '' } : form,
   judgedBeside: ({ form, recordId: id }, document): SeenName => ({
     takenNameDoubt: (name) => takenNameDoubt('equipment', { ...form, id, name }, document),
-    about: ABOUT.equipment({ ...form, id }, document),
+    about: ABOUT.equipment(form),
     maxima: document,
   }),
   refusal: (form) =>

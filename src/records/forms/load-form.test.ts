@@ -102,20 +102,6 @@ test('a saved load has its rifle’s chambering, written as there', () => {
   expect(load.catalogReferences?.cartridge).toBeUndefined();
 });
 
-test('another powder in the name of its primer or brass is asked about as in its notes', () => {
-  const stored = { ...savedLoad({ powder: 'N 150', charge: '41.9' }), id: 'l1' };
-  const { rifleId, cartridge, bullet, bulletWeightGrains } = stored;
-  const plan = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains };
-  const document = {
-    ...{ rifles: [], loads: [stored], components: [], notedMaxima: [], confirmedChanges: [] },
-    publishedCharges: [{ ...plan, powder: 'N 135', mostGrains: 40 }],
-  } as unknown as LocalData;
-  const texts = { primer: 'CCI 200, N135', brass: 'N135 this time', notes: 'N135 this time' };
-  const asked = askedOf({ ...loadFormOf(stored), ...texts }, document, 'l1');
-  for (const key of Object.keys(texts))
-    expect(asked[key]?.message).toMatch(/no more than 40 gr is published/);
-});
-
 test('a charge is judged anew beside another powder', () => {
   const stored = { ...savedLoad({ powder: 'N 150', charge: '41.9' }), id: 'l1' };
   const { rifleId, cartridge, bullet, bulletWeightGrains } = stored;

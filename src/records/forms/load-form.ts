@@ -16,17 +16,9 @@ import { enteredChargeDoubt } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import { oneKeyOffDoubt } from '../charges/names/one-key-off';
 import type { PublishedCharge } from '../charges/published/published-charges';
-import {
-  loadNotesDoubt,
-  nameDoubt,
-  numberDoubt,
-  partDoubt,
-  partWordsDoubt,
-  powderDoubt,
-} from '../charges/words-doubts';
+import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
-import { knownOfPart, ownPowdersOf } from '../parts/components';
-import { namesOf } from '../parts/part-names';
+import { knownOfPart } from '../parts/components';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/renamed-part';
 import { formerFirst } from '../plausible/left-over';
 import {
@@ -130,13 +122,11 @@ const besideCharge =
     judge(words, {
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
-      ownRifles: form,
-      ownPowders: ownPowdersOf(form),
     });
 
 const { line, text } = linesOf<LoadProfile>((words) => ({
   ...words,
-  doubt: besideCharge(partWordsDoubt),
+  doubt: besideCharge(notesDoubt),
 }));
 
 export const LOAD_NAME = {
@@ -179,7 +169,6 @@ export interface SeenLoad extends RecipeTexts {
   rifles: RifleProfile[];
   chronographSessions: ChronographSession[];
   publishedCharges: readonly PublishedCharge[];
-  notedMaxima?: KnownCharge['maxima'];
   /** What was answered so far, of words anywhere. */
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
@@ -213,8 +202,6 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
     ...knownBeside(stored),
     ofOther: knownBeside(former).ofOther,
     answers: form.answers,
-    maxima: form.notedMaxima,
-    ownIds: stored && [stored.id],
   };
 }
 
@@ -241,10 +228,7 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: typeof partDoubt,
 ) => ({
   ...text(kind, label),
-  doubt: (name: string, form: SeenLoad) =>
-    doubt(name, knownWhileTyped(form), form.components.flatMap(namesOf)) ??
-    formerNameDoubt(form.components, kind, name) ??
-    besideCharge(partWordsDoubt)(name, form),
+  doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
@@ -256,7 +240,6 @@ const RECIPE_LINES = [
       bulletDoubt(bullet, enteredValues(form)) ??
       bulletElsewhereDoubt(bullet, enteredValues(form), form.loads, form.stored?.id) ??
       formerNameDoubt(form.components, 'projectile', bullet) ??
-      numberDoubt(bullet, knownWhileTyped(form), form.components.flatMap(namesOf)) ??
       otherNameDoubt(form.components, {
         ...form.stored,
         ...typedRecipe(form),
@@ -325,7 +308,7 @@ const RECIPE_LINES = [
 
 export const LOAD_NOTES = {
   ...text('notes', ...NOTES_LOOK),
-  doubt: besideCharge(loadNotesDoubt),
+  doubt: besideCharge(notesDoubt),
 };
 
 export const LOAD_LINES = [LOAD_NAME, ...RECIPE_LINES, LOAD_NOTES];

@@ -6,7 +6,7 @@ import { textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
 import { fieldProblem, fieldsIn, typedIn } from '../../ui/form/fields';
 import { isOwnNote, ownNote } from '../app-notes';
-import { shortened } from '../charges/notes/noted-rounds';
+import { shortened } from '../charges/noted-rounds';
 import {
   draftOf,
   type Measured,

@@ -94,7 +94,7 @@ export const rifleSaving: RecordSaving<RifleForm, RifleProfile> = {
     components: document.components,
     rifles: document.rifles,
     stored: document.rifles.find(({ id }) => id === recordId),
-    about: ABOUT.rifle({ ...form, id: recordId }, document),
+    about: ABOUT.rifle({ ...form, id: recordId }),
     maxima: document,
   }),
   doubtElsewhere: otherClick,

@@ -276,7 +276,6 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',
-  formerMaxima: '',
   chatMessages: '',
   unreadable: '',
 };

@@ -131,15 +131,6 @@ export function isNamedIn(words: string, bullet: Bullet): boolean {
   return names.some((name) => name.length >= FEWEST_LETTERS && bareName(words).includes(name));
 }
 
-/** "155 Scout" on a box: words tell of a Fielding Scout by its weight and a word of its name. */
-export function isWeighedIn(words: string, bullet: Bullet): boolean {
-  const own = wordsOf(bullet).filter(isTelling);
-  return (
-    weightsInName(words).includes(bullet.bulletWeightGrains) &&
-    (words.toLowerCase().match(/\p{L}+/gu) ?? []).some((word) => own.includes(word))
-  );
-}
-
 /** "Hornet A-Tip" and "A-Tip": a maker is often left out, and alone may have made something else. */
 const endingsOf = remembered((bullet: Bullet) => {
   const words = withoutWeight(bullet).match(/[\p{L}\d]+/gu) ?? [];
@@ -255,26 +246,6 @@ export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
 const BY_WEIGHT = /(?<![\p{L}\d.,])(\d{2,3}(?:[.,]\d)?)[\s-]*(?:gr(?:ains?|ns?|s)?|['’]?s|ers?)(?!\p{L})/giu;
 
 const LONGEST_NAME = 4;
-
-/** "147 Hybrid" and "seated Karoo 147": beside a name, a weight needs no unit. */
-const BESIDE_NAME =
-  /(?<![\p{L}\d.,])(\d{2,3})(?=\s+\p{Lu}[\p{L}-]{2,})|(?<=(?:seated|bullets?)\s+(?:\p{L}+\s+){0,2})(\d{2,3})(?![\d.,]*\d|\p{L})/gu;
-
-/** A heavier bullet than the own one, which words name by its weight. It may be one of the same line. */
-export function heavierBulletIn(text: string, own: Bullet): { shown: string; bullet: Bullet } | undefined {
-  const line = withoutWeight(own).trim();
-  return [...text.matchAll(BY_WEIGHT), ...text.matchAll(BESIDE_NAME)]
-    .map(([shown, one, other = '']) => ({
-      shown,
-      bullet: { bullet: line, bulletWeightGrains: Number((one ?? other).replace(',', '.')) },
-    }))
-    .find(
-      ({ bullet }) =>
-        isOtherWeight(bullet, own) &&
-        bullet.bulletWeightGrains > own.bulletWeightGrains &&
-        mayBothWeigh(bullet.bulletWeightGrains, own.bulletWeightGrains),
-    );
-}
 
 /** The bullets that a weight or a whole name in these words may mean, where it can't mean the own one. */
 export function otherBulletIn<Each extends Bullet>(

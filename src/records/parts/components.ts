@@ -387,17 +387,3 @@ function fieldKeyOf(label: string): string {
   const key = label.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '_');
   return key.replace(/^_|_$/g, '') || 'custom_value';
 }
-
-interface SeenPowders {
-  components: readonly Pick<ComponentRecord, 'categoryCode' | 'name'>[];
-  loads: readonly Pick<LoadProfile, 'powder'>[];
-}
-
-/** All that somebody loads with, or has on the shelf. */
-export const ownPowdersOf = ({ components, loads }: SeenPowders): string[] =>
-  [
-    ...new Set([
-      ...components.filter(({ categoryCode }) => partKind(categoryCode) === 'powder').map(({ name }) => name),
-      ...loads.map(({ powder }) => powder),
-    ]),
-  ].filter(Boolean);

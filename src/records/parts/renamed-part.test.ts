@@ -7,7 +7,7 @@ import { besideLoadDoubt } from '../charges/charge-doubts';
 import { knownCharge, knownWhileEdited } from '../charges/known-charge';
 import { comparisonOf, loadNotice } from '../charges/load-notices';
 import type { PublishedCharge } from '../charges/published/published-charges';
-import { notesDoubt } from '../charges/words-doubts';
+import { notesDoubt } from '../charges/words';
 import { countDependencies } from '../dependencies';
 import { componentSaving } from '../forms/component-form';
 import { loadSaving } from '../forms/load-saving';
@@ -244,9 +244,9 @@ test('under its former name, a powder is no other one: neither its charge nor wo
     const begun = knownWhileEdited({ ...load, powder: 'the red can' }, load, after.publishedCharges);
     expect(besideLoadDoubt(43, begun)).toBeUndefined();
     const told = (notes: string) => notesDoubt(notes, knownCharge(load, after.publishedCharges))?.message;
-    expect(told('43 of the red can')).toBeUndefined();
-    expect(told('44 of the red can')).toBe(
-      '“44” is written here, and 43.5 gr is the most that is published. Is it right?',
+    expect(told('43 gr of the red can')).toBeUndefined();
+    expect(told('44 gr of the red can')).toBe(
+      '“44 gr” is written here, and 43.5 gr is the most that is published. Is it right?',
     );
   }
 });

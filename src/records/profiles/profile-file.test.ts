@@ -9,8 +9,7 @@ import { answerTo, withConfirmed } from '../called-right';
 import { maximumNotice } from '../charges/charge-doubts';
 import { knownCharge } from '../charges/known-charge';
 import { askedAtLoad } from '../charges/load-notices';
-import type { WordsNotice } from '../charges/notes/noted-below';
-import { loadCautions } from '../load-cautions';
+import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
@@ -315,68 +314,6 @@ describe('on the way out and in', () => {
       expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(exceeds);
     }
   });
-
-  test('whoever imports a load reads what its notes say against its charge, though the sender stood by that', async () => {
-    const { shown, phone: _, ...ports } = phone();
-    const sender = senderDocuments();
-    const recipe = { powder: 'N 150', powderChargeGrains: 40, notes: 'Norvik max 38.0 gr' };
-    sender.update((now) => ({ ...now, loads: now.loads.map((load) => ({ ...load, ...recipe })) }));
-    const exported = exportPersonalProfile({ ...ports, documents: sender });
-    await vi.waitUntil(() => shown.length > 0);
-    shown.at(-1)?.buttons?.at(-1)?.onPress?.();
-    await exported;
-    expect(personalProfileCopy(textOf(ports)).summary).toMatch(
-      /“max 38\.0 gr” is written here, and this load has 40 gr/,
-    );
-  });
-
-  test.each([
-    [
-      'since June 47.5 gr in each round',
-      43,
-      'max 46.0 gr',
-      /“47\.5 gr” is written here, and “max 46\.0 gr” is noted/,
-    ],
-    ['', 47.5, 'max 46.0 gr', /^“max 46\.0 gr” is noted .* Is 47\.5 gr right/m],
-    ['plus twee grein in die winter', 45, '', /“plus 2 grein” is written here, and 46 gr is the most/],
-    ['shoots well', 43, 'max 46.0 gr', undefined],
-  ])(
-    'a load that comes with the notes “%s” and %d gr is held to what is known here',
-    (notes, charge, noted, told) => {
-      const document = senderDocuments().latest();
-      const recipe = { bullet: 'Match 140', bulletWeightGrains: 140, powder: 'N 150' };
-      const [load] = document.loads;
-      const sent = { ...document, loads: [{ ...load!, ...recipe, powderChargeGrains: charge, notes }] };
-      const file = JSON.stringify(personalProfileExport(sent));
-      const friend = memoryDocuments();
-      friend.update((now) => ({
-        ...now,
-        loads: [{ ...load!, ...recipe, id: 'own', powderChargeGrains: 42, notes: noted }],
-        publishedCharges: noted
-          ? []
-          : [
-              {
-                ...recipe,
-                planId: 'own',
-                plan: 'Own',
-                rifleId: 'r1',
-                cartridge: load!.cartridge,
-                mostGrains: 46,
-              },
-            ],
-      }));
-      const { summary, addTo } = personalProfileCopy(file, friend.latest());
-      friend.update(addTo);
-      const imported = friend.latest().loads.find(({ id }) => id === friend.latest().activeLoadId)!;
-      const cautions = loadCautions(imported, friend.latest())
-        .map(({ message }) => message)
-        .join('\n');
-      for (const text of [summary, cautions]) {
-        if (told) expect(text).toMatch(told);
-        else expect(text).not.toContain('written here');
-      }
-    },
-  );
 
   test('a charge in grams that a file calls grains is asked about as a typed one is, until its owner has answered', async () => {
     const sender = senderDocuments();

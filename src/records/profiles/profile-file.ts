@@ -199,7 +199,7 @@ type Carried = Pick<
 >;
 
 /** What charges are held to on the phone that gets a profile. */
-type KnownHere = Partial<Pick<LocalData, 'publishedCharges' | 'notedMaxima'>>;
+type KnownHere = Partial<Pick<LocalData, 'publishedCharges'>>;
 
 /**
  * What in a profile gives more powder than is published, by the load's own maximum or, where its plan is known here, by what that says
@@ -207,11 +207,11 @@ type KnownHere = Partial<Pick<LocalData, 'publishedCharges' | 'notedMaxima'>>;
  */
 export function chargeNotices(
   carried: Carried,
-  { publishedCharges: knownHere = [], notedMaxima = [] }: KnownHere = {},
+  { publishedCharges: knownHere = [] }: KnownHere = {},
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
   const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldHere(knownHere))];
-  const held = { ...carried, publishedCharges, notedMaxima, confirmedChanges: [] };
+  const held = { ...carried, publishedCharges, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [
     ...carried.rifles.map((item) => [item.name, 'rifle', item] as const),

@@ -2,7 +2,7 @@ import type { DocumentStore } from '../../document/document-store';
 import { grouped } from '../../shared/grouped';
 import { Button } from '../../ui/Button';
 import { answerTo, withConfirmed } from '../called-right';
-import type { WordsNotice } from '../charges/notes/noted-below';
+import type { WordsNotice } from '../charges/words';
 
 interface AsRecordedProps {
   named: readonly WordsNotice[];

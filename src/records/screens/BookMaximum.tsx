@@ -30,7 +30,6 @@ export interface BookMaximumProps {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   dialogs: Pick<Dialogs, 'show'>;
   warned: () => WarnedRounds;
-  onEntered: () => void;
 }
 
 /** Where the owner enters the most that their book gives for the rounds at hand. */
@@ -64,7 +63,7 @@ interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
 }
 
 function MaximumSheet(props: MaximumSheetProps) {
-  const { rounds, before, documents, dialogs, warned, onEntered, onClose } = props;
+  const { rounds, before, documents, dialogs, warned, onClose } = props;
   const [grains, setGrains] = useState(before ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
@@ -73,7 +72,6 @@ function MaximumSheet(props: MaximumSheetProps) {
   const published = () => documents.latest().publishedCharges;
   function keep(mostGrains: number, overrules?: string[]) {
     documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
-    onEntered();
     onClose();
   }
   /** Another phone may enter a maximum while a question stands open: then there is another one to answer. */

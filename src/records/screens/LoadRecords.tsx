@@ -18,16 +18,8 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
-import {
-  askedAtLoad,
-  besideNoted,
-  comparisonOf,
-  isAtMaximum,
-  isToCompare,
-  overruledAtLoad,
-  withCompared,
-} from '../charges/load-notices';
-import { notedWithTyped } from '../charges/notes/noted-maxima';
+import { knownInAccount } from '../charges/known-charge';
+import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import {
   emptyLoadForm,
@@ -239,12 +231,8 @@ export function LoadRecords(screen: RecordScreenProps) {
                     <PublishedBeside
                       dialogs={screen.dialogs}
                       documents={screen.documents}
-                      field={field}
                       grains={typed.powderChargeGrains}
-                      known={besideNoted(judged, {
-                        ...document,
-                        notedMaxima: notedWithTyped(judged, document),
-                      })}
+                      known={knownInAccount(judged, document)}
                       warned={screen.warned}
                     />
                   )}
@@ -376,7 +364,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
           />
-          <NotedOfLoad document={document} load={load} overruled={overruledAtLoad(load, document)} />
+          <NotedOfLoad document={document} load={load} />
           <ToCompare document={document} load={load} onCompared={onCompared} />
         </ProfileCard>
       )}
@@ -390,8 +378,8 @@ function ToCompare({
   document,
   onCompared,
 }: { load: LoadProfile } & Pick<LoadCardsProps, 'document' | 'onCompared'>) {
-  const { publishedCharges, rifles } = document;
-  const isOpen = recordNotice('load', load, document) !== '' && isToCompare(load, publishedCharges, rifles);
+  const { publishedCharges } = document;
+  const isOpen = recordNotice('load', load, document) !== '' && isToCompare(load, publishedCharges);
   const { answers, kept } = comparisonOf(load, publishedCharges) ?? {};
   return isOpen && (kept || !answers) ? (
     <Button label={kept ?? 'I HAVE COMPARED THEM'} onPress={() => onCompared(load)} variant="ghost" />

@@ -2,42 +2,34 @@ import { textOf } from '../../shared/stored-values';
 import { QuietLine } from '../../ui/QuietLine';
 import { ownNote } from '../app-notes';
 import { notedOfCharge } from '../charges/charge-doubts';
-import type { Maxima, Recipe } from '../charges/known-charge';
-import { knownOfStored } from '../charges/load-notices';
-import { notedText, quotesIn } from '../charges/notes/noted-rounds';
+import { knownInAccount, type Maxima, type Recipe } from '../charges/known-charge';
+import { notedText, quotesIn } from '../charges/noted-rounds';
 
 interface NotedOfChargeProps {
   grains: number;
   known: Parameters<typeof notedOfCharge>[1];
   /** What was written of these very rounds. */
   notes?: string;
-  /** Lower maxima in spite of which the charge was called right. */
-  overruled?: readonly string[];
 }
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
-export function NotedOfCharge({ grains, known, notes = '', overruled = [] }: NotedOfChargeProps) {
-  const others = [...overruled, ...notedOfCharge(grains, known)];
+export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
+  const others = notedOfCharge(grains, known);
   const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;
 }
 
-interface NotedOfLoadProps extends Pick<NotedOfChargeProps, 'overruled'> {
+interface NotedOfLoadProps {
   load: Recipe & { notes?: string };
   document: Maxima;
 }
 
 /** No rule understands all that people write of powder: beside a charge, it is read. */
-export const NotedOfLoad = ({ load, document, overruled }: NotedOfLoadProps) => (
+export const NotedOfLoad = ({ load, document }: NotedOfLoadProps) => (
   <NotedOfCharge
     grains={load.powderChargeGrains}
-    known={{
-      ...knownOfStored(load, document.publishedCharges),
-      maxima: document.notedMaxima,
-      answers: document.confirmedChanges,
-    }}
-    overruled={overruled}
+    known={knownInAccount(load, document)}
     notes={load.powderChargeGrains > 0 ? ownNote(textOf(load.notes)) : ''}
   />
 );

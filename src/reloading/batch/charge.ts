@@ -141,12 +141,13 @@ function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch:
 const chargeInGrains = (batch: ReloadRecordBatch, charge: number): number =>
   roundTo(columnGrains(chargeField(batch), charge), 3);
 
-const chargeCells = (batch: ReloadRecordBatch) => {
+/** Each value of a long sheet is judged beside them. */
+const chargeCells = remembered((batch: ReloadRecordBatch) => {
   const key = chargeField(batch)?.key ?? POWDER_CHARGE_KEY;
   const { ofRounds, ofSheet } = filledCells(batch);
   const isCharge = ({ fieldKey, review }: ReloadCell) => fieldKey === key && review !== 'rejected';
   return { ofRounds: ofRounds.filter(isCharge), ofSheet: ofSheet.filter(isCharge) };
-};
+});
 
 const filledCells = ({ cells, pages }: ReloadRecordBatch) => ({
   ofRounds: pages.flatMap(({ rows }) => rows.flatMap((row) => row.cells)).filter(isFilled),

@@ -6,9 +6,7 @@ import {
   knownWhileEdited,
   NOTHING_KNOWN,
 } from '../../records/charges/known-charge';
-import { withoutOwnNumbers } from '../../records/charges/names/own-numbers';
 import { lowest } from '../../records/charges/published/left-by-others';
-import { powdersInUse } from '../../records/charges/published/published-names';
 import { formerLoad } from '../../records/names/former-records';
 import type { UsualLengths } from '../../records/rounds/round-lengths';
 import { rememberedText } from '../../shared/remembered';
@@ -17,7 +15,6 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { bulletText, type LoadedWith, loadedWith, recipeOfRounds } from './loaded-with';
-import { roundsOf } from './round-count';
 import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
 
 // What is known of the rounds in a batch, which outlive their load.
@@ -26,25 +23,17 @@ export type Held = Pick<
   LocalData,
   'loads' | 'publishedCharges' | 'formerRecords' | 'reloadBatches' | 'components'
 > &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'notedMaxima'>>;
+  Partial<Pick<LocalData, 'confirmedChanges'>>;
 
 /** What the charges of rounds are held to that were loaded with this. They outlive their load. */
-export function knownForRounds(
+export const knownForRounds = (
   rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
   document: Held,
-): KnownCharge {
-  const known = chargeOfRounds(rounds, document);
-  const of = known.of && { ...known.of, withoutKnown: withoutOwnNumbers(document) };
-  return {
-    ...known,
-    ...(of && { of }),
-    answers: document.confirmedChanges,
-    maxima: document.notedMaxima,
-    ownPowders: powdersInUse(document),
-    loadId: rounds.loadId,
-    roundCount: roundsOf({ ...rounds }),
-  };
-}
+): KnownCharge => ({
+  ...chargeOfRounds(rounds, document),
+  answers: document.confirmedChanges,
+  loadId: rounds.loadId,
+});
 
 /** The same for years of boxes: those with the same rounds are held to the same, and each is worked out once. */
 export function knownForAlike<Known>(work: (rounds: Parameters<typeof knownForRounds>[0]) => Known) {

@@ -1,4 +1,5 @@
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
+import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import { dayShot } from '../../records/names/session-words';
 import { editedBatch } from '../../records/parts/made-with';
@@ -10,7 +11,7 @@ import { listOf, membersOf, numberOr, textOf } from '../../shared/stored-values'
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
 import { roundsOf } from './round-count';
-import { batchRows } from './stored-batches';
+import { batchRows, findBatchRow } from './stored-batches';
 
 // Rounds that are fired or taken apart burst no rifle, whatever they held.
 
@@ -19,6 +20,8 @@ export interface SaidOfRounds {
   areSpent: boolean;
   /** See `fillingOf`. */
   of: string;
+  /** Said by moving the batch to Trash: once it is back, nobody has said so. */
+  inTrash?: true;
 }
 
 /** By which its rounds are known from those that are loaded later. */
@@ -44,12 +47,29 @@ const measuredByBox = remembered((sessions: Sessions) => {
   );
 });
 
-/** Whether none of a batch's rounds are left, as its owner says, or as far as they were all measured since they were loaded. */
+/** Whether the record goes on telling of the same box: its owner has thrown away one of two accounts. */
+const isToldElsewhere = (
+  { id, copyOf }: ReloadBatchRow,
+  { reloadBatches }: Pick<LocalData, 'reloadBatches'>,
+): boolean =>
+  [
+    findBatchRow({ reloadBatches }, copyOf ?? null),
+    ...copiesIn(reloadBatches).filter((copy) => copy.copyOf === id),
+  ].some((other) => other && lifecycleOf(other).state !== 'trashed');
+
+/**
+ * Whether none of a batch's rounds are left, as its owner says, or as far as they were all measured since they were loaded. Whoever
+ * only clears away its record has said nothing of them.
+ */
 export function areRoundsSpent(
   row: ReloadBatchRow,
-  { chronographSessions: sessions }: Pick<LocalData, 'chronographSessions'>,
+  document: Pick<LocalData, 'chronographSessions' | 'reloadBatches'>,
 ): boolean {
-  if (row.saidOfRounds?.of === fillingOf(row)) return row.saidOfRounds.areSpent;
+  const { saidOfRounds: said } = row;
+  const { chronographSessions: sessions } = document;
+  const isInTrash = lifecycleOf(row).state === 'trashed';
+  if (said?.of === fillingOf(row) && (isInTrash || !said.inTrash)) return said.areSpent;
+  if (isInTrash && isToldElsewhere(row, document)) return true;
   const rounds = roundsOf(row) ?? 0;
   if (rounds === 0 || isReadLater(sessions)) return false;
   const loadedOn = readTypedDate(textOf(row.loadedAt)) ?? '';
@@ -61,14 +81,14 @@ export function areRoundsSpent(
 export const withRoundsSpent = (
   document: LocalData,
   batchIds: readonly string[],
-  areSpent = true,
+  said: Omit<SaidOfRounds, 'of'> = { areSpent: true },
 ): LocalData => ({
   ...document,
   reloadBatches: batchRows(document).map((row) =>
     batchIds.includes(row.id)
       ? (editedBatch({
           ...row,
-          saidOfRounds: { areSpent, of: fillingOf(row) },
+          saidOfRounds: { ...said, of: fillingOf(row) },
         }) as ReloadBatchRow)
       : row,
   ),

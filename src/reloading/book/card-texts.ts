@@ -1,10 +1,6 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
-import { ownNote } from '../../records/app-notes';
-import { notedText } from '../../records/charges/notes/noted-rounds';
-import { isOfCharge, mayTellOfCharge } from '../../records/charges/notes/told-of-charge';
 import { remembered } from '../../shared/remembered';
-import { numberOr, textOf } from '../../shared/stored-values';
 import { alsoInGrams } from '../../shared/units';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
@@ -48,19 +44,6 @@ export function loadedText(row: ReloadBatchRow, missing = ''): string {
   const unreviewed = batch ? unreviewedText(batch) : '';
   const grains = charge ? `${charge} gr${alsoInGrams(Number(charge))}` : unreviewed ? '' : missing;
   return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
-}
-
-/** What was noted of the powder in a load or batch, for where its charge stands without its notes. */
-export function notedOfPowder(
-  { notes, powder, powderChargeGrains }: Partial<Record<'notes' | 'powder' | 'powderChargeGrains', unknown>>,
-  powders: readonly string[],
-): string {
-  const note = ownNote(textOf(notes));
-  const all = [textOf(powder), ...powders];
-  const grains = numberOr(powderChargeGrains, 0);
-  return note && (isOfCharge(note, all, grains) || mayTellOfCharge(note, all, grains))
-    ? notedText([note])
-    : '';
 }
 
 /** Long batches have thousands of values to look through, and lists are drawn often. */

@@ -2,8 +2,6 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { otherPartNamesOf } from '../../records/charges/known-charge';
 import { otherPowderIn } from '../../records/charges/names/powder-names';
-import { withoutOtherNumbers } from '../../records/charges/names/powder-numbers';
-import { saidOfRounds } from '../../records/charges/notes/said-of-rounds';
 import type { LoadProfile } from '../../records/record-types';
 import { bareName } from '../../shared/words';
 import type { SeenRecipe } from '../batch/seen-recipe';
@@ -46,10 +44,7 @@ export function otherPowderOnSheet(
   const powders = [
     ...new Set([...loads, ...batchRows(document), ...publishedCharges].flatMap(({ powder }) => powder || [])),
   ];
-  const rounds = { powders: [...own, ...powders], bulletGrains: recipe.bulletWeightGrains };
-  const [other] = saidOfRounds(withoutOtherNumbers(withoutTitle(unresolvedText, load.name), rounds)).flatMap(
-    (clause) => otherPowderIn(clause, own, powders) ?? [],
-  );
+  const other = otherPowderIn(withoutTitle(unresolvedText, load.name), own, powders);
   return other && (other.meant.length === 1 ? other.meant[0] : other.shown);
 }
 

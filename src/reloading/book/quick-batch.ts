@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import { withSoundOffer } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { nameDoubt, powderDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import { doubtOf } from '../../records/plausible/plausible';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
@@ -71,7 +71,6 @@ export const knownOfQuick = (
   ...known,
   ...ofLoad,
   ofRounds: readNumber(form.charge) ?? 0,
-  roundCount: readNumber(form.rounds),
   round: {
     coalMm: readNumber(form.coal),
     cbtoMm: readNumber(form.cbto),
@@ -105,7 +104,7 @@ const FIELDS = [
   {
     ...textField('powder', 'Powder'),
     doubt: (name: string, known: KnownOfQuick) =>
-      powderDoubt(name, known) ??
+      powderDoubt(name) ??
       (name === known.moved?.powder ? undefined : otherPowderDoubt(name, known.ofRounds, known.asLoad)),
   },
   length('coal', 'COAL', 'coal'),
@@ -114,7 +113,7 @@ const FIELDS = [
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  { ...textField('notes', 'Measurements and notes', { multiline: true }), ...besideRounds(roundsNoteDoubt) },
+  { ...textField('notes', 'Measurements and notes', { multiline: true }), ...besideRounds(notesDoubt) },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */

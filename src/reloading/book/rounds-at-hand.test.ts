@@ -14,7 +14,9 @@ const PUBLISHED = {
   ...{ planId: 'p', plan: 'Ladder', rifleId, ...ROUNDS },
   mostGrains: 43,
 };
-const putAway = (state: 'archived' | 'trashed') => ({ lifecycle: { state, changedAt: '2026-03-01' } });
+const putAway = (state: 'active' | 'archived' | 'trashed') => ({
+  lifecycle: { state, changedAt: '2026-03-01' },
+});
 
 const recordWith = (box: object, loads = [LOAD]): LocalData =>
   memoryDocuments({
@@ -47,6 +49,15 @@ const reloaded = (document: LocalData, as: object): LocalData => ({
     recordV2: { ...(row.recordV2 as object), ...as },
   })),
 });
+/** Its owner has read that it is above the maximum, and moved it to Trash. */
+const inTrash = (document: LocalData): LocalData =>
+  withRoundsSpent(reloaded(document, putAway('trashed')), ['box'], { areSpent: true, inTrash: true });
+/** Two phones had told of one box: the account that is right has less in it. */
+function thrownAway(): LocalData {
+  const document = recordWith({ ...putAway('trashed'), copyOf: 'right' });
+  const [right] = recordWith({ id: 'right', powderChargeGrains: 41 }).reloadBatches;
+  return { ...document, reloadBatches: [...document.reloadBatches, right!] };
+}
 /** So many rounds on each day, which two chronographs have seen. */
 const measured = (days: readonly number[]): LocalData => ({
   ...recordWith({ rounds: 50 }),
@@ -68,7 +79,10 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
   ['it has nearly what the load has now', recordWith({ powderChargeGrains: 43.1 }), null, true],
   ['it holds no more than is published', recordWith({ powderChargeGrains: 43 }), undefined, false],
   ['it is archived', recordWith(putAway('archived')), undefined, true],
-  ['its batch is in Trash', recordWith(putAway('trashed')), undefined, false],
+  ['only its record was cleared away', recordWith(putAway('trashed')), undefined, true],
+  ['it was cleared away with its rounds', inTrash(recordWith({})), undefined, false],
+  ['its record is back from Trash', reloaded(inTrash(recordWith({})), putAway('active')), undefined, true],
+  ['it is the account of a box that its owner threw away', thrownAway(), undefined, false],
   [
     'its owner has said that none of its rounds are left',
     spent(recordWith({ rounds: 50 })),

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import type { WarnedIn } from '../../records/charges/warned-rounds';
@@ -81,12 +80,11 @@ const JUDGED_BY = [
   'formerRecords',
   'components',
   'confirmedChanges',
-  'notedMaxima',
 ] as const satisfies (keyof LocalData)[];
 
-const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) => {
-  return lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
-});
+const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) =>
+  tooMuchNotice(row, document),
+);
 
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
@@ -130,30 +128,24 @@ interface BoxAbove {
   said: string;
 }
 
-const NONE_NOTED: LocalData['notedMaxima'] = [];
-
-/**
- * The boxes that hold too much, and that may be fired with a load's rifle. An archived one still stands on the shelf. Those of other loads
- * are held to what is published: to compare the boxes of years with all that was ever noted would keep whoever fires waiting.
- */
+/** The boxes that hold too much, and that may be fired with a load's rifle. One whose record was put away may still stand on the shelf. */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {
-    const { loads, publishedCharges, notedMaxima, reloadBatches } = document;
-    if (publishedCharges.length + notedMaxima.length === 0) return [];
+    const { loads, publishedCharges, reloadBatches } = document;
+    if (publishedCharges.length === 0) return [];
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
       const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
       if (!madeFor) return [];
-      const held = loadId === inUse.id ? document : { ...document, notedMaxima: NONE_NOTED };
       return rows.flatMap((row) => {
         // Its load may be for another cartridge by now.
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
         );
         // Most boxes of years are fired: what is written of those keeps nobody waiting.
-        if (!isFitting || areRoundsSpent(row, document) || !aboveNotice(held, row)) return [];
+        if (!isFitting || areRoundsSpent(row, document) || !aboveNotice(document, row)) return [];
         const name = nameOf(row, document);
-        const { held: charge, said } = tooMuchInShort(row, held);
+        const { held: charge, said } = tooMuchInShort(row, document);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
         return { id: row.id, loadId, name, told: `${name}${ofLoad}: ${charge}`, said };
       });

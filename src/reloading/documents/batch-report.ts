@@ -1,7 +1,7 @@
 import { element, escapeHtml } from '../../paper/markup';
 import { reportDocument } from '../../paper/report-pages';
 import { isAboveMaximum } from '../../records/charges/known-charge';
-import { writtenAbove } from '../../records/charges/most-for-rounds';
+import { writtenAbove } from '../../records/charges/words';
 import { paperTime } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';

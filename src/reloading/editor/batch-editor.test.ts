@@ -4,14 +4,12 @@ import { copyOf } from '../../document/join/keep-both';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { withCompared } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
-import { roundsNoteDoubt } from '../../records/charges/words-doubts';
 import { withFormer } from '../../records/names/former-records';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
-import { knownForRounds } from '../batch/known-rounds';
 import {
   appendManualReloadRoundsPage,
   setManualReloadBatchValue,
@@ -170,29 +168,6 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toBeNull();
 });
 
-test('a note is asked for a charge only while neither the batch nor a round has one', () => {
-  const template = createReloadWorksheetTemplate({
-    layout: 'individual_rounds',
-    builtInFieldKeys: ['powder_charge'],
-  });
-  const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
-  documents.update((document) => {
-    const [load] = document.loads;
-    const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = load!;
-    const said = { planId: 'p', plan: 'Winter', rifleId, cartridge, bullet, bulletWeightGrains, powder };
-    return {
-      ...document,
-      loads: [{ ...load!, powderChargeGrains: 0 }],
-      publishedCharges: [{ ...said, mostGrains: 43 }],
-    };
-  });
-  const notes = headerInput(ENTRY_HEADER, 'notes');
-  editor.type(notes, 'a grain hotter than last time');
-  expect(editor.judge(notes)?.kept).toBe('IT TELLS OF NO CHARGE');
-  editor.type(entryValueInput(template.fields[0]!, FIRST), '41');
-  expect(editor.judge(notes)?.kept).toBe('YES, 41 GR');
-});
-
 test('each round above a maximum that was lowered since is marked, also with no more than its batch says', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',
@@ -210,130 +185,6 @@ test('each round above a maximum that was lowered since is marked, also with no 
   documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
   const above = 'Above the published maximum of 43.5 gr.';
   expect(rounds.map(editor.notice)).toEqual([undefined, above, above]);
-});
-
-test('a batch is held to the maximum that its owner has noted at the load', () => {
-  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
-  const note = (notes: string) =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, notes })),
-    }));
-  const charge = headerInput(ENTRY_HEADER, 'powderChargeGrains');
-  note('Book: 140 gr max 41.2');
-  expect(editor.notice(charge)).toContain('“max 41.2” is noted at the load “Match 140”. Is 41.5 gr right');
-  note('Book: 140 gr max 41.8');
-  expect(editor.notice(charge)).toBeUndefined();
-  editor.type(charge, '42');
-  expect(editor.judge(charge)?.message).toBe(
-    '“max 41.8” is noted at the load “Match 140”. Is 42 gr right for this powder in 6.5 Creedmoor?',
-  );
-});
-
-test.each([
-  ['other half of 2609-A, for the club match', false],
-  ['rest of 4471, then 5120', false],
-  ['other half of 2610-B', true],
-  ['box B, loaded with Sean', true],
-  ['for the match with Sean', false],
-  ['20 cases with Sean', true],
-])('“%s” is asked about only where the record doesn’t know what is called so', (notes, isAsked) => {
-  const { documents } = reloadersDocuments([newBatch({ id: 'other', lot: '2609-A' })]);
-  const components = ['Kestrel lot 4471', 'Kestrel lot 5120'].map((name) => ({
-    id: name,
-    name,
-    categoryCode: 'powder',
-  }));
-  const rounds = { loadId: 'load-1', powder: 'Kestrel 600 lot 12' };
-  const known = knownForRounds(rounds, { ...documents.latest(), components: components as never });
-  expect(roundsNoteDoubt(notes, known)?.message).toBe(
-    isAsked ? 'Whatever is noted here: is it 41.5 gr of Kestrel 600 lot 12 in each round?' : undefined,
-  );
-});
-
-test('what was said of a note holds for the next one, until that hints at another charge', async () => {
-  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
-  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor' };
-  documents.update((document) => ({
-    ...document,
-    loads: document.loads.map((load) => ({
-      ...load,
-      powder: 'Harrier',
-      bullet: 'Match',
-      bulletWeightGrains: 140,
-    })),
-    publishedCharges: [
-      { ...published, bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier', mostGrains: 42 },
-    ],
-  }));
-  const notes = ENTRY_HEADER.find(({ key }) => key === 'notes')!;
-  const isAsked = (text: string) => {
-    editor.type(notes, text);
-    return editor.judge(notes) !== undefined;
-  };
-  expect([isAsked('Lapua, 4th firing'), isAsked('a heaped scoop')]).toEqual([false, true]);
-  editor.confirm(notes.key, 'a heaped scoop');
-  const asked = () => ['A heaped scoop.', 'For Saturday', 'a heaped scoop, reichlich'].map(isAsked);
-  expect(asked()).toEqual([false, false, true]);
-  isAsked('a heaped scoop');
-  await editor.save();
-  expect(asked()).toEqual([false, false, true]);
-  editor.type(headerInput(ENTRY_HEADER, 'powderChargeGrains'), '41.8');
-  expect(isAsked('A heaped scoop.')).toBe(true);
-});
-
-test('above the published maximum, that is said first, and no button says of notes that so much is in the rounds', () => {
-  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
-  const rounds = { cartridge: '6.5 Creedmoor', powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
-  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', ...rounds, mostGrains: 43.4 };
-  const pressure = { grains: 43.2, note: 'slight ejector mark', isSign: true };
-  const note = (notes: string) =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, ...rounds, notes })),
-      publishedCharges: [{ ...published, remarks: [pressure] }],
-    }));
-  const askedAt = (charge: string) => {
-    editor.type(chargeOfBatch, charge);
-    editor.type(headerInput(ENTRY_HEADER, 'notes'), 'a heaped scoop');
-    return [chargeOfBatch, headerInput(ENTRY_HEADER, 'notes')].map((input) => editor.judge(input)?.message);
-  };
-  note('Moenie 42.6 gr verbygaan nie');
-  expect(askedAt('43')).toEqual([
-    expect.stringMatching(/Is 42\.6 gr the most/),
-    expect.stringMatching(/is it 43 gr/),
-  ]);
-  expect(askedAt('46.2')).toEqual([
-    expect.stringMatching(/^46\.2 gr exceeds the published maximum of 43\.4 gr .*At 43\.2 gr you noted/),
-    expect.stringMatching(/^This note may tell of another charge/),
-  ]);
-  // The app has written that charge there, and not the owner.
-  note('At 42.6 gr Harrier you wrote: “calm, all good”');
-  expect(askedAt('43')[0]).toMatch(/^43 gr is 1\.5 gr more powder than/);
-});
-
-test('how many rounds a batch has is no charge, in its name and notes', () => {
-  const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 41.5 }));
-  documents.update((document) => ({
-    ...document,
-    loads: document.loads.map((load) => ({ ...load, notes: 'Book: max 42' })),
-  }));
-  const askedWith = (rounds: string) => {
-    editor.type(quantity, rounds);
-    return [
-      [lot, 'B1-50'],
-      [headerInput(ENTRY_HEADER, 'notes'), '50 for 300 m'],
-    ].map(([input, text]) => {
-      editor.type(input as BatchInput, text as string);
-      return editor.judge(input as BatchInput) !== undefined;
-    });
-  };
-  expect([askedWith('20'), askedWith('50'), askedWith('')]).toEqual([
-    [true, true],
-    [false, false],
-    // Its rounds may be said next.
-    [false, true],
-  ]);
 });
 
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {

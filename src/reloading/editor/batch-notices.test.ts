@@ -1,90 +1,25 @@
 import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
-import { askedAtLoad, loadNotice } from '../../records/charges/load-notices';
+import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
-import { roundsNoteDoubt } from '../../records/charges/words-doubts';
-import { knownForRounds } from '../batch/known-rounds';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import { warnedBatches } from '../book/rounds-at-hand';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
 
-test.each(['', 'Kestrel 600'])(
-  'a maximum that is written at the load later holds for rounds of “%s” that exist, until their owner stands by them',
-  (powder) => {
-    const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 41 })]);
-    const change = (members: object) =>
-      documents.update((document) => ({
-        ...document,
-        loads: document.loads.map((load) => ({ ...load, powder, ...members })),
-      }));
-    const told = () => {
-      const document = documents.latest();
-      return chargeNotice(findBatchRow(document, 'reload-1')!, document);
-    };
-    change({ powderChargeGrains: 41 });
-    expect(told()).toBe('');
-    change({ powderChargeGrains: 41, notes: 'book max 40.0' });
-    expect(told()).toContain('“book max 40.0” is noted at the load “Match 140”. Is 41 gr right');
-
-    const [row, document] = [findBatchRow(documents.latest(), 'reload-1')!, documents.latest()];
-    const answers = askedAtBatch(row, document).map(({ message, words }) => answerTo(message, words));
-    documents.update(withConfirmed(answers));
-    expect(told()).toBe('');
-    change({ notes: 'book max 39.0' });
-    expect(told()).toContain('“book max 39.0”');
-  },
-);
-
-test('whoever notes or enters a maximum is warned of more, at the load and at its rounds', () => {
+test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
-  const withNotes = (notes: string) => {
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, powderChargeGrains: 43.5, notes })),
-    }));
-    const document = documents.latest();
-    const row = findBatchRow(document, 'reload-1')!;
-    const ofLoad = askedAtLoad(document.loads[0]!, document)[0]?.message ?? '';
-    return [ofLoad, chargeNotice(row, document)];
+  const load = {
+    ...documents.latest().loads[0]!,
+    ...{ powder: 'Varget', bullet: 'ELD Match', powderChargeGrains: 43.5 },
   };
-  expect(withNotes('')).toEqual(['', '']);
-  const warned = expect.stringMatching(/^“book max 41\.5 gr” is .* Is 43\.5 gr right/);
-  expect(withNotes('book max 41.5 gr')).toEqual([warned, warned]);
-
-  const load = { ...documents.latest().loads[0]!, notes: '', powder: 'Varget', bullet: 'ELD Match' };
   documents.update((document) => withMaximumOfBook(load, 41.5)({ ...document, loads: [load] }));
   const document = documents.latest();
   const entered = 'published maximum of 41.5 gr that your book gives';
   expect(loadNotice(load, document.publishedCharges)).toContain(entered);
   expect(chargeNotice(findBatchRow(document, 'reload-1')!, document)).toContain(entered);
-});
-
-test('whoever says that rounds hold something else keeps the note, and the batch warns until its record is right', () => {
-  const notes = 'wrong tin, this is S321';
-  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 26.5, notes })]);
-  const record = (powder: string) =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, powder })),
-    }));
-  record('S341');
-  const row = () => findBatchRow(documents.latest(), 'reload-1')!;
-  const doubt = () => {
-    const known = knownForRounds(row(), documents.latest());
-    return roundsNoteDoubt(notes, { ...known, ofLoad: 26.5 });
-  };
-  const [no] = doubt()!.answers!;
-  documents.update(withConfirmed([answerTo(no!.keeps[0]!, notes)]));
-  expect(doubt()).toBeUndefined();
-  expect(chargeNotice(row(), documents.latest())).toContain('Is it 26.5 gr of S341 in each round now?');
-  record('S321');
-  const [asked] = askedAtBatch(row(), documents.latest());
-  expect(asked?.answers?.[0]?.label).toBe('YES, 26.5 GR OF S321');
-  documents.update(withConfirmed([answerTo(asked!.answers![0]!.keeps[0]!, notes)]));
-  expect(chargeNotice(row(), documents.latest())).toBe('');
 });
 
 test.each(['SMK 140', 'Sierra MatchKing 140'])(

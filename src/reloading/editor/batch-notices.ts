@@ -1,15 +1,9 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { maximumNotice, pressureNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
+import { maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
-import { notedBelow, type WordsNotice } from '../../records/charges/notes/noted-below';
-import {
-  aboveNotedNotices,
-  heldOtherwise,
-  namedNotices,
-  unexplainedNotices,
-} from '../../records/charges/words-notices';
+import { namedNotices, type WordsNotice } from '../../records/charges/words';
 import { remembered, rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { numberOr, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -52,7 +46,7 @@ const grainsOf = remembered((row: ReloadBatchRow): number => {
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
-  ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges', 'notedMaxima'],
+  ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges'],
   (document: Held) =>
     knownForAlike((rounds) => {
       const known = knownForRounds(rounds, document);
@@ -62,12 +56,12 @@ const tooMuchIn = rememberedFor(
 
 const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(row);
 
-/** Why its rounds hold too much, by what is published or was noted as the most; empty where they don't. */
+/** Why its rounds hold too much, by what is published; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   const { known, noticeOf } = tooMuchFor(row, document);
-  const { published, similar, maxima = [] } = known;
+  const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
-  return published || similar || maxima.length > 0 ? noticeOf(String(grainsOf(row))) : '';
+  return published || similar ? noticeOf(String(grainsOf(row))) : '';
 }
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
@@ -75,7 +69,7 @@ export const notToFire = (
   row: ReloadBatchRow,
   document: Held & Pick<LocalData, 'chronographSessions'>,
 ): string => {
-  const notice = lifecycleOf(row).state === 'trashed' ? '' : tooMuchNotice(row, document);
+  const notice = tooMuchNotice(row, document);
   return notice && areRoundsSpent(row, document) ? '' : notice;
 };
 
@@ -91,37 +85,22 @@ export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: str
 /** Cards are drawn with every change, and most changes say nothing of their rounds. */
 function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => Told): typeof work {
   const told = rememberedBeside<Held, ReloadBatchRow, Told>(
-    [
-      ...(['loads', 'publishedCharges', 'formerRecords', 'reloadBatches', 'components'] as const),
-      ...(['confirmedChanges', 'notedMaxima'] as const),
-    ],
+    ['loads', 'publishedCharges', 'formerRecords', 'reloadBatches', 'components', 'confirmedChanges'],
     (document, row) => work(row, document),
   );
   return (row, document) => told(document, row);
 }
 
 /**
- * What stands at it until its owner has said that it is as recorded: its words name another powder or bullet, for which it holds too much, or
- * somebody has noted a lower maximum elsewhere.
+ * What stands at it until its owner has said that it is as recorded: a similar recipe has less as its maximum, or its words name another
+ * powder or bullet, for which it holds too much.
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
   const grains = grainsOf(row);
-  const batch = recordBatchOf(row);
-  const ofEach = batch && !batch.powderChargeGrains && loadedChargeText(batch);
-  // As its form asks: by that, the account knows the answer again.
-  const loadedText = ofEach ? `${ofEach} gr` : weighed(batch?.powderChargeGrains || grains);
-  const held = { ...known, loaded: grains, loadedText };
-  const otherwise = heldOtherwise(textOf(row.notes), held);
-  // Whoever has said no is asked once more, and not twice.
-  const isOpen = (text: string) => !otherwise.some(({ words }) => words === text.trim());
   return [
     ...[uncomparedNotice(grains, known) ?? []].flat(),
-    ...otherwise,
-    ...namedNotices(wordsOf(row), held),
-    ...aboveNotedNotices(wordsOf(row).filter(isOpen), held),
-    ...unexplainedNotices([row.lot, row.notes].map(textOf).filter(isOpen), held),
-    ...[notedBelow(grains, known) ?? []].flat(),
+    ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
   ];
 });
 
@@ -144,7 +123,7 @@ function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[
  */
 export const batchNotice = rememberedOfBatch((row, document): string =>
   lifecycleOf(row).state === 'trashed'
-    ? ''
+    ? tooMuchNotice(row, document)
     : [chargeNotice(row, document), otherAccountNotice(row, document)].filter(Boolean).join(' '),
 );
 
@@ -152,12 +131,9 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const grains = grainsOf(row);
   const known = knownForRounds(row, document);
-  const above =
-    maximumNotice(grains, { ...known, loaded: grains }, wordsOf(row)) || meantTooMuchText(grains, known);
+  const above = maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
-  return [above, ...asked, pressureNotice(grains, known), loadSinceNotice(row, document)]
-    .filter(Boolean)
-    .join(' ');
+  return [above, ...asked, loadSinceNotice(row, document)].filter(Boolean).join(' ');
 }
 
 function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {

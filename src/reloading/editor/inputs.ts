@@ -1,11 +1,5 @@
 import type { KnownCharge } from '../../records/charges/known-charge';
-import {
-  nameDoubt,
-  namedValueDoubt,
-  type notesDoubt,
-  roundsNoteDoubt,
-  roundsWeightDoubt,
-} from '../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, RecordField } from '../../ui/form/fields';
@@ -29,6 +23,10 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   stoodBy?(batch: ReloadRecordBatch): ReloadRecordBatch;
 }
 
+/** Where hardly anybody writes a charge, only a weight with its unit is taken for one. */
+export const weightDoubt: typeof notesDoubt = (typed, known) =>
+  notesDoubt(typed, { ...known, onlyWithUnit: true });
+
 /** Any text will do. */
 export const asTyped = { read: (typed: string): string => typed };
 
@@ -39,7 +37,7 @@ export const textInput = (key: TextMember, label: string): BatchInput => ({
   ...asTyped,
   key,
   label,
-  wordsDoubt: key === 'lot' ? nameDoubt : roundsNoteDoubt,
+  wordsDoubt: key === 'lot' ? nameDoubt : notesDoubt,
   load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });
@@ -137,8 +135,8 @@ export const measurementDoubt =
   (field: ReloadWorksheetField): typeof notesDoubt =>
   (typed, known) =>
     field.source === 'custom' && typed.trim()
-      ? namedValueDoubt(measurementText(field, typed), known)
-      : roundsWeightDoubt(typed, known);
+      ? nameDoubt(measurementText(field, typed), known)
+      : weightDoubt(typed, known);
 
 export const measurementText = ({ label, unit }: ReloadWorksheetField, value: unknown): string =>
   `${label}: ${textOf(value)} ${textOf(unit)}`;

@@ -1,17 +1,15 @@
 import type { LocalData } from '../../document/local-data';
-import { chargeCaution, pressureNotice, withTooMuch } from '../../records/charges/charge-doubts';
+import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
-import { notedBelow } from '../../records/charges/notes/noted-below';
-import { roundsWeightDoubt } from '../../records/charges/words-doubts';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, hasChargeOnSheet, loadedChargeText } from '../batch/charge';
+import { greatestCharge, hasChargeOnSheet } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type BatchEditorState, inputText } from './editor-state';
-import { type BatchInput, placeKey } from './inputs';
+import { type BatchInput, placeKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,
   formerLoadDoubt,
@@ -109,27 +107,14 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     const [charge, before] = [state.batch, stored].map((batch) => batch?.powderChargeGrains);
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
-    const { wordsDoubt: doubtOf = roundsWeightDoubt } = input;
-    const known = { ...knownIn(latest()), roundCount: state.batch.intendedRoundCount };
+    const { wordsDoubt: doubtOf = weightDoubt } = input;
+    const known = knownIn(latest());
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
-    const ofEach = loadedChargeText(state.batch);
-    const doubtBeside = (grains: number | null | undefined, text = inputText(state, input)) =>
-      doubtOf(text, {
-        ...known,
-        ofLoad: grains || ofRounds,
-        ...(!grains && ofEach && { loadedText: `${ofEach} gr` }),
-      });
+    const doubtBeside = (grains: number | null | undefined) =>
+      doubtOf(inputText(state, input), { ...known, ofLoad: grains || ofRounds });
     const doubt = doubtBeside(charge);
-    if (isKnown) return doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
-    const answered = [
-      [textOf(confirmed.get(input.key)), charge],
-      [stored?.loadId === state.batch.loadId ? input.load(stored) : '', before],
-    ] as const;
-    const isAnswered = answered.some(
-      ([text, grains]) => doubt?.isAnsweredBy?.(text) && doubtBeside(grains, text)?.message === doubt.message,
-    );
-    return isAnswered ? undefined : doubt;
+    return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
   }
 
   return {
@@ -155,22 +140,16 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     },
 
     /**
-     * What stands at a stored charge for as long as it is above its published maximum, or has shown too much pressure, whoever said that
-     * it is right, and above a noted one until somebody has. Rounds with no more than their batch says leave all but their maximum to the batch's own:
-     * whoever sorts out those that are marked keeps the others.
+     * What stands at a stored charge for as long as it is above its published maximum, whoever said that it is right.
      */
     notice(input: BatchInput): string | undefined {
       const known = knownIn(latest());
       const { published } = known;
       const grains = grainsIn(input);
-      const isTold =
-        !CHARGE_OF_BATCH.includes(input.key) && grains <= (stateOf().batch.powderChargeGrains ?? 0);
-      const above =
+      const notice =
         published && isAboveMaximum(grains, published.mostGrains)
           ? `Above the published maximum of ${weighed(published.mostGrains)}.`
           : meantTooMuchText(grains, known);
-      const others = isTold ? [] : [pressureNotice(grains, known), notedBelow(grains, known)?.message];
-      const notice = [above, ...others].filter(Boolean).join(' ');
       return notice && isAsStored(input) ? notice : undefined;
     },
   };

@@ -11,7 +11,6 @@ import {
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { whichPowder } from '../../records/charges/names/which-powder';
-import { notedBelow } from '../../records/charges/notes/noted-below';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
 import { isAmong } from '../../records/parts/part-names';
 import { factOf } from '../../records/plausible/left-over';
@@ -165,13 +164,13 @@ export const roundDoubt = (
   place: CellPlace,
 ): Doubt | undefined => {
   const isAlike = (other: unknown) => Math.abs(numberOr(other, 0) - numberOr(value, 0)) <= NEARLY_MM;
-  const isSaid = valuesBefore(batch, place, field.key).some(
-    (other) => isAlike(other) && besideUsualDoubt(field, other, known),
-  );
-  return (
-    (isSaid ? undefined : besideUsualDoubt(field, value, known)) ??
-    powderByWeightDoubt(field.key, batch, place, known)
-  );
+  const doubt = besideUsualDoubt(field, value, known);
+  const isSaid =
+    doubt &&
+    valuesBefore(batch, place, field.key).some(
+      (other) => isAlike(other) && besideUsualDoubt(field, other, known),
+    );
+  return (isSaid ? undefined : doubt) ?? powderByWeightDoubt(field.key, batch, place, known);
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
@@ -199,9 +198,9 @@ export function meantTooMuchText(grains: number, known: KnownCharge): string {
 }
 
 const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
-  maximumNotice(grains, known) || notedBelow(grains, known)?.message || meantTooMuchText(grains, known);
+  maximumNotice(grains, known) || meantTooMuchText(grains, known);
 
-/** Why so much is too much, or may be, by what is published or was noted as the most; empty where it isn't. */
+/** Why so much is too much, or may be, by what is published; empty where it isn't. */
 export const tooMuchText = (grains: number, known: KnownCharge): string =>
   surelyTooMuchText(grains, known) || uncomparedNotice(grains, known)?.message || '';
 

@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import { besideLoadDoubt } from '../../records/charges/charge-doubts';
 import { NOTHING_KNOWN } from '../../records/charges/known-charge';
-import { nameDoubt, roundsNoteDoubt } from '../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import { isMeasuredLength, roundLengthDoubt } from '../../records/plausible/plausible-lengths';
 import { textOf } from '../../shared/stored-values';
@@ -60,7 +60,7 @@ const MEASURES: Partial<Record<ReloadPhotoColumn, Measure>> = {
 /** Whoever takes the rounds goes by what is written there. */
 const WORDS: Partial<Record<ReloadPhotoColumn, typeof nameDoubt>> = {
   lot: nameDoubt,
-  notes: roundsNoteDoubt,
+  notes: notesDoubt,
 };
 
 /** Why a value is to be compared with the photo: it was hard to read and nobody typed it anew, or can hardly be right. */

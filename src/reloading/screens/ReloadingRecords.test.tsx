@@ -457,36 +457,6 @@ test('the next batch that is typed over a saved one becomes its own, without wha
   expect(screen.queryByText(/^UNSAVED CHANGES/)).toBeNull();
 });
 
-test('what was said of a note in the quick form holds for its next words, until they hint at another charge', async () => {
-  const { documents } = openPage();
-  const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140, powder: 'Harrier' };
-  const said = { ...rounds, planId: 'p', plan: 'Winter', rifleId: 'rifle-1', mostGrains: 42 };
-  await act(async () =>
-    documents.update((document) => ({
-      ...document,
-      loads: document.loads.map((load) => ({ ...load, ...rounds })),
-      publishedCharges: [said],
-    })),
-  );
-  type('Lot / batch', 'A');
-  // Another question keeps the form open.
-  type('COAL', '713');
-  const yes = 'YES, 41.5 GR OF HARRIER';
-  const isAskedOf = async (notes: string) => {
-    type('Measurements and notes', notes);
-    await press('SAVE QUICK BASIC BATCH');
-    return screen.queryByRole('button', { name: yes }) !== null;
-  };
-  expect([await isAskedOf('Lapua, 4th firing'), await isAskedOf('a heaped scoop')]).toEqual([false, true]);
-  await press(yes);
-  const next = ['A heaped scoop.', 'For Saturday', 'a heaped scoop, reichlich'];
-  expect([await isAskedOf(next[0]!), await isAskedOf(next[1]!), await isAskedOf(next[2]!)]).toEqual([
-    false,
-    false,
-    true,
-  ]);
-});
-
 test('whoever types another powder than the load has is asked once which one is in the rounds', async () => {
   const { documents } = openPage();
   const [load] = documents.latest().loads;
@@ -703,6 +673,37 @@ test('a batch that is begun with more than is published by now says so beside th
   screen.getByText('Above the published maximum of 41 gr.');
   await publish(40);
   screen.getByText('Above the published maximum of 40 gr.');
+});
+
+test('a charge is held at once to what other powder its rounds get, before anybody saves the batch', async () => {
+  const { documents } = openPage({ ...newBatch(), lot: 'A', powderChargeGrains: 38.4 });
+  const published = { planId: 'p', plan: 'Winter', rifleId: 'rifle-1', cartridge: '6.5 Creedmoor' };
+  const ofBullet = { ...published, bullet: '', bulletWeightGrains: 140 };
+  const match = { bulletWeightGrains: 140, powder: 'H4350', powderChargeGrains: 38.5 };
+  const change = (powder: string) => (document: LocalData) => ({
+    ...document,
+    loads: ['load-1', 'load-2'].map((id) => ({ ...document.loads[0]!, ...match, powder, id, name: id })),
+    publishedCharges: [
+      { ...ofBullet, powder: 'H4350', mostGrains: 39 },
+      { ...ofBullet, powder: 'Varget', mostGrains: 37.6 },
+    ],
+  });
+  const tooMuch = () => screen.queryAllByText(/gr exceeds the published maximum of 37\.6 gr/);
+  await act(async () => documents.update(change('H4350')));
+  type('Powder charge', '38.5');
+  fireEvent.blur(screen.getByLabelText('Powder charge'));
+  expect(tooMuch()).toEqual([]);
+  type('Powder', 'Varget');
+  fireEvent.blur(screen.getByLabelText('Powder'));
+  expect(tooMuch()).toHaveLength(1);
+
+  await press('EDIT IN APP');
+  await press('CHANGE THE LOAD');
+  await press('load-2 for Tikka');
+  expect(tooMuch()).toEqual([]);
+  await act(async () => documents.update(change('Varget')));
+  await press('TAKE THE NEW');
+  expect(tooMuch()).toHaveLength(1);
 });
 
 test('rounds are typed in, counted at once, and saved when all of them can be read', async () => {

@@ -30,5 +30,5 @@ export const roundsSpent = ({ documents, platform }: Around, batchIds: readonly 
 /** The same taken back. */
 export const roundsLeft = ({ documents }: Pick<Core, 'documents'>, batchIds: readonly string[]) => ({
   label: 'SOME ARE LEFT',
-  onPress: () => documents.update((current) => withRoundsSpent(current, batchIds, false)),
+  onPress: () => documents.update((current) => withRoundsSpent(current, batchIds, { areSpent: false })),
 });

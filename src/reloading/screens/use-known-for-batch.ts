@@ -20,13 +20,12 @@ export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch):
   const reloadBatches = useDocument((document) => document.reloadBatches);
   const formerRecords = useDocument((document) => document.formerRecords);
   const components = useDocument((document) => document.components);
-  const notedMaxima = useDocument((document) => document.notedMaxima);
   const confirmedChanges = useDocument((document) => document.confirmedChanges);
   return useMemo(() => {
     const loads = load ? [load] : stored;
     return knownForBatch(
       { id, loadId, powder },
-      { loads, publishedCharges, reloadBatches, formerRecords, components, notedMaxima, confirmedChanges },
+      { loads, publishedCharges, reloadBatches, formerRecords, components, confirmedChanges },
     );
   }, [
     id,
@@ -38,7 +37,6 @@ export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch):
     reloadBatches,
     formerRecords,
     components,
-    notedMaxima,
     confirmedChanges,
   ]);
 }

@@ -108,7 +108,7 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           aria-live="assertive"
           style={[textStyles.cardBody, styles.question, onStrong && styles.onStrong]}
         >
-          {[problem.message, problem.otherwise].filter(Boolean).join(' ')}
+          {problem.message}
         </Text>
       )}
       {isSound && keep}

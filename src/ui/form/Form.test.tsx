@@ -353,6 +353,41 @@ test('a doubt ends with what raised it, wherever that was typed', async () => {
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
 
+const POWDER = [
+  textField('powder', 'Powder'),
+  {
+    ...numberField('charge', 'Charge'),
+    doubt: (grains: number, { powder }: { powder: string }) =>
+      powder === 'Fast' && grains > 38 ? { message: 'Too much of this powder?' } : undefined,
+  },
+];
+
+function Rounds({ most = 50 }: { most?: number }) {
+  const [texts, setTexts] = useState({ powder: 'Slow', charge: '39' });
+  const onEnter = (key: string, text: string) => setTexts((current) => ({ ...current, [key]: text }));
+  const subject = { ...texts, powder: most < 39 ? 'Fast' : texts.powder };
+  const form = useForm({ name: 'rounds', lines: POWDER, texts, subject, onEnter });
+  return (
+    <Form bar={{ save: { label: 'SAVE batch', onPress: () => form.check() } }} form={form}>
+      <FormFields lines={POWDER} />
+    </Form>
+  );
+}
+
+test('what a field says follows from the others, and from the records around it, before anybody saves', () => {
+  const { rerender } = render(<Rounds />);
+  const doubt = () => screen.queryByText('Too much of this powder?');
+  type('Powder', 'Fast');
+  expect(doubt()).toBeNull();
+  fireEvent.blur(input('Powder'));
+  expect(doubt()).toBeTruthy();
+  type('Powder', 'Slow');
+  fireEvent.blur(input('Powder'));
+  expect(doubt()).toBeNull();
+  rerender(<Rounds most={38} />);
+  expect(doubt()).toBeTruthy();
+});
+
 const BULLET = [
   {
     ...numberField('diameter', 'Diameter'),

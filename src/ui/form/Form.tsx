@@ -92,7 +92,7 @@ export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAcc
   check(fields?: readonly FormField[]): boolean;
   /** Tells what there is to say of a field once it is left, and of the others beside what it says now. */
   leave(field: FormField): void;
-  /** Judges again what was told: it may rest on another field, which says something else by now. */
+  /** Judges anew what stands on the screen: it may rest on another field, or on a record, that says something else by now. */
   review(): void;
   /** The doubts that the user has answered by keeping their text, in the fields' own units. */
   calledRight(): string[];
@@ -159,6 +159,10 @@ export function useForm({
     },
     order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
   });
+  // Also where a record was changed, here or elsewhere, beside which they are judged.
+  const review = useEvent(form.review);
+  useEffect(() => afterPress(review));
+  // That is told also to whoever is typing there.
   const news = overtaken.map(({ keys, now }) => [keys, now].join()).join();
   const tellNews = useEvent(() => {
     for (const field of fieldsIn(lines)) if (form.overtakenAt?.(field)) form.leave(field);
@@ -273,10 +277,20 @@ function formState(
     return guide.unanswered(text, overtaken) ?? guide.unanswered(text, problem);
   }
 
+  const isEmpty = (field: FormField) => {
+    const text = access.textOf(field);
+    return !(field.sides ? sidedText(text).size : text).trim();
+  };
+
   function review(): void {
+    // Half a name or number says nothing yet.
+    if (guide.isTyping()) return;
     const { problems } = guide.getState();
-    const told = access.toCheck?.().filter(({ key }) => problems[key]) ?? [];
-    for (const field of told) guide.tell(field.key, judged(field));
+    for (const field of access.toCheck?.() ?? []) {
+      const { key } = field;
+      // What an empty field misses only a save says.
+      if (problems[key] || (guide.has(key) && !isEmpty(field))) guide.tell(key, judged(field));
+    }
   }
 
   return {
@@ -294,9 +308,9 @@ function formState(
       return problems.length === 0;
     },
     leave(field) {
-      const text = access.textOf(field);
+      guide.endTyping(field.key);
       // Whoever only passes an empty field isn't told; what a save has said of it stays.
-      if ((field.sides ? sidedText(text).size : text).trim()) guide.tell(field.key, judged(field));
+      if (!isEmpty(field)) guide.tell(field.key, judged(field));
       review();
     },
     calledRight() {

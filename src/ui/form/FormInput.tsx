@@ -30,7 +30,10 @@ export const FormInput = memo(function FormInput({ field, hintBeside }: FormInpu
   // A key changes nothing around it until the field is left; a choice, an accepted offer or the catalogue does at once.
   const typed = useRef(text);
   const enter = useEvent((entered: string) => {
-    if (!field.options) typed.current = entered;
+    if (!field.options) {
+      typed.current = entered;
+      guide.beginTyping(key);
+    }
     form.enter(field, entered);
   });
   const review = useEvent(() => form.review());

@@ -59,16 +59,12 @@ export interface Doubt {
   kept?: string;
   /** The text is doubted itself, and marked so, whatever its button says. */
   isFault?: boolean;
-  /** What to do where that isn't true: "If not, name each powder under Powder." */
-  otherwise?: string;
   /** All answers there are beside `kept`, where the question is about something else. The account keeps them, and the text is judged anew by that. */
   answers?: readonly KeptAnswer[];
   /** It is about what happened to this form: the account keeps no answer. */
   isPassing?: boolean;
   /** The account keeps the answer, as it does for words: the same is asked in other places. */
   isAskedElsewhere?: boolean;
-  /** Whether the answer that the same question got for a former text of this field holds for the text at hand. */
-  isAnsweredBy?(former: string): boolean;
 }
 
 /** The texts of a field with several numbers. Only who knows what they measure can tell what a comma between two digits is. */
@@ -308,21 +304,6 @@ export function judgeField(
   return { key, mayStand: true, ...doubt, instead: meant ?? pointed };
 }
 
-/** The same of a text that took the place of `known`: what was answered there, beside the same values, isn't asked again. */
-export function judgeChangedField(
-  field: FormField,
-  typed: string,
-  subject: unknown,
-  known: string,
-  knownSubject = subject,
-): FieldProblem | undefined {
-  const problem = judgeField(field, typed, subject, false);
-  const isAnswered =
-    problem?.isAnsweredBy?.(known) &&
-    judgeField(field, known, knownSubject, false)?.message === problem.message;
-  return isAnswered ? undefined : problem;
-}
-
 /** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */
 export function judgeKnownField(
   field: FormField,
@@ -350,7 +331,7 @@ export function judgeTyped(
   known: string,
   { subject, knownSubject }: Judged,
 ): FieldProblem | undefined {
-  if (typed !== known) return judgeChangedField(field, typed, subject, known, knownSubject);
+  if (typed !== known) return judgeField(field, typed, subject, false);
   return knownSubject === undefined
     ? judgeField(field, typed, subject, true)
     : judgeKnownField(field, typed, subject, knownSubject);

@@ -17,13 +17,14 @@ export function createFormGuide() {
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
   /** The doubts that the user has answered, by field, and of which text: of one text there may be several. */
-  // Where `mayHold`, the question itself knows for which next text.
-  const answered = new Map<string, { text: string; message: string | undefined; mayHold: boolean }[]>();
+  const answered = new Map<string, { text: string; message: string | undefined }[]>();
   const answersOf = (key: string) => answered.get(key) ?? [];
   /** Presses once more what was pressed last, unless something was typed since. */
   let again: (() => void) | null = null;
   /** Whether that waits for its questions to be answered. */
   let isWaiting = false;
+  /** The field that somebody is typing into: a press on a button may leave the focus there. */
+  let typing: string | null = null;
   /** Where the user is being taken. */
   let heading: string | null = null;
 
@@ -60,6 +61,7 @@ export function createFormGuide() {
     /** The user touched the form. Taken elsewhere now, they would write their number into the wrong field. */
     stay(): void {
       heading = null;
+      typing = null;
     },
 
     /** Marks the fields and goes to the first. */
@@ -77,6 +79,7 @@ export function createFormGuide() {
     press(save: () => void, onceMore: () => void): void {
       again = onceMore;
       isWaiting = false;
+      typing = null;
       save();
     },
 
@@ -85,12 +88,23 @@ export function createFormGuide() {
       again = null;
     },
 
+    beginTyping(key: string): void {
+      typing = key;
+    },
+
+    endTyping(key: string): void {
+      if (typing === key) typing = null;
+    },
+
+    isTyping: (): boolean => typing !== null,
+
     /**
      * Does what the user has answered to a question. That ends no save that waits for it, though it may change a text: it leads to the next
      * question, which may stand further down.
      */
     answer(settle: () => void): void {
       const known = again;
+      typing = null;
       settle();
       again = known;
       const [next] = Object.keys(store.getState().problems);
@@ -100,9 +114,8 @@ export function createFormGuide() {
 
     /** The user says that the doubtful text is right. */
     confirm(key: string, text: string, message = store.getState().problems[key]?.message): void {
-      const mayHold = store.getState().problems[key]?.isAnsweredBy !== undefined;
       const others = answersOf(key).filter((answer) => answer.message !== message);
-      answered.set(key, [...others, { text, message, mayHold }]);
+      answered.set(key, [...others, { text, message }]);
       tell(key, undefined);
     },
 
@@ -111,7 +124,7 @@ export function createFormGuide() {
       const answer = problem?.mayStand
         ? answersOf(problem.key).find(({ message }) => message === problem.message)
         : undefined;
-      return answer && (answer.text === text || problem?.isAnsweredBy?.(answer.text)) ? undefined : problem;
+      return answer?.text === text ? undefined : problem;
     },
 
     /** Whether the user has said so of what stands in the field. */
@@ -120,10 +133,7 @@ export function createFormGuide() {
 
     /** The field says something else now. */
     forget(key: string): void {
-      answered.set(
-        key,
-        answersOf(key).filter(({ mayHold }) => mayHold),
-      );
+      answered.delete(key);
       tell(key, undefined);
     },
 

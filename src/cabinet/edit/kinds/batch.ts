@@ -1,11 +1,4 @@
-import {
-  nameDoubt,
-  numberDoubt,
-  partDoubt,
-  partWordsDoubt,
-  powderDoubt,
-  roundsNoteDoubt,
-} from '../../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../../reloading/batch/batch-words';
@@ -20,7 +13,7 @@ import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
 import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
 import { type DoubtAmong, date, measure, NOTES, optionalNumber, text } from '../fields';
-import { besideCharge, ofLoad, ofRounds, partBeside } from '../judged-fields';
+import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
 
 /** A batch begins with its load's charge, and keeps it whatever its rounds were measured to have. */
@@ -33,12 +26,11 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
 }
 
 const partOfBatch: DoubtAmong = (name, batch, document) =>
-  partBeside(partDoubt, knownOfBatch)(name, batch, document) ??
-  besideCharge(partWordsDoubt, knownOfBatch)(name, batch, document);
+  partDoubt(textOf(name)) ?? besideCharge(notesDoubt, knownOfBatch)(name, batch, document);
 
 export const BATCH: EditKind = {
   title: 'Edit reload batch',
-  wordsDoubt: besideCharge(roundsNoteDoubt, knownOfBatch),
+  wordsDoubt: besideCharge(notesDoubt, knownOfBatch),
   context: {
     label: 'Load',
     value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
@@ -74,7 +66,7 @@ export const BATCH: EditKind = {
     'What is in these rounds, whatever the load says today',
     text('powder', 'Powder', undefined, {
       doubtAmong: (name, batch, document) =>
-        partBeside(powderDoubt, knownOfBatch)(name, batch, document) ??
+        powderDoubt(textOf(name)) ??
         otherPowderDoubt(
           textOf(name),
           numberOr(batch.powderChargeGrains, 0),
@@ -83,7 +75,7 @@ export const BATCH: EditKind = {
     }),
     text('bullet', 'Bullet', undefined, {
       doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
-      doubtAmong: partBeside(numberDoubt, knownOfBatch),
+      doubtAmong: besideCharge(notesDoubt, knownOfBatch),
     }),
     {
       ...ofLoad(measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE), weightDoubt),

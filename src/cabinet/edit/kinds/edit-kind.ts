@@ -1,10 +1,8 @@
 import type { PersonalItemKind } from '../../../document/items/kinds';
 import type { LocalData } from '../../../document/local-data';
-import { asNotes } from '../../../records/charges/written-charges';
 import { linkedName } from '../../../records/names/former-records';
-import type { ABOUT } from '../../../records/record-words';
 import type { Stored } from '../../../shared/stored-values';
-import { type DoubtAmong, type EditField, NOTES } from '../fields';
+import type { DoubtAmong, EditField } from '../fields';
 import { besidePublished } from '../judged-fields';
 
 export type EditLine = string | EditField | readonly EditField[];
@@ -45,12 +43,6 @@ export const UNKNOWN_LOAD = 'Unknown load';
 
 export const POSITIVE = { min: 0.000001 };
 export const NOT_NEGATIVE = { min: 0 };
-
-/** Of these, a bare number may be a charge. */
-export const notesOf = (aboutOf: typeof ABOUT.rifle): EditField => ({
-  ...NOTES,
-  doubtAmong: besidePublished((item, document) => asNotes(aboutOf(item, document))),
-});
 
 /** What is told of a load's rounds. */
 export const besideItsLoad = besidePublished(({ loadId }, { loads }) => ({

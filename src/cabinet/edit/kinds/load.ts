@@ -2,14 +2,7 @@ import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
 import { oneKeyOffDoubt } from '../../../records/charges/names/one-key-off';
-import {
-  loadNotesDoubt,
-  nameDoubt,
-  numberDoubt,
-  partDoubt,
-  partWordsDoubt,
-  powderDoubt,
-} from '../../../records/charges/words-doubts';
+import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/renamed-part';
 import { formerFirst } from '../../../records/plausible/left-over';
 import {
@@ -45,7 +38,6 @@ import {
   notTaken,
   ofLoad,
   ofLoadOrFormer,
-  partBeside,
 } from '../judged-fields';
 import { withBullet } from '../other-part';
 import { type EditKind, POSITIVE, recordName } from './edit-kind';
@@ -66,17 +58,16 @@ const LOAD_ORDER = [
 
 const G7_BC = { ...POSITIVE, max: 2 };
 
-/** Of a load's other texts, nobody expects a charge. */
-const besideLoad = besideCharge(partWordsDoubt, knownOfLoad);
+const besideLoad = besideCharge(notesDoubt, knownOfLoad);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>
   enteredChargeDoubt(numberOr(value, 0), valuesOfLoad(load), knownOfLoad(load, document));
 
 /** A part's name, which may be the former one of another. */
 const besideParts =
-  (kind: Parameters<typeof formerNameDoubt>[1], judge: typeof numberDoubt): DoubtAmong =>
+  (kind: Parameters<typeof formerNameDoubt>[1], judge: typeof partDoubt): DoubtAmong =>
   (name, load, document) =>
-    partBeside(judge, knownOfLoad)(name, load, document) ??
+    judge(textOf(name)) ??
     formerNameDoubt(document.components, kind, textOf(name)) ??
     besideLoad(name, load, document);
 
@@ -103,7 +94,8 @@ export const LOAD: EditKind = {
       doubt: (bullet, load) => bulletDoubt(textOf(bullet), valuesOfLoad(load)),
       doubtAmong: (bullet, load, document) =>
         bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
-        besideParts('projectile', numberDoubt)(bullet, load, document) ??
+        formerNameDoubt(document.components, 'projectile', textOf(bullet)) ??
+        besideLoad(bullet, load, document) ??
         otherNameDoubt(document.components, {
           ...(load as unknown as LoadProfile),
           bullet: textOf(bullet),
@@ -180,7 +172,7 @@ export const LOAD: EditKind = {
           findItem(document, { kind: 'load', id: textOf(load.id) }) as LoadProfile | undefined,
         ),
     }),
-    { ...NOTES, doubtAmong: besideCharge(loadNotesDoubt, knownOfLoad) },
+    NOTES,
   ],
   readFirst: LOAD_ORDER,
   checkFirst: LOAD_ORDER,

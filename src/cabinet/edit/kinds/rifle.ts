@@ -6,7 +6,7 @@ import { parseTwist, twistNote } from '../../../records/rifle/twist';
 import { firstText } from '../../../shared/first-text';
 import { numberOr, textOf } from '../../../shared/stored-values';
 import type { FormOption } from '../../../ui/form/fields';
-import { choice, measure, optionalNumber, text } from '../fields';
+import { choice, measure, NOTES, optionalNumber, text } from '../fields';
 import {
   besideBullets,
   besideFormerScope,
@@ -19,7 +19,7 @@ import {
   unitOfClick,
 } from '../judged-fields';
 import { withScope } from '../other-part';
-import { type EditKind, notesOf, POSITIVE } from './edit-kind';
+import { type EditKind, POSITIVE } from './edit-kind';
 
 const CLICK_UNITS: [FormOption, FormOption] = [
   { value: 'moa', label: 'MOA' },
@@ -94,7 +94,7 @@ export const RIFLE: EditKind = {
       ),
       doubtAmong: clickElsewhere,
     },
-    notesOf(ABOUT.rifle),
+    NOTES,
   ],
   checkFirst: [
     'name',

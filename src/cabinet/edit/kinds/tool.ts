@@ -5,7 +5,7 @@ import { textOf } from '../../../shared/stored-values';
 import { date, NOTES, text } from '../fields';
 import { besidePublished, notTaken } from '../judged-fields';
 import { readSettingLinks, SETTING_LINKS, settingLinkProblem } from '../setting-links';
-import { type EditKind, notesOf, recordName } from './edit-kind';
+import { type EditKind, recordName } from './edit-kind';
 
 export const TOOL: EditKind = {
   title: 'Edit reloading equipment',
@@ -17,7 +17,7 @@ export const TOOL: EditKind = {
     }),
     text('makeModel', 'Make and model'),
     text('serialNumber', 'Serial number'),
-    notesOf(ABOUT.equipment),
+    NOTES,
   ],
 };
 

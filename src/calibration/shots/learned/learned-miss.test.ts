@@ -115,7 +115,7 @@ test.each([
   expect(told(600)).toEqual([expect.stringMatching(/71 UP would centre such a group now\.$/)]);
   shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
   expect(told(600)).toEqual([
-    'On 1 May, 60 UP missed, 71 UP was right at 600 m. That counted from the 100 m zero: shoot a group here to see what is right now.',
+    'On 1 May, 60 UP missed, 71 UP was right at 600 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
   ]);
   expect(told(100)).toEqual([]);
   shooter.enterResult(shooter.fire(600), { impactVertical: '0' });
@@ -130,7 +130,7 @@ test.each([17, 10])('a group that went %d cm high from another zero is told as i
   const misses = learnedMisses(documentOf(shooter), shooter.calculate(300).solution);
   expect(misses.map((miss) => learnedText(miss))).toEqual([
     expect.stringMatching(
-      /^On 1 May, 11 UP missed, \d UP was right at 300 m\. That counted from the 200 m zero: shoot a group here/,
+      /^On 1 May, 11 UP missed, \d UP was right at 300 m\. That counted from the 200 m zero of then: shoot a group here/,
     ),
   ]);
 });
@@ -550,6 +550,6 @@ test('what a group missed before the scope was zeroed for another load is still 
   const { solution } = shooter.calculate(400);
   const [up, sideways] = learnedMisses(document, solution);
   expect(learnedText(up!, sideways!)).toBe(
-    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero: shoot a group here to see what is right now.',
+    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
   );
 });

@@ -30,8 +30,8 @@ const withRifle = (change: Partial<Shooter['rifle']>) => (document: LocalData) =
   ...document,
   rifles: document.rifles.map((rifle) => ({ ...rifle, ...change })),
 });
-const shotAgain = (distanceM: number) => (document: LocalData, shooter: Shooter) => {
-  shooter.enterResult(shooter.fire(distanceM), { impactVertical: '0' });
+const shotAgain = (distanceM: number, impactVertical: string) => (document: LocalData, shooter: Shooter) => {
+  shooter.enterResult(shooter.fire(distanceM), { impactVertical });
   return document;
 };
 
@@ -45,11 +45,12 @@ const zeroedElsewhere = (document: LocalData, { calculate }: Shooter) => {
 
 test.each([
   ['nothing', (document: LocalData) => document, /^$/],
-  ['a shot farther away', shotAgain(300), /^$/],
+  ['a shot farther away that went as high', shotAgain(300, '+15'), /^$/],
+  ['one there that hit', shotAgain(300, '0'), /may have been turned since/],
   ['the scope was zeroed', zeroed(true), /^Done: the scope was zeroed since/],
   ['its scope was zeroed on another rifle', zeroedElsewhere, /on another rifle since/],
   ['the load was confirmed', zeroed(false), /^Done: this load hits/],
-  ['another shot at the zero', shotAgain(100), /go by that result/],
+  ['another shot at the zero', shotAgain(100, '0'), /go by that result/],
   ['another zero distance', withRifle({ zeroDistanceM: 200 }), /zero was changed since/],
 ])('what a photo asked for at the zero, after %s', (_, later, said) => {
   expect(saidAfter(later)).toMatch(said);

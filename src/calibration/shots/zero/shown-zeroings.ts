@@ -1,12 +1,16 @@
+import { clickRadians } from '../../../ballistics/angles';
+import { leastMissRad } from '../../../ballistics/group-centre';
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { mountedOn, scopePartOf } from '../../../records/rifle/mounted';
 import { sightOf } from '../../../records/rifle/sight';
 import { rememberedFor } from '../../../shared/remembered';
+import type { CalibrationLedger } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound, roundOf } from '../learned/same-round';
-import { isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
+import { disprovedBy, isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
 import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
 export type Zeroed = Pick<
@@ -22,41 +26,44 @@ export const knownZeroings = rememberedFor(
   ['zeroings', 'rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
   (document: Zeroed): readonly KnownZeroing[] => {
     const told = toldZeroings(document);
-    const shown = shownZeroings(resultsAtZero(flightLedger(document)), told, document.rifles);
+    const shown = shownZeroings(flightLedger(document), told, document.rifles);
     return shown.length > 0 ? [...told, ...shown].sort(byTime) : told;
   },
 );
 
 /** What was found out with a scope since it was last turned. */
 interface SinceTurned {
+  at: string;
   hittingRifles: Set<string>;
   missed: Map<string, ZeroResult>;
 }
 
 /**
- * A load that missed at the zero and hits there by the same clicks speaks for a scope that was turned in between; so does a hit
- * on another rifle than the one that the scope was zeroed on.
+ * A load that missed at the zero and hits there by the same clicks speaks for a scope that was turned in between, and so does one that goes
+ * farther away as if it had never missed; or a hit on another rifle than the one that the scope was zeroed on.
  */
 function shownZeroings(
-  results: readonly ZeroResult[],
+  ledger: CalibrationLedger,
   told: readonly Zeroing[],
   rifles: readonly RifleProfile[],
 ): KnownZeroing[] {
   const ownScopes = new Map(rifles.map(({ id, ownScope }) => [id, ownScope]));
   const scopes = new Map<string, SinceTurned>();
-  const turned = (scope: string): SinceTurned => {
-    const since = { hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
+  const turned = (scope: string, at = ''): SinceTurned => {
+    const since = { at, hittingRifles: new Set<string>(), missed: new Map<string, ZeroResult>() };
     scopes.set(scope, since);
     return since;
   };
-  const hear = ({ rifleId, loadId, scopePart = rifleId, isNew }: Zeroing) => {
-    const since = (!isNew && scopes.get(scopePart)) || turned(scopePart);
+  const hear = ({ rifleId, loadId, scopePart = rifleId, isNew, at }: Zeroing) => {
+    const since = (!isNew && scopes.get(scopePart)) || turned(scopePart, at);
     // One without a load says that no load hits.
     if (loadId) since.hittingRifles.add(rifleId);
     since.missed.delete(loadId);
   };
   const words = [...told].sort(byTime);
-  return results.flatMap((result) => {
+  const results = resultsAtZero(ledger);
+  const shown: KnownZeroing[] = [];
+  for (const result of results) {
     const { usedAt, snapshot } = result.shot;
     const { load } = snapshot;
     // Its owner may have said since that this scope is no other rifle's.
@@ -68,15 +75,56 @@ function shownZeroings(
     const isMended = !!missed && isSameAmmunition(missed, result) && isMissMended(missed, result);
     const isHit = isHitAtZero(result.missingClicks);
     const isOnOther = isHit && since.hittingRifles.size > 0 && !since.hittingRifles.has(rifle.id);
-    const { hittingRifles, missed: misses } = isMended || isOnOther ? turned(scope) : since;
+    const now = isMended || isOnOther ? turned(scope, usedAt) : since;
+    if (isMended) shown.push(zeroingOf(result, rifle, missed, knownUntil(results, missed)));
+    else if (isOnOther) shown.push(zeroingOf(result, rifle));
     if (isHit) {
-      hittingRifles.add(rifle.id);
-      misses.delete(load.id);
-    } else misses.set(load.id, result);
-    if (isMended) return zeroingOf(result, rifle, missed, knownUntil(results, missed));
-    return isOnOther ? zeroingOf(result, rifle) : [];
-  });
+      now.hittingRifles.add(rifle.id);
+      now.missed.delete(load.id);
+      continue;
+    }
+    now.missed.set(load.id, result);
+    const next = results.find(({ shot }) => shot.usedAt > usedAt && shot.snapshot.load.id === load.id);
+    const ending = words.find(({ rifleId, scopePart = rifleId, loadId, isNew }) =>
+      isNew ? scopePart === scope : loadId === load.id,
+    );
+    const until = [next?.shot.usedAt ?? [], ending?.at ?? []].flat().sort()[0];
+    const flown = wordOnMiss(told, results, result, now.at) ? undefined : disprovedBy(ledger, result, until);
+    if (!flown) continue;
+    const turn = zeroingOf(flown, rifle, result, knownUntil(results, result));
+    // That shot counts from the next zero.
+    const at = new Date(Date.parse(turn.at) - 1).toISOString();
+    shown.push({ ...turn, at });
+    words.push({ ...turn, at });
+    words.sort(byTime);
+  }
+  return shown;
 }
+
+/**
+ * The owner's word that the scope wasn't zeroed since this miss, or since an earlier one of the same size: whoever shoots there again has
+ * seen that it is still so.
+ */
+export const wordOnMiss = (
+  words: readonly Zeroing[],
+  results: readonly ZeroResult[],
+  last: ZeroResult,
+  since: string,
+): Zeroing | undefined =>
+  words.findLast(({ stillMisses, at }) => {
+    const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
+    return (
+      said &&
+      at > since &&
+      said.shot.snapshot.load.id === last.shot.snapshot.load.id &&
+      isSameMiss(said, last)
+    );
+  });
+
+const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, click }: ZeroResult) =>
+  (['elevation', 'wind'] as const).every(
+    (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
+  );
 
 const isSameAmmunition = ({ shot: { snapshot } }: ZeroResult, { shot }: ZeroResult): boolean => {
   const { rifle, calculation } = snapshot;
@@ -97,7 +145,7 @@ const knownUntil = (results: readonly ZeroResult[], last: ZeroResult): string[] 
   results.flatMap(({ shot }) => (shot.usedAt <= last.shot.usedAt ? shot.id : []));
 
 function zeroingOf(
-  result: ZeroResult,
+  result: ShotResult,
   rifle: RifleProfile,
   missed?: ZeroResult,
   knownShots?: readonly string[],

@@ -1,5 +1,3 @@
-import { clickRadians } from '../../../ballistics/angles';
-import { leastMissRad } from '../../../ballistics/group-centre';
 import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
@@ -16,7 +14,7 @@ import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
 import { type SentMiss, sentMissOf, sentZeroOf } from './sent-zero';
-import { knownZeroings, type Zeroed } from './shown-zeroings';
+import { knownZeroings, wordOnMiss, type Zeroed } from './shown-zeroings';
 import {
   disprovedBy,
   flewAsZeroedUntil,
@@ -176,22 +174,12 @@ function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   return { state: 'misses', result, word };
 }
 
-/** The word on this miss, or on an earlier one of the same size: whoever shoots there again has seen that it is still so. */
 function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
-  const { rifleId, loadId } = solution;
   const since = zeroedAt(document, solution);
   if (since > last.shot.usedAt) return undefined;
-  const results = zeroResults(flightLedger(document), rifleId, sightingOf(document, solution));
-  return document.zeroings.findLast(({ stillMisses, at }) => {
-    const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
-    return said && at > since && said.shot.snapshot.load.id === loadId && isSameMiss(said, last);
-  });
+  const results = zeroResults(flightLedger(document), solution.rifleId, sightingOf(document, solution));
+  return wordOnMiss(document.zeroings, results, last, since);
 }
-
-const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, click }: ZeroResult) =>
-  (['elevation', 'wind'] as const).every(
-    (turret) => Math.abs(one[turret] - other[turret]) * clickRadians(click) <= leastMissRad(),
-  );
 
 /** Until when what the load missed by is part of the calibration that it is fired with; empty without one. */
 function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }: ZeroedPair): string {
@@ -376,19 +364,11 @@ function turnSince(
   results: readonly ZeroResult[],
   { at }: HitAtZero,
 ): SeenTurn | undefined {
-  const known = timesSet(knownZeroings(document), rifleOf(document, solution));
-  const shown = known.find((each) => each.shownBy && each.at > at);
+  const shown = timesSet(knownZeroings(document), rifleOf(document, solution)).find(
+    (each) => each.shownBy && each.at > at,
+  );
   if (shown?.shownBy) {
     return shown.rifleId === solution.rifleId ? shown.shownBy : { result: shown.shownBy.result };
-  }
-  const last = known.at(-1);
-  const lastOfLoads = new Map(results.map((result) => [result.shot.snapshot.load.id, result]));
-  for (const missed of lastOfLoads.values()) {
-    const isSaidToStand = document.zeroings.some(({ stillMisses }) => stillMisses === missed.observation.id);
-    const isOfThisZero =
-      !isSaidToStand && missed.missingClicks.elevation !== 0 && missed.shot.usedAt > (last?.at ?? '');
-    const result = isOfThisZero && disprovedBy(flightLedger(document), missed);
-    if (result && result.shot.usedAt > at) return { missed, result };
   }
   return knockedSince(document, solution, results, at);
 }
@@ -451,7 +431,8 @@ function lastHitUntil(
     shot.usedAt < miss.shot.usedAt;
   const ledger = flightLedger(document);
   // What had missed before is known to fly so, wherever it hits.
-  if (!hitAt && (results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed))) return '';
+  const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);
+  if (!hitAt && (isKnown || !isBeyond(miss))) return '';
   const until = flewAsZeroedUntil(ledger, miss, hitAt || zeroed);
   return hitAt || until > zeroed ? until : '';
 }

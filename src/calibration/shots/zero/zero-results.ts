@@ -12,6 +12,7 @@ import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wi
 import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import { velocitySince } from '../../../records/velocity/velocity-time';
+import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -186,43 +187,53 @@ const OPEN_IN_OTHER_BARREL = 0.04;
 const OPEN_DRAG_PER_KM = 0.02;
 
 /**
- * The last shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
- * missed at the zero. Only a group tells, and only one that neither scatter nor velocity explains beside that miss.
+ * The first shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
+ * missed at the zero, unless a later one missed so again. Only a group tells, and only one that neither scatter nor velocity explains
+ * beside that miss.
  */
-export function disprovedBy(ledger: CalibrationLedger, zero: ZeroResult): ShotResult | undefined {
-  const { shot } = zero;
-  // A shot of an earlier day may have been recorded last.
-  const later = ledger.shotEvents.reduce<UsedSolutionShotEvent | undefined>(
-    (last, each) =>
-      each.usedAt > (last ?? shot).usedAt &&
-      isOfSameLoad(zero, each) &&
-      doesStillMiss(ledger, zero, each) !== null
-        ? each
-        : last,
-    undefined,
-  );
-  const observation = later && effectiveObservationForShot(ledger, later.id);
-  return observation && doesStillMiss(ledger, zero, later) === false
-    ? { shot: later, observation }
-    : undefined;
+export function disprovedBy(
+  ledger: CalibrationLedger,
+  zero: ZeroResult,
+  until?: string,
+): ShotResult | undefined {
+  let disproving: UsedSolutionShotEvent | undefined;
+  for (const shot of shotsBetween(ledger, zero, zero.shot.usedAt, until)) {
+    const isMiss = doesStillMiss(ledger, zero, shot);
+    if (isMiss !== null) disproving = isMiss ? undefined : (disproving ?? shot);
+  }
+  const observation = disproving && effectiveObservationForShot(ledger, disproving.id);
+  return disproving && observation ? { shot: disproving, observation } : undefined;
 }
 
-const shotsBefore = ({ shotEvents }: CalibrationLedger, zero: ZeroResult, since: string) =>
-  shotEvents
-    .filter((each) => each.usedAt > since && each.usedAt < zero.shot.usedAt && isOfSameLoad(zero, each))
-    .sort((one, other) => compareText(one.usedAt, other.usedAt));
+/** By load and in their order: one of an earlier day may have been recorded last. */
+const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
+  grouped(
+    [...shotEvents].sort((one, other) => compareText(one.usedAt, other.usedAt)),
+    ({ snapshot }) => snapshot.load.id,
+  ),
+);
+
+const EVER = '9999';
+
+const shotsBetween = (
+  ledger: CalibrationLedger,
+  { shot: { snapshot } }: ZeroResult,
+  since: string,
+  until = EVER,
+): UsedSolutionShotEvent[] =>
+  (shotsByLoad(ledger).get(snapshot.load.id) ?? []).filter(
+    (each) => each.usedAt > since && each.usedAt < until && isSameRound(each.snapshot.load, snapshot.load),
+  );
 
 /** Until when the load still went where its clicks alone have it, before it missed at the zero; `since`: when it was last known to. */
 export const flewAsZeroedUntil = (ledger: CalibrationLedger, zero: ZeroResult, since: string): string =>
-  shotsBefore(ledger, zero, since).findLast((each) => doesStillMiss(ledger, zero, each) === false)?.usedAt ??
-  since;
+  shotsBetween(ledger, zero, since, zero.shot.usedAt).findLast(
+    (each) => doesStillMiss(ledger, zero, each) === false,
+  )?.usedAt ?? since;
 
 /** Whether the load had missed elsewhere by as much as it does at the zero. */
 export const hadMissedAlike = (ledger: CalibrationLedger, zero: ZeroResult, since: string): boolean =>
-  shotsBefore(ledger, zero, since).some((each) => doesStillMiss(ledger, zero, each));
-
-const isOfSameLoad = ({ shot: { snapshot } }: ZeroResult, other: UsedSolutionShotEvent): boolean =>
-  other.snapshot.load.id === snapshot.load.id && isSameRound(other.snapshot.load, snapshot.load);
+  shotsBetween(ledger, zero, since, zero.shot.usedAt).some((each) => doesStillMiss(ledger, zero, each));
 
 /** Null where the shot fits both, or neither. */
 function doesStillMiss(

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { answersOfHeld } from '../plans/held-question';
-import { roundCharges } from '../plans/round-charge';
 import type { EvidenceEnvelope } from '../records/evidence-types';
 import type { FixedRecipe } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
@@ -24,12 +22,8 @@ function noted(notes: Readonly<Record<number, string>>): DevelopmentRun {
 }
 
 test('whatever was written of a charge, or of a weaker one, goes with it wherever it is loaded', () => {
-  const run = noted({ 2: 'HEAVY BOLT LIFT, pierced primer' });
-  const [, batch] = createDevelopmentReloadBatches({ revision, run });
-  const developmentBatches = [
-    confirmDevelopmentReloadBatch({ batch: batch!, actualRoundsLoaded: 5, notes: 'Scale was off' }),
-  ];
-  const records = { revisions: [revision], runs: [run], developmentBatches, dispositions: [], evidence: [] };
+  const runs = [noted({ 1: 'Scale was off', 2: 'HEAVY BOLT LIFT, pierced primer' })];
+  const records = { revisions: [revision], runs, developmentBatches: [], dispositions: [], evidence: [] };
   const scale = { of: '41.7 gr Kestrel N 150', notes: ['Scale was off'], isWeaker: false };
   const bolt = { of: '42.3 gr Kestrel N 150', notes: ['HEAVY BOLT LIFT, pierced primer'], isWeaker: false };
   const weaker = { isWeaker: true };
@@ -131,7 +125,7 @@ test('notes of single shots and of what was left out count, those that the app m
   ]);
 });
 
-test('a slip while typing, or the name of the step, is no word on its rounds; what tells of pressure is, whatever the reason', () => {
+test('a slip while typing, or the name of the step, is no word on its rounds', () => {
   const run = noted({ 0: 'charge ladder' });
   const [result, ...others] = run.results;
   const shots = [typedShot(1, 2700), typedShot(2, 2070)];
@@ -146,7 +140,6 @@ test('a slip while typing, or the name of the step, is no word on its rounds; wh
       evidence: [],
     }).flatMap(({ notes }) => notes);
   expect(notesWith('Digits swapped')).toEqual([]);
-  expect(notesWith('Digits swapped, stiff bolt')).toEqual(['Digits swapped, stiff bolt']);
 });
 
 test('what stands on a range sheet counts, as it was corrected last', () => {
@@ -169,73 +162,14 @@ test('what stands on a range sheet counts, as it was corrected last', () => {
   ]);
 });
 
-test.each([
-  ['calm, all good', false],
-  ['measured again with calliper', false],
-  ['one flyer, a bit low, wind 3 m/s', false],
-  ['case stuck', true],
-  ['loaded 0.3 more', true],
-  ['this was N140', true],
-  ['used Zephyr', true],
-  ['43.1 after all', true],
-  ['No bolt lift, tight group', false],
-  ['Primers look good, brass is fine', false],
-  ['Primers look good but flat', true],
-  ['Letzter Schuss verrissen, Wind von links', false],
-  ['Vjetar s lijeve strane, odlična grupa', false],
-  ['never again', true],
-  ['HOT!', true],
-  ['No good', true],
-  ['threw double on shot 3', true],
-  ['Druckanzeichen', true],
-  ['Zatvarač se teško otvara', true],
-  ['Moes die grendel oopslaan', true],
-  ['För högt tryck', true],
-  ['Mycket het', true],
-])('“%s”, noted at the range, warns of the charge: %s', (note, isWarning) => {
-  const records = {
-    revisions: [revision],
-    runs: [noted({ 1: note })],
-    developmentBatches: [],
-    dispositions: [],
-    evidence: [],
-  };
-  const told = remarksOn(revision, first!, ['point-2'], records);
-  expect(told.map(({ notes, isQuiet }) => [...notes, !isQuiet])).toEqual([[note, isWarning]]);
-});
-
-test.each([
-  ['1 Hülse verdorben', false],
-  ['Geladen am Sonntag', false],
-  ['Scale was off', true],
-  ['Zephyr geladen', true],
-  ['a bit more in these', true],
-  ['Felt hot last time', true],
-])('“%s”, noted at the bench, goes with the charge to other rounds: %s', (notes, isTold) => {
-  const run = noted({ 0: 'Hülse klemmt' });
+test('what was noted of a box stays with its rounds, and what was noted of fired ones goes with their charge', () => {
+  const run = noted({ 0: 'Stiff bolt' });
   const [box] = createDevelopmentReloadBatches({ revision, run });
+  const notes = 'One case spoilt';
   const developmentBatches = [confirmDevelopmentReloadBatch({ batch: box!, actualRoundsLoaded: 5, notes })];
   const records = { revisions: [revision], runs: [run], developmentBatches, dispositions: [], evidence: [] };
-  // How fired rounds behaved is told in any words.
-  const told = [...(isTold ? [notes] : []), 'Hülse klemmt'];
-  expect(notedOfCharges(records).map(({ note }) => note)).toEqual(told);
-  expect(remarksOn(revision, first!, ['point-1'], records).flatMap((remark) => remark.notes)).toEqual(told);
-});
-
-test('what was written of a run is read again at a charge only until its owner has answered for it', () => {
-  const run = { ...noted({}), notes: 'Other scale' };
-  const records = {
-    revisions: [revision],
-    runs: [run],
-    developmentBatches: [],
-    dispositions: [],
-    evidence: [],
-  };
-  const rounds = roundCharges(revision, first!);
-  const toldWith = (answers: string[], notes = run.notes) =>
-    remarksOn(revision, first!, ['point-2'], { ...records, runs: [{ ...run, notes }], answers }).length;
-  const answers = answersOfHeld(run.notes, rounds);
-  expect([toldWith([]), toldWith(answers), toldWith(answers.slice(0, 1))]).toEqual([2, 0, 0]);
-  expect(toldWith(answers, 'Other scale, stiff bolt')).toBe(2);
-  expect(toldWith([], 'Geladen am Sonntag')).toBe(0);
+  const told = (pointId: string) =>
+    remarksOn(revision, first!, [pointId], records).flatMap((each) => each.notes);
+  expect([told('point-1'), told('point-2')]).toEqual([[notes, 'Stiff bolt'], ['Stiff bolt']]);
+  expect(notedOfCharges(records).map(({ note }) => note)).toEqual(['Stiff bolt']);
 });

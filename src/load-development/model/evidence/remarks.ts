@@ -1,25 +1,18 @@
 import { ownNote } from '../../../records/app-notes';
-import { isAnsweredBy } from '../../../records/charges/notes/answered-notes';
-import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/notes/noted-rounds';
-import { tellsOfPressure } from '../../../records/charges/notes/pressure-signs';
-import { isOfCharge } from '../../../records/charges/notes/told-of-charge';
-import { openNumbersIn } from '../../../records/charges/numbers/bare-numbers';
+import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
-import { decimal } from '../../../records/charges/numbers/weights-in-words';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { bareName, spaced } from '../../../shared/words';
-import { isSaidOfHeld } from '../plans/held-question';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
 import { boxText, type ChargeWarnings, roundCharges, roundName } from '../plans/round-charge';
 import type { DispositionReason } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
-import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
+import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { grainsOf } from '../values/quantity';
-import { mayTellOfOthers, tellsWhatWasLoaded, warnsOfRounds } from './bench-notes';
 import { runWithout, takenBackShots } from './taken-back';
 
 /** What was written of the rounds with one charge, or of one test point where the step changes something else. */
@@ -29,19 +22,12 @@ export interface Remark {
   notes: readonly string[];
   /** Whether it is of a weaker charge than that which is to be loaded. */
   isWeaker: boolean;
-  /** They warn of nothing, as far as a rule knows: nobody is asked about them. */
-  isQuiet?: true;
-}
-
-interface Said {
-  note: string;
-  isQuiet: boolean;
 }
 
 type Records = Pick<
   LoadDevelopmentSnapshot,
   'revisions' | 'runs' | 'developmentBatches' | 'dispositions' | 'evidence'
-> & { powders?: PowderNames; answers?: readonly string[] };
+> & { powders?: PowderNames };
 
 interface Setting {
   revision: DevelopmentRevision;
@@ -113,15 +99,15 @@ const NOT_OF_ROUNDS: readonly DispositionReason[] = [
 const isOnlyNameOf = ({ name, kind }: DevelopmentStep, note: string): boolean =>
   [name, spaced(kind)].some((each) => bareName(each) === bareName(note));
 
+interface Notes {
+  /** Of its rounds, as they were planned and shot. */
+  ofRounds(setting: Setting): string[];
+  /** Of the boxes in which they lie: what went on at the bench tells little of others with the same charge. */
+  ofBoxes(setting: Setting): string[];
+}
+
 /** Finds what was written of a setting in the plan, at the bench and at the range. Years of records are looked through once. */
-function notesIn({
-  revisions,
-  runs,
-  developmentBatches,
-  dispositions,
-  evidence,
-  answers,
-}: Records): (setting: Setting) => Said[] {
+function notesIn({ revisions, runs, developmentBatches, dispositions, evidence }: Records): Notes {
   const runsOfStep = grouped(runs, ({ revisionId, stepId }) => `${revisionId} ${stepId}`);
   const batchesOfPoint = grouped(developmentBatches, ({ runId, testPointId }) => `${runId} ${testPointId}`);
   const saidOf = grouped(dispositions, ({ targetId }) => targetId);
@@ -137,50 +123,35 @@ function notesIn({
     ({ runId, row }) => `${runId} ${textOf(row.testPointId)}`,
   );
   const planNotes = writtenInPlan(revisions);
-  const leftOut = (id: string, powder: string) =>
-    (saidOf.get(id) ?? []).flatMap(({ note, reason }) =>
-      NOT_OF_ROUNDS.includes(reason) && !isOfCharge(note, [powder]) ? [] : note,
-    );
-  const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult, powder: string) => [
+  const leftOut = (id: string) =>
+    (saidOf.get(id) ?? []).flatMap(({ note, reason }) => (NOT_OF_ROUNDS.includes(reason) ? [] : note));
+  const ofResult = ({ id, notes, shots, functionObservations }: DevelopmentPointResult) => [
     notes,
-    ...shots.flatMap((shot) => [shot.notes, ...leftOut(shot.id, powder)]),
+    ...shots.flatMap((shot) => [shot.notes, ...leftOut(shot.id)]),
     ...functionObservations.map((check) => check.notes),
-    ...leftOut(id, powder),
+    ...leftOut(id),
   ];
-  /** Whoever has said what the rounds hold, whatever is noted there, needn't read it again at each charge. */
-  const isAnswered = (note: string, { revision, step, point, powder }: Setting): boolean => {
-    if (!answers?.length || tellsOfPressure(note)) return false;
-    const rounds = roundCharges(revision, step);
-    const hints = (words: string) => mayTellOfOthers(words, [powder]);
-    const covers = (former: string) => isAnsweredBy(former, note.trim(), hints);
-    return isSaidOfHeld(
-      rounds.filter((round) => round.point === point),
-      rounds,
-      answers,
-      covers,
-    );
-  };
-  return (setting) => {
-    const { revision, step, point, powder, grains } = setting;
-    const ofStep = runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
-    const batches = ofStep.flatMap(({ id }) => batchesOfPoint.get(`${id} ${point.id}`) ?? []);
-    const results = ofStep.flatMap((run) =>
-      runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
-    );
-    const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
-    const ofBench = [
-      ...ofStep.map((run) => run.notes).filter((text) => tellsWhatWasLoaded(text, [powder])),
-      ...batches.map(({ notes }) => notes).filter((text) => mayTellOfOthers(text, [powder])),
-    ].filter((text) => !isAnswered(text, setting));
-    const ofRounds = written([
-      planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
-      ...results.flatMap((result) => ofResult(result, powder)),
-      ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
-    ]);
-    return [
-      ...written(ofBench).map((note) => ({ note, isQuiet: false })),
-      ...ofRounds.map((note) => ({ note, isQuiet: !warnsOfRounds(note, powder, grains ?? 0) })),
-    ].filter(({ note }) => !isOnlyNameOf(step, note));
+  const runsOf = ({ revision, step }: Setting) => runsOfStep.get(`${revision.id} ${step.id}`) ?? [];
+  return {
+    ofRounds(setting) {
+      const { revision, step, point } = setting;
+      const ofStep = runsOf(setting);
+      const results = ofStep.flatMap((run) =>
+        runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
+      );
+      const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
+      return written([
+        planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
+        ...results.flatMap(ofResult),
+        ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
+      ]).filter((note) => !isOnlyNameOf(step, note));
+    },
+    ofBoxes: (setting) =>
+      written(
+        runsOf(setting)
+          .flatMap(({ id }) => batchesOfPoint.get(`${id} ${setting.point.id}`) ?? [])
+          .map(({ notes }) => notes),
+      ),
   };
 }
 
@@ -197,7 +168,7 @@ export function remarksOn(
   pointIds: readonly string[],
   records: Records,
 ): Remark[] {
-  const notesOn = notesIn(records);
+  const { ofRounds, ofBoxes } = notesIn(records);
   const chosen = allSettings(revision).filter(
     (setting) => setting.step.id === step.id && pointIds.includes(setting.point.id),
   );
@@ -217,13 +188,12 @@ export function remarksOn(
   return [...grouped(settings, ({ label }) => label).values()]
     .sort(([a], [b]) => (b?.grains ?? 0) - (a?.grains ?? 0))
     .flatMap((alike) => {
-      const said = alike.flatMap((setting) => notesOn(setting));
+      const notes = alike.flatMap((setting) => [
+        ...(isChosen(setting) ? ofBoxes(setting) : []),
+        ...ofRounds(setting),
+      ]);
       const isWeaker = !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge));
-      return [false, true].flatMap((isQuiet): Remark[] => {
-        const notes = said.flatMap((each) => (each.isQuiet === isQuiet ? each.note : []));
-        const remark = { of: alike[0]!.label, notes: [...new Set(notes)], isWeaker };
-        return notes.length > 0 ? [isQuiet ? { ...remark, isQuiet } : remark] : [];
-      });
+      return notes.length > 0 ? { of: alike[0]!.label, notes: [...new Set(notes)], isWeaker } : [];
     });
 }
 
@@ -232,58 +202,23 @@ interface NotedInPlan extends NotedCharge {
   powder: string;
 }
 
-/** Of all plans. What was noted of a whole run doesn't say at which of its charges. */
+/** Of all plans. */
 export function notedOfCharges(records: Records): NotedInPlan[] {
-  const runs = records.runs.map((run) => ({ ...run, notes: '' }));
-  // What was answered for one charge may tell of another, and is only shown there.
-  const notesOn = notesIn({ ...records, runs, answers: undefined });
+  const { ofRounds } = notesIn(records);
   return records.revisions.flatMap(allSettings).flatMap((setting) => {
     const { grains, powder, revision } = setting;
-    if (!grains) return [];
-    const { planId } = revision;
-    return notesOn(setting).map(({ note }) => ({
-      planId,
-      powder,
-      grains,
-      note,
-      isSign: tellsOfPressure(note),
-    }));
+    return grains ? ofRounds(setting).map((note) => ({ planId: revision.planId, powder, grains, note })) : [];
   });
 }
 
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string => writtenOf(of, notes);
 
-/** In grains; 0 where the test points of a run differ in something else. */
-const chargeOf = ({ testPointQuantity: quantity }: DevelopmentPointResult): number =>
-  quantity?.semantic === 'powder_charge' ? grainsOf(quantity) : 0;
-
-/**
- * What was noted of a run's rounds, for wherever their charge stands, by test point. Of a box that is all, because no rule knows what
- * may be written there; notes on the run and its test points also tell of the range, and stand there only where they tell of loading, of a
- * number that may be another charge, or of too much pressure at that point. That is read first.
- */
-export function notedOfRounds(
-  { notes, results }: Pick<DevelopmentRun, 'notes' | 'results'>,
-  boxes: readonly DevelopmentBatch[],
-  powders: readonly string[],
-): ChargeWarnings {
-  const charges = results.map(chargeOf);
-  const mayTellCharge = (text: string, planned: readonly number[]) =>
-    tellsWhatWasLoaded(text, powders) ||
-    openNumbersIn(text, planned[0]).some(({ shown }) => !planned.includes(decimal(shown)));
-  const ofRun = written([notes]).filter((text) => mayTellCharge(text, charges));
-  return Object.fromEntries(
-    results.flatMap((result) => {
-      const ofBoxes = boxes.filter(({ testPointId }) => testPointId === result.testPointId);
-      const ofBox = written(ofBoxes.map((box) => box.notes));
-      // Paper has little room, and what may tell of another powder is read first.
-      const ofPoint = written([result.notes, ...result.functionObservations.map(({ notes }) => notes)]);
-      const noted = [...ofBox, ...ofPoint].filter(
-        (text) => tellsOfPressure(text) || mayTellCharge(text, [chargeOf(result)]),
-      );
-      const all = [...new Set([...noted.filter(tellsOfPressure), ...noted, ...ofRun, ...ofBox])];
-      return all.length > 0 ? [[result.testPointId, notedText(all)]] : [];
+/** What was noted of the boxes of a run, for wherever their charge stands, by test point. How its rounds shot stands with their results. */
+export const notedOfBoxes = (boxes: readonly DevelopmentBatch[]): ChargeWarnings =>
+  Object.fromEntries(
+    [...grouped(boxes, ({ testPointId }) => testPointId)].flatMap(([testPointId, ofPoint]) => {
+      const notes = written(ofPoint.map((box) => box.notes));
+      return notes.length > 0 ? [[testPointId, notedText([...new Set(notes)])]] : [];
     }),
   );
-}

@@ -1,4 +1,4 @@
-import { otherMeaning } from '../../../records/charges/most-for-rounds';
+import { otherMeaning } from '../../../records/charges/words';
 import { textOf } from '../../../shared/stored-values';
 import { counted, listed } from '../../../shared/words';
 import type {

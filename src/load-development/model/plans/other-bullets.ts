@@ -1,6 +1,6 @@
-import { BULLETS, weightsIn } from '../../../records/charges/numbers/weights-in-words';
+import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/parts/bullet-names';
-import { bareName, LETTER } from '../../../shared/words';
+import { bareName, LETTER, word } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
@@ -41,7 +41,10 @@ const namesOwn = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bulle
   weightsAt(step, point, own.bulletWeightGrains).includes(own.bulletWeightGrains) ||
   ownWords([point]).some((words) => isCalledIn(words, own));
 
-const OF_BULLETS = new RegExp(`(?<!${LETTER})(?:${BULLETS})(?!${LETTER})`, 'iu');
+const OF_BULLETS = new RegExp(
+  word(`bullets?|(?:gescho(?:ss|ß)|kugel|kogel|koe[eë]l|kul[aeo]|projecti?l)${LETTER}*|balles?|balas?`),
+  'iu',
+);
 
 const isOfBullets = ({ variable, name, customVariable }: DevelopmentStep): boolean =>
   variable === 'custom' && OF_BULLETS.test(`${name} ${customVariable}`);

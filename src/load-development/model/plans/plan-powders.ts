@@ -1,4 +1,3 @@
-import { otherNumbersIn } from '../../../records/charges/names/powder-numbers';
 import { textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
@@ -147,11 +146,10 @@ const likeName = (name: string): RegExp => {
   return new RegExp(`(?<!${WITHIN_WORD})${like}(?!${WITHIN_WORD})`, 'giu');
 };
 
-/** What in a text names no other spelling of the recipe's powder: "N135" beside N 150, "560" beside Norvik 600. */
+/** What in a text names no other spelling of the recipe's powder: "N135" beside N 150. */
 export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] {
   const { fixedRecipe } = plan;
   const names = [fixedRecipe.powderName, ...otherPowders(plan)].filter((name) => /\p{L}/u.test(name));
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
-  const others = [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
-  return others.length > 0 ? others : otherNumbersIn(text, names);
+  return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
 }

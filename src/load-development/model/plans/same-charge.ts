@@ -1,14 +1,5 @@
-import { bareNumbersIn, isCharge, partsOf } from '../../../records/charges/numbers/bare-numbers';
-import {
-  chargeAbove,
-  chargeBeside,
-  isAbove,
-  JUST_ABOVE,
-  numbersAbove,
-} from '../../../records/charges/numbers/charge-words';
-import { inFigures } from '../../../records/charges/numbers/spelled-numbers';
-import { withoutTolerances } from '../../../records/charges/numbers/tolerances';
-import { decimal, weightsIn } from '../../../records/charges/numbers/weights-in-words';
+import { chargeAbove, chargeBeside, numbersAbove } from '../../../records/charges/numbers/charge-words';
+import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
@@ -125,7 +116,7 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
     known.includes(withoutNumbers(text)) &&
     otherPowdersIn(text, plan).length === 0 &&
     numbersAbove(text, grainsOf(charge)).length === 0 &&
-    !chargeBeside(text, grainsOf(charge), { onlySure: true });
+    !chargeBeside(text, grainsOf(charge));
   const added = saidBeside(step, plan)
     ?.split(SEPARATOR)
     .filter((each) => !said.includes(each));
@@ -209,40 +200,15 @@ function namesOf({ point, by }: Pick<Round, 'point' | 'by'>) {
 
 /** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
 export const weightAboveMaximum = ({
-  powder,
   limits: { publishedMaxCharge: maximum },
   ...round
 }: Omit<Round, 'charge'>): string | undefined =>
   maximum
     ? Object.values(namesOf(round))
-        .map((text) => chargeAbove(text, grainsOf(maximum), { powder, onlySure: true }))
+        .map((text) => chargeAbove(text, grainsOf(maximum)))
         .find(Boolean)
     : undefined;
 
 /** What reads there like another charge than the round has, be it a smaller one: rounds are taken by their name. */
-export const otherChargeNamed = (
-  { powder, charge, ...round }: Round,
-  name: 'value' | 'label',
-): string | undefined =>
-  charge ? chargeBeside(namesOf(round)[name], grainsOf(charge), { powder }) : undefined;
-
-/** What a note on loaded rounds may say of a charge above the maximum: "loaded 42,3 gr", "42.3", or "0.8 gr more". */
-export function noteAboveMaximum(
-  note: string,
-  planned: DevelopmentQuantity | null,
-  maximum: DevelopmentQuantity,
-  powder = '',
-): string | undefined {
-  const most = grainsOf(maximum);
-  const charge = planned ? grainsOf(planned) : 0;
-  const isMore = (grains: number) => grains < charge / 10 && isAbove(charge + grains, most);
-  const weight =
-    weightsIn(note).find(({ grains }) => isAbove(grains, most)) ??
-    weightsIn(withoutTolerances(note)).find(({ grains }) => isMore(grains));
-  const isTooMuch = (number: string) =>
-    isAbove(decimal(number), most, /[.,]/.test(number) ? undefined : JUST_ABOVE);
-  const bare = bareNumbersIn(inFigures(note)).find(
-    (number) => isTooMuch(number.shown) && isCharge(number, partsOf(powder)),
-  );
-  return weight?.shown ?? bare?.shown ?? chargeAbove(note, most, { powder });
-}
+export const otherChargeNamed = ({ charge, ...round }: Round, name: 'value' | 'label'): string | undefined =>
+  charge ? chargeBeside(namesOf(round)[name], grainsOf(charge)) : undefined;

@@ -38,15 +38,6 @@ export interface RunEntry {
 export const runLabel = ({ name }: Pick<DevelopmentStep, 'name'>, repeatNumber: number): string =>
   `${name} - run ${repeatNumber}`;
 
-const REPEATED = /(?: - (?:exact repeat|additional sample)(?: \d+)?)+$/;
-
-/** What the owner has called a run, or the one that it repeats; empty where the app has named it. */
-export function ownRunLabel(label: string, step: Pick<DevelopmentStep, 'name'> | null): string {
-  const first = label.replace(REPEATED, '');
-  const [number] = /\d+$/.exec(first) ?? [];
-  return step && first === runLabel(step, Number(number)) ? '' : first;
-}
-
 /** A planned run of one step. A repeat must have the very same recipe, step and rifle as its source. */
 export function createDevelopmentRun(
   entry: RunEntry,

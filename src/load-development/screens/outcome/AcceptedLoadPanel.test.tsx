@@ -41,19 +41,8 @@ async function chosenLadder(notes = 'Calm') {
   return { core, answer, workbench, planEditors, run, write };
 }
 
-test('a harmless note costs no question on the way to a load', async () => {
-  const { core, workbench } = await chosenLadder('calm, all good');
-  renderIn(core, <LoadDevelopmentTab />);
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  await act(
-    async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE ACCEPTED LOAD ONCE' })),
-  );
-  await screen.findByText('ACCEPTED LOAD RECEIPT');
-  expect(core.documents.latest().loads.map(({ notes }) => notes)).toEqual(['']);
-});
-
-test('what warns of a load is asked about once, and told again only with something new', async () => {
-  const { core, answer, workbench, run, write } = await chosenLadder('Flat primers');
+test('what was written of a load’s rounds goes with it, and is told again only with something new', async () => {
+  const { core, workbench, run, write } = await chosenLadder('Flat primers');
   renderIn(core, <LoadDevelopmentTab />);
   const told = () => screen.queryAllByText(/you wrote: “Flat primers/).length;
 
@@ -61,8 +50,8 @@ test('what warns of a load is asked about once, and told again only with somethi
   await act(
     async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE ACCEPTED LOAD ONCE' })),
   );
-  await act(async () => answer('SAVE IT ALL THE SAME'));
   await screen.findByText('ACCEPTED LOAD RECEIPT');
+  expect(core.documents.latest().loads[0]?.notes).toContain('you wrote: “Flat primers”');
   workbench.goTo({ ...workbench.place().route, view: 'next_decision' });
   await screen.findByText('ACCEPTED LOAD RECEIPT');
   expect(told()).toBe(0);

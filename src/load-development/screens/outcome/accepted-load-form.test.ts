@@ -12,7 +12,6 @@ import {
   depthLines,
   emptyForm,
   powderQuestion,
-  remarkQuestion,
   sameBulletQuestion,
   testedValues,
 } from './accepted-load-form';
@@ -161,25 +160,6 @@ test('a load whose rounds were loaded under no name asks whether its charge is p
     'Is 41.5 gr published for Kestrel N 150?',
     undefined,
   ]);
-});
-
-test('what was written of the load’s own charge stands apart from the notes of weaker ones', () => {
-  const load = accept(later, { charge: '41.8' });
-  const remarks = [
-    { of: '41.8 gr N 150', notes: ['Heavy bolt'], isWeaker: false },
-    { of: '41.8 gr N 150', notes: ['Measured again'], isWeaker: false, isQuiet: true as const },
-    { of: '41.4 gr N 150', notes: ['Cases weigh 172 gr'], isWeaker: true },
-    { of: '41 gr N 150', notes: ['Trimmed', 'Windy'], isWeaker: true },
-  ];
-  expect(remarkQuestion(load, remarks)?.message).toBe(
-    'At 41.8 gr N 150 you wrote: “Heavy bolt”\n\nOf weaker charges you wrote:\n41.4 gr N 150: “Cases weigh 172 gr”\n41 gr N 150: “Trimmed” · “Windy”',
-  );
-  expect(
-    remarkQuestion(
-      load,
-      remarks.filter(({ isQuiet }) => isQuiet),
-    ),
-  ).toBeNull();
 });
 
 test.each([

@@ -75,10 +75,9 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       enter: (field, text) => void editor.edit(field.enter(text), field.key),
       problemOf: (field) => fieldProblem(field, field.load(content()), content()),
       judge(field, text = field.load(content())) {
-        const told = field.isNote ? editor.ownNote(text) : text;
         return text === field.load(saved)
-          ? judgeKnownField(field, told, seen(content()), seen(saved))
-          : judgeField(field, told, seen(content()), false);
+          ? judgeKnownField(field, text, seen(content()), seen(saved))
+          : judgeField(field, text, seen(content()), false);
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),

@@ -20,7 +20,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { isToldToChange } from '../../workbench/writes/require-done';
-import { boxesQuestion, type LoadedRounds, withCharges, wordsOfRun } from '../../workflow/box-questions';
+import { boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
@@ -100,13 +100,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
-  /** Whoever has answered for what they wrote of the run isn't asked at each box. */
-  const questionOf = (...loaded: Parameters<typeof boxesQuestion>[1]) =>
-    boxesQuestion(
-      place,
-      loaded,
-      wordsOfRun(editor.getState().content.run, step).filter((text) => !workbench.isStoodBy(text)),
-    );
+  const questionOf = (...loaded: Parameters<typeof boxesQuestion>[1]) => boxesQuestion(place, loaded);
 
   /** Boxes are called after their plan: whoever wants to change their words does so there. */
   async function createBoxes() {
@@ -133,7 +127,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     loaded: readonly (LoadedRounds & { box: DevelopmentBatch; formerId?: string; isPlanned?: boolean })[],
   ): Promise<boolean> {
     const asked = questionOf(...loaded);
-    if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return false;
+    if (asked && !(await isStoodBy(asked.question, [], asked.answers))) return false;
     const former = loaded.flatMap(({ box, rounds, formerId }) =>
       formerId || rounds === 0 ? [] : (formerOf(box) ?? []),
     );

@@ -162,7 +162,7 @@ export function BatchPart(props: BatchPartProps) {
     const fired = result?.actualShotsFired ?? 0;
     if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
     const asked = questionOf(loaded);
-    if (asked && !(await isStoodBy(asked.question, asked.notes, asked.answers))) return;
+    if (asked && !(await isStoodBy(asked.question, [], asked.answers))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }

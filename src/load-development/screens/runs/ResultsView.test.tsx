@@ -446,7 +446,7 @@ test('words that are saved without the run are asked about in the same way', asy
   };
   await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toEqual([]);
-  await saveAnd('THE CHARGE IS 42 GR');
+  await saveAnd('YES, KEEP THEM');
   await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
   expect(screen.getByLabelText<HTMLInputElement>(/^Shooting date/).value).toBe('2006-08-26');
   const labelAt = (place: number) => {

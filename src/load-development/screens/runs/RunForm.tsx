@@ -53,7 +53,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     const wordsDoubt = (text: string, field: EditorField) =>
-      runWordsDoubt({ ...place, step }, text, field, isStoodBy);
+      isStoodBy(text) ? undefined : runWordsDoubt({ ...place, step }, text, field.key);
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(now()),

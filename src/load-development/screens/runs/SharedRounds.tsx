@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import type { DocumentSettings } from '../../../document/local-data';
-import { shortened } from '../../../records/charges/notes/noted-rounds';
+import { shortened } from '../../../records/charges/noted-rounds';
 import { measuredVelocityText } from '../../../shared/units';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';

@@ -17,7 +17,7 @@ import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
 import { loadOfWorkspace } from './choices';
 
-/** What warns of the load's own charge. At the loading bench, nobody looks for it in load development. */
+/** What was written of the load's own charge. At the loading bench, nobody looks for it in load development. */
 function remarksOnLoad(snapshot: LoadDevelopmentSnapshot, { provenance }: AcceptedLoad): string[] {
   const { revisionId, testPointId } = provenance;
   const revisions = snapshot.revisions.filter(isSound);
@@ -25,7 +25,7 @@ function remarksOnLoad(snapshot: LoadDevelopmentSnapshot, { provenance }: Accept
   const step = revision?.steps.find(({ testPoints }) => testPoints.some(({ id }) => id === testPointId));
   if (!revision || !step || !testPointId) return [];
   return remarksOn(revision, step, [testPointId], { ...snapshot, revisions })
-    .filter(({ isWeaker, isQuiet }) => !isWeaker && !isQuiet)
+    .filter(({ isWeaker }) => !isWeaker)
     .map(remarkText);
 }
 

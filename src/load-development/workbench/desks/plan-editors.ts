@@ -15,7 +15,6 @@ import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety
 import { equalRevisions } from '../../model/plans/same-revision';
 import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentQuantity } from '../../model/values/quantity';
-import { answersOfNotes, asPlannedQuestion } from '../../plan-editor/as-planned';
 import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
@@ -28,13 +27,12 @@ import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import { aboveNotedQuestion } from '../../workflow/above-noted';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { nicknameQuestion } from '../../workflow/nickname-question';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
-import { lessForOthers, overruledBy, ownNoteIn } from '../../workflow/published-by-plans';
+import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -176,7 +174,6 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
       { plan, revision: asCalledNow(revision), profile, restored, carried, everPlanned },
       {
         isReadOnly: () => isReadOnly(revision),
-        ownNote: (note) => ownNoteIn({ plan, snapshot: workbench.getState().snapshot })(note),
         lessForOthers(recipe, grains) {
           const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
           return said ? `Another bullet may take less. ${saidWords(said)}` : '';
@@ -189,7 +186,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           }
         },
         ask: (question) => isConfirmed(dialogs, question),
-        async commit(content, reason, draft, answered) {
+        async commit(content, reason, draft) {
           const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
           await settleNicknames(plan, content);
           const { snapshot } = workbench.getState();
@@ -211,30 +208,6 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           if (otherCharge && !(await isConfirmed(dialogs, otherCharge.question))) {
             throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
-          const aboveNoted = aboveNotedQuestion(
-            { plan, snapshot },
-            withPowderByNow(content, snapshot.powders),
-          );
-          if (aboveNoted && !(await isConfirmed(dialogs, aboveNoted.question))) {
-            throw new NotSaved(
-              'Not saved. Change the charge, or the maximum that you noted.',
-              aboveNoted.mendAt,
-            );
-          }
-          const asPlanned = asPlannedQuestion(
-            revision,
-            content,
-            answered,
-            documents.latest().confirmedChanges,
-          );
-          if (asPlanned && !(await isConfirmed(dialogs, asPlanned.question))) {
-            throw new NotSaved('Not saved. Change what is written beside the charges.', asPlanned.mendAt);
-          }
-          const answers = [
-            ...[aboveNoted, asPlanned].flatMap((asked) => asked?.answers ?? []),
-            ...answersOfNotes(content, answered),
-          ];
-          if (answers.length > 0) documents.update(withConfirmed(answers));
           try {
             const overrules = isSettled ? overruledBy({ plan, snapshot }, asked?.maxima ?? []) : [];
             await requireDone(

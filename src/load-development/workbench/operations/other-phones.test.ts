@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { effectiveDevelopmentDispositions } from '../../model/evidence/dispositions';
 import { newest } from '../../model/values/newest';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from '../../sync/testing/owner-pair';
-import { boxesQuestion } from '../../workflow/box-questions';
 import { isAnalysisStale, requirePlace } from '../place';
 import { analysisRoute } from '../route/route';
 
@@ -26,30 +25,6 @@ test('two phones that create the batches of one run before they have met create 
   ).toEqual([[6, 5], [5], []]);
   for (const phone of [here, there]) {
     expect(phone.records().developmentBatches.map((batch) => batch.actualRoundsLoaded)).toEqual([5, 5, null]);
-  }
-});
-
-test('a note that was answered for on one phone is asked about on no other, nor once the run is repeated', async () => {
-  const { here, settle, there, freshPhone } = await openOwnerPair();
-  const notes = 'The other scale';
-  here.openRun();
-  await here.does.createBatches();
-  const first = here.records().developmentBatches.find(({ plannedValue }) => plannedValue === '41');
-  await here.does.confirmBatch(first!.id, 5, notes);
-  await here.does.repeatRun();
-  await here.does.createBatches();
-  await settle();
-  const repeat = here.records().runs.find(({ id }) => id !== first!.runId)!;
-  for (const phone of [here, there, await freshPhone()]) {
-    const place = phone.openRun(phone.records().runs.find(({ id }) => id === repeat.id));
-    const boxes = phone.records().developmentBatches.filter(({ runId }) => runId === repeat.id);
-    const asked = (words: string) =>
-      boxes
-        .filter((box) => boxesQuestion(place, [{ box, rounds: 5, notes: words }]))
-        .map(({ plannedValue }) => plannedValue)
-        .sort();
-    expect(asked(notes)).toEqual(['41.5', '42']);
-    expect(asked('Two scoops')).toEqual(['41', '41.5', '42']);
   }
 });
 

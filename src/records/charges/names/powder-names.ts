@@ -268,16 +268,6 @@ export const partsOfName = rememberedText((name): readonly string[] => {
 /** By which a powder is known, alone and whatever letters stand before it: "135" and "KT135" are a Kestrel N 135. */
 export const numberOfName = (name: string): string | undefined => plainName(name).match(/\d{3,}/)?.[0];
 
-/** Whether a word, in small letters, stands in one of these names: "norvik", and the "n" of "N 150". */
-export const isWordOfAny =
-  (names: readonly string[]) =>
-  (word: string): boolean =>
-    names.some(
-      (name) =>
-        partsOfName(name).includes(word) ||
-        (name.match(/\p{L}+(?=[\s.-]*\d)/gu) ?? []).some((part) => part.toLowerCase() === word),
-    );
-
 const FEW_LETTERS = /^(?:\p{L}{1,3}[.-]?|\p{Lu}{1,3}\s)?(\d{3,})$/u;
 
 /** A slip hardly ever changes how a word begins, and a "carrier" is no Harrier. */
@@ -345,55 +335,3 @@ export const isNamedItself = (text: string, powder: string): boolean =>
   namesOf(powder, phrasesIn(text, wordCount(powder) + 1)).some(
     (name) => !isBeginningOf(name, powder) || bareName(name) === bareName(powder),
   );
-
-/** Where somebody may go on to another powder. The comma of a number is none. */
-const CLAUSE = /(?<=[;·|/\n]|[.,](?!\d)|\s(?:and|or|en|of|und|oder|et|ou|y|o|och|eller)\s)/iu;
-
-interface SaidOfPowder {
-  said: string;
-  named: string[];
-}
-
-/** Whether words hold a number that is of no powder's name: "N 150 and" tells nothing of it yet. */
-const tellsNumber = ({ said, named }: SaidOfPowder): boolean => {
-  const ofNames = named.flatMap((name) => name.match(/\d+/g) ?? []);
-  return said.match(/\d+/g)?.some((number) => !ofNames.includes(number)) ?? false;
-};
-
-/** "…, N 150 too" goes on with what stands before; "N 150 is slower" says something of its own. */
-const isOnlyNamed = ({ said, named }: SaidOfPowder): boolean => {
-  const ofNames = named.flatMap(wordsIn);
-  return wordsIn(said).filter((each) => !ofNames.includes(each)).length < 2;
-};
-
-const joined = (one: SaidOfPowder, next: SaidOfPowder): SaidOfPowder => ({
-  said: one.said + next.said,
-  named: [...new Set([...one.named, ...next.named])],
-});
-
-/** "Max 43.5, better than N 160" and "N 160 was out. Max 43.5", at a record with a powder of its own: only beside its number, a name says of what that is. */
-const isOfOwn = (last: SaidOfPowder, next: SaidOfPowder): boolean =>
-  last.named.length === 0
-    ? next.named.length > 0 && tellsNumber(last) && !isOnlyNamed(next)
-    : next.named.length === 0 && !tellsNumber(last) && !isOnlyNamed(last);
-
-/**
- * What words say of one powder after the other: "41 gr N 150, 44 gr N 160". "N 150 and N 160: 44 gr" says it of both. `hasOwn`: what names
- * none is of their record's.
- */
-export function saidOfPowders(text: string, powders: readonly string[], hasOwn = false): SaidOfPowder[] {
-  const named = powdersNamedIn(text, powders);
-  if (named.length < (hasOwn ? 1 : 2)) return [{ said: text, named }];
-  const parts: SaidOfPowder[] = [];
-  for (const said of text.split(CLAUSE)) {
-    const part = { said, named: powdersNamedIn(said, named) };
-    const last = parts.at(-1);
-    const isOther = part.named.length > 0 && last?.named.length && part.named.join() !== last.named.join();
-    if (!last || (isOther && tellsNumber(last)) || (hasOwn && isOfOwn(last, part))) parts.push(part);
-    else parts.splice(-1, 1, joined(last, part));
-  }
-  const [end, before] = [parts.at(-1), parts.at(-2)];
-  return end && before && isOnlyNamed(end) && !tellsNumber(end)
-    ? [...parts.slice(0, -2), joined(before, end)]
-    : parts;
-}

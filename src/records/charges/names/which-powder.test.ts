@@ -134,15 +134,10 @@ const account = (publishedCharges: PublishedCharge[], load: object, members: obj
   });
 
 /** What is asked in the load's form, at its card, and where it comes in a file. */
-function askedIn({
-  loads,
-  publishedCharges,
-  notedMaxima: maxima,
-  confirmedChanges: answers,
-}: ReturnType<typeof account>) {
+function askedIn({ loads, publishedCharges, confirmedChanges: answers }: ReturnType<typeof account>) {
   const [load] = loads as [(typeof loads)[0]];
   const grains = load.powderChargeGrains;
-  const known = { ...knownCharge(load, publishedCharges), ofLoad: 0, maxima, answers, ownIds: [load.id] };
+  const known = { ...knownCharge(load, publishedCharges), ofLoad: 0, answers };
   const atCard = comparisonOf(load, publishedCharges)?.message ?? '';
   return { inForm: besideLoadDoubt(grains, known), atCard, inFile: chargeCaution(grains, known) };
 }
@@ -220,11 +215,11 @@ test('of two phones’ answers about one name, the one holds that keeps its maxi
 });
 
 test.each(['', '?', 'same', 'the usual'])(
-  '“%s” names no powder: each such load is compared by itself',
+  '“%s” names no powder, and each such load is asked for it',
   (name) => {
     const asked = askedIn(account([plan('Harrier', 40)], loadOf(name, 41)));
     for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
-      expect(told).toMatch(/Compare 41 gr/);
+      expect(told).toMatch(/No powder is named for 41 gr/);
   },
 );
 
@@ -239,31 +234,6 @@ test.each([
     ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
   ];
   expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');
-});
-
-test.each([
-  ['Norma 203B', 'Is 60 gr right for'],
-  ['N203B', 'Is “N203B” another powder than “Norma 203B”?'],
-  ['Norma 2O3B', 'Is “Norma 2O3B” another powder than “Norma 203B”?'],
-  ['Nroma 203B', 'Is “Nroma 203B” another powder than “Norma 203B”?'],
-  ['', 'Is 60 gr right for'],
-  ['Norma MRP', undefined],
-  ['Norma URP', undefined],
-])('a maximum that is noted for Norma 203B, beside 60 gr of “%s”', (powder, told) => {
-  const noted = loadOf('Norma 203B', 55, { notes: 'Max. 58 gr laut Norma 2026' });
-  const loads = { loads: [loadOf(powder, 60), noted] };
-  const { inForm } = askedIn(account([], {}, loads));
-  expect(inForm?.message).toEqual(told && expect.stringContaining(told));
-  const { answers = [{ label: '', keeps: [inForm?.message ?? ''] }] } = inForm ?? {};
-  const confirmedChanges = answers.at(-1)!.keeps.map((each) => answerTo(each, '60'));
-  // What is only called another powder has no maximum of its own yet, or only in another cartridge.
-  const isCalled = told?.startsWith('Is “');
-  const inMagnum = plan(powder, 80, { rifleId: 'long', cartridge: '.300 Winchester Magnum' });
-  const plans = isCalled ? [inMagnum] : [];
-  const { inForm: next } = askedIn(account(plans, {}, { ...loads, confirmedChanges }));
-  expect(next?.message).toEqual(isCalled ? expect.stringContaining('Is 60 gr right for') : undefined);
-  if (next) confirmedChanges.push(answerTo(next.message, '60'));
-  expect(askedIn(account([], {}, { ...loads, confirmedChanges })).inForm).toBeUndefined();
 });
 
 test('the answer for a powder whose own name has a question mark is known again', () => {

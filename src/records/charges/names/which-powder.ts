@@ -1,7 +1,6 @@
 import { rememberedText } from '../../../shared/remembered';
-import { areSoldAsTwo } from './made-powders';
+import { areSoldAsTwo, isSold } from './made-powders';
 import { areSurelyOthers, isOneName, type PowderKinship, powderKinship } from './powder-names';
-import { namesNothing } from './unknown-names';
 
 // Whether a name means a certain powder, whatever else the account knows. Where only its owner can tell, they are asked: see
 // `powder-question.ts`.
@@ -24,6 +23,15 @@ export interface KnownPowder {
   names?: readonly string[];
   saidOfNames?: readonly SaidOfName[];
 }
+
+/** "?", "same" and "the usual" mean another powder every time. */
+export const namesNothing = (name: string): boolean =>
+  !isSold(name) &&
+  (name.match(/[\p{L}\d]+/gu) ?? []).every((each) =>
+    /^(?:the|my|a|same|other|another|new|old|last|next|usual|standard|normal|unknown|none|powder|pulver)$/i.test(
+      each,
+    ),
+  );
 
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>

@@ -103,6 +103,16 @@ describe('what somebody enters of their book', () => {
     expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
   });
 
+  test.each([
+    ['Hornady ELD-M', 195, 47, /A heavier bullet takes less powder\. Does your book give 47 gr/],
+    ['Hornady ELD-M', 195, 43, /^$/],
+    ['Hornady V-Max', 150, 44.5, /^$/],
+    ['Hornady V-Max', 150, 38, /A lighter bullet takes more powder, so one of the two is wrong\./],
+  ])('is asked about beside that of another bullet: %s %d gr with %d gr', (bullet, weight, grains, told) => {
+    const other = { ...document.loads[0]!, bullet, bulletWeightGrains: weight };
+    expect(maximumDoubt(grains, other, document)?.message ?? '').toMatch(told);
+  });
+
   test('counts beside a friend’s lower maximum once its owner has said so, and until that changes', () => {
     const friends = (mostGrains: number) => {
       const said = { ...LOAD, id: `p ${mostGrains}`, planId: 'p', plan: 'Ladder', mostGrains };

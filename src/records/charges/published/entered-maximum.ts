@@ -9,10 +9,19 @@ import { askingInstead } from '../../../ui/form/typed-unit';
 import { bulletWithWeight, isOfOneLine } from '../../parts/bullet-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
-import { isAboveMaximum, knownCharge, type Published, type Recipe, saidWords } from '../known-charge';
+import {
+  isAboveMaximum,
+  knownCharge,
+  type Published,
+  type Recipe,
+  type Said,
+  saidBelow,
+  saidWords,
+} from '../known-charge';
 import { isSurelyOne, powderKinship } from '../names/powder-names';
-import { isOfCartridge } from './counting-maxima';
-import { lowest } from './left-by-others';
+import { whichPowder } from '../names/which-powder';
+import { isOfCartridge, isPublishedFor } from './counting-maxima';
+import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
 import { type PublishedCharge, statementOf } from './published-charges';
 import { toldByBook } from './stated-maxima';
 
@@ -94,11 +103,33 @@ export function maximumDoubt(
   }
   const hasOwn = ofBook(recipe, published).some(isOwn);
   const before = lowest(hasOwn ? held : takenBack(recipe, statedMaxima));
-  return before && isAboveMaximum(grains, before.mostGrains)
-    ? {
-        message: `${hasOwn ? 'Until now' : 'Before you deleted it'}, ${weighed(before.mostGrains)} was the most. Does your book give ${weighed(grains)} for ${maximumIsFor(recipe)}?`,
-      }
-    : undefined;
+  const question = `Does your book give ${weighed(grains)} for ${maximumIsFor(recipe)}?`;
+  if (before && isAboveMaximum(grains, before.mostGrains)) {
+    const since = hasOwn ? 'Until now' : 'Before you deleted it';
+    return { message: `${since}, ${weighed(before.mostGrains)} was the most. ${question}` };
+  }
+  // Somebody else’s lower one for the same is asked about as that.
+  if (hasOwn || lowerOfOthers(grains, recipe, published).length > 0) return undefined;
+  const against = saidAgainst({ ...recipe, planId: '', plan: '', mostGrains: grains }, published);
+  return against && { message: `${saidWords(against)} ${question}` };
+}
+
+/** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
+export function saidAgainst(entered: PublishedCharge, published: Known): Said | undefined {
+  const kinOf = whichPowder(entered.powder);
+  // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
+  const meant = published.filter((said) => ['same', 'alike', 'apart'].includes(kinOf(said)));
+  const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
+  const below = saidBelow(entered.mostGrains, known);
+  if (below) return below;
+  // Another one gives no more for the same: its owner was asked.
+  if (known.published && known.published.mostGrains <= entered.mostGrains) return undefined;
+  const ofPowder = meant.filter(
+    (said) =>
+      isPublishedFor(entered.rifleId, entered.cartridge)(said) &&
+      powderKinship(said.powder, entered.powder) === 'same',
+  );
+  return moreForHeavier(ofPowder, entered);
 }
 
 /** All that others give as less for the same rounds, the lowest first: each holds until their owner says otherwise. */

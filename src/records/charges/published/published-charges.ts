@@ -7,7 +7,7 @@ import { type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
 import type { LoadProfile } from '../../record-types';
 import { saidOfNames } from '../names/powder-question';
 import type { SaidOfName } from '../names/which-powder';
-import type { NotedCharge } from '../notes/noted-rounds';
+import type { NotedCharge } from '../noted-rounds';
 import { withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
 
@@ -36,8 +36,6 @@ export interface PublishedCharge extends OtherNames {
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
   overrules?: readonly string[];
-  /** In which words, where, and why it is less for these rounds, as far as it was only noted, and no plan says it. */
-  noted?: { words: string; place: string; because?: string; isInDoubt?: boolean };
   /** The plan says it of the same powder or bullet under another of its names. */
   isOtherName?: boolean;
   /** All names of that powder or bullet. */

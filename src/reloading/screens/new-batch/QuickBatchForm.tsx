@@ -14,10 +14,10 @@ import { bareName } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
-import { fieldsIn } from '../../../ui/form/fields';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
+import { useEvent } from '../../../ui/use-event';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import { movedPowderQuestion } from '../../book/import-question';
 import {
@@ -42,8 +42,6 @@ import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
 import { BegunQuickBatches } from './BegunQuickBatches';
 
-const CHARGE = fieldsIn(QUICK_LINES).find(({ key }) => key === 'charge')!;
-
 interface QuickBatchFormProps {
   load: LoadProfile;
   /** Solutions go on with this one. */
@@ -55,14 +53,14 @@ export function QuickBatchForm(props: QuickBatchFormProps) {
   const unsaved = useSubject(createUnsavedForms);
   const { id } = props.load;
   const [name, setName] = useState(() => lastQuickForm(unsaved, id));
-  const begin = () => setName(nextQuickForm(unsaved, id));
+  const begin = useEvent(() => setName(nextQuickForm(unsaved, id)));
   const book = useSubject(createReloading);
   const isNextAsked = useStore(book, (desk) => desk.isNextAsked);
   useEffect(() => {
     if (!isNextAsked) return;
-    setName(nextQuickForm(unsaved, id));
+    begin();
     book.beganNextBatch();
-  }, [isNextAsked, unsaved, id, book]);
+  }, [isNextAsked, begin, book]);
   return <OneQuickForm key={name} {...props} name={name} onBegin={begin} onGoOn={setName} />;
 }
 
@@ -113,10 +111,6 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
         held: { recipe, compared },
         moved: { ...moved, [key]: undefined },
       }),
-  });
-  // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
-  useEffect(() => {
-    if (moved.charge !== undefined || (isTooMuch && typed.charge === undefined)) form.leave(CHARGE);
   });
   function save() {
     // What can't stand is refused below; what may stand is asked about beside its field.
@@ -217,7 +211,6 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
         <PublishedBeside
           dialogs={platform.dialogs}
           documents={documents}
-          field={CHARGE}
           grains={readNumber(texts.charge) ?? 0}
           known={known}
           warned={warned}

@@ -78,7 +78,7 @@ export function ReloadWorksheetBuilder({
   const changeFields = (changed: typeof fields) => change({ fields: changed });
   const maxima = useDocument(maximaIn);
   /** What is printed on a form stands beside every charge that is written there. */
-  const doubtOn = (words: string) => writtenDoubt(words, { title: '', isSetting: true }, maxima)?.message;
+  const doubtOn = (words: string) => writtenDoubt(words, { title: '' }, maxima)?.message;
   const isFull = fields.length >= MOST_RELOAD_FIELDS;
 
   const { dialogs } = useCore().platform;

@@ -7,6 +7,7 @@ import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
+import { afterPress } from '../../../ui/after-press';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
@@ -144,15 +145,14 @@ function Docked({
   const plain = useStoredForm({ name: 'reload', placeholder, readOnly, units, keepsUnits: true }, texts);
   const guide = useMemo(() => withKeptAnswers(plain, editor, inputs), [plain, editor, inputs]);
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
-  // The load's own charge may be loaded by as soon as it is read here, long before anybody saves.
-  useEffect(() => {
-    for (const input of editor.unsaved(header)) form.leave(input);
-  }, [editor, header, form]);
   const { id } = editor.getState().batch;
   const grains = useStore(editor, ({ batch }) => batch.powderChargeGrains);
   useStore(editor, editor.known);
   // Also once a maximum is entered.
   const known = useDocument(() => editor.known());
+  // Its charge may be loaded by as soon as it is read here, long before anybody saves.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is known of the rounds is what they are judged by.
+  useEffect(() => afterPress(form.review), [form, known]);
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
@@ -162,7 +162,6 @@ function Docked({
       <PublishedBeside
         dialogs={platform.dialogs}
         documents={documents}
-        field={header.find(({ key }) => key === 'powderChargeGrains')}
         grains={grains ?? known.ofLoad}
         known={known}
         warned={warned}

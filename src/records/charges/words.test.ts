@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { answerTo } from '../called-right';
+import { knownCharge, type Recipe } from './known-charge';
+import type { PublishedCharge } from './published/published-charges';
+import { nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
+
+const RECIPE: Recipe = {
+  rifleId: 'rifle-1',
+  cartridge: '6.5 Creedmoor',
+  bullet: 'Fielding Match',
+  bulletWeightGrains: 140,
+  powder: 'Kestrel',
+  powderChargeGrains: 41.7,
+};
+const of = (mostGrains: number, members: Partial<PublishedCharge> = {}): PublishedCharge => ({
+  ...{ ...RECIPE, planId: `${members.powder} ${mostGrains}`, plan: 'Winter', mostGrains },
+  ...members,
+});
+const PUBLISHED = [
+  of(42.5),
+  of(41, { powder: 'Harrier' }),
+  of(40, { bullet: 'Karoo Hybrid', bulletWeightGrains: 147 }),
+];
+const KNOWN = knownCharge(RECIPE, PUBLISHED);
+
+test.each<[words: string, inName: string | null, inNotes: string | null]>([
+  ['44 gr', '44 gr', '44 gr'],
+  ['Went up to 43.5 grains', '43.5 grains', '43.5 grains'],
+  ['Loaded 44,5 this time', '44,5', '44,5'],
+  ['44', '44', '44'],
+  ['2.85 g', '2.85 g', '2.85 g'],
+  ['４４ gr', '44 gr', '44 gr'],
+  ['42½ gr, then 43½ gr', '43.5 gr', '43.5 gr'],
+  // Whoever takes a box by its name goes by that, also where it says less.
+  ['Match 40 gr', '40 gr', null],
+  ['The 41.7 gr load', null, null],
+  // Weights, lengths and counts of other things.
+  ['140 gr bullets, trigger 900 gr', null, null],
+  ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
+  ['45 rounds, 43 left, lot 44', null, null],
+])('“%s” beside a charge of 41.7 gr and a maximum of 42.5 gr', (words, inName, inNotes) => {
+  const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is written here`);
+  expect(nameDoubt(words, KNOWN)?.message ?? null).toEqual(told(inName));
+  expect(notesDoubt(words, KNOWN)?.message ?? null).toEqual(told(inNotes));
+});
+
+test('whoever keeps such words says which charge the rounds have, unless that is too much itself', () => {
+  expect(notesDoubt('2.85 g', KNOWN)).toEqual({
+    message:
+      '“2.85 g” is written here, which may mean 44 gr, and 42.5 gr is the most that is published. Is it right?',
+    kept: 'THE CHARGE IS 41.7 GR',
+    isFault: true,
+  });
+  expect(notesDoubt('44 gr', { ...KNOWN, ofLoad: 43 })?.kept).toBeUndefined();
+});
+
+test('a maximum that is only noted holds no charge, and its owner hears where it belongs', () => {
+  const told = (words: string) => notesDoubt(words, KNOWN)?.message ?? '';
+  expect(told('Book max 40 gr')).toMatch(
+    /^“max 40 gr” is written here\. .* enter it as the published maximum/,
+  );
+  expect(told('40 gr max')).toContain('“40 gr max” is written here');
+  expect(told('max 42.5 gr')).toBe('');
+  expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
+});
+
+test('another powder or bullet that is named there is held to its own maximum, until its owner has answered', () => {
+  const told = (words: string) => notesDoubt(words, KNOWN)?.message ?? '';
+  expect(told('Kestrel was out, used Harrier')).toMatch(
+    /^“Harrier” is .* no more than 41 gr .* Is it Kestrel after all\?$/,
+  );
+  expect(told('Karoo Hybrid in these')).toContain('no more than 40 gr is published');
+  expect(notesDoubt('used Harrier', { ...KNOWN, ofLoad: 40.9 })).toBeUndefined();
+  const [notice] = namedNotices(['used Harrier'], KNOWN);
+  expect(notice?.kept).toBe('YES, IT IS KESTREL');
+  const answers = [answerTo(notice!.message, 'used Harrier')];
+  expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
+});
+
+test('a charge that was typed as the name of a part is asked about', () => {
+  expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
+  expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
+    expect(powderDoubt(name)).toBeUndefined();
+});

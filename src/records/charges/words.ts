@@ -1,0 +1,201 @@
+import { weighed } from '../../shared/units';
+import { word } from '../../shared/words';
+import type { Doubt } from '../../ui/form/fields';
+import { answerTo } from '../called-right';
+import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
+import { tooMuchOfNamed } from './names/named-instead';
+import { powdersNamedIn } from './names/powder-names';
+import { chargeAbove, chargeBeside, isAbove } from './numbers/charge-words';
+import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
+import { mostBehind } from './published/left-by-others';
+
+// Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
+// where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
+
+export type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
+
+/** What words are held to. */
+export interface KnownBesideWords
+  extends Pick<
+    KnownCharge,
+    'ofLoad' | 'ofOther' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit' | 'of' | 'answers'
+  > {
+  published?: Maximum;
+}
+
+/** How much of its powder a round may have at most, as far as anything published says it. */
+export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maximum | undefined {
+  const isOpen = similar?.isClose && !similar.isSettled;
+  return published ?? (isOpen ? { ...similar, mostGrains: mostBehind(similar) } : undefined);
+}
+
+export const saidMost = ({ mostGrains, powder }: Maximum): string =>
+  `${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''}`;
+
+const besideWords = ({ bulletWeightGrains: bulletGrains, onlyWithUnit }: Partial<KnownBesideWords>) => ({
+  bulletGrains,
+  onlyWithUnit,
+});
+
+export interface WrittenAbove {
+  charge: string;
+  most: Maximum;
+}
+
+/** What in these words reads like more powder than the rounds may have. */
+export function writtenAbove(
+  words: readonly string[],
+  known: Partial<KnownBesideWords>,
+): WrittenAbove | undefined {
+  const { published: most } = known;
+  const [charge] = most
+    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(known)) ?? [])
+    : [];
+  return charge && most ? { charge, most } : undefined;
+}
+
+/** "2,85 g" beside 41.5 gr seems to be less, until somebody says what it is in grains. */
+export function otherMeaning(charge: string, most: number): string {
+  const above = weightsIn(charge).find(({ grains }) => isAbove(grains, most));
+  return above && !isAboveMaximum(decimal(charge.match(DIGITS)![0]), most)
+    ? `, which may mean ${weighed(Math.round(above.grains * 10) / 10)}`
+    : '';
+}
+
+const writtenHere = (charge: string, most: number): string =>
+  `“${charge}” is written here${otherMeaning(charge, most)}`;
+
+/** What stands where such words are, and nobody can be asked. */
+export const aboveNotice = ({ charge, most }: WrittenAbove): string =>
+  `${writtenHere(charge, most.mostGrains)}, and ${saidMost(most)} by now. Do not load or fire by that.`;
+
+/** Whoever keeps the words says that the rounds have their own charge all the same. More than is published is proposed by no button. */
+function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept' | 'isFault'> {
+  const isSound = ofLoad > 0 && !(published && isAboveMaximum(ofLoad, published.mostGrains));
+  return isSound ? { kept: `THE CHARGE IS ${weighed(ofLoad).toUpperCase()}`, isFault: true } : {};
+}
+
+function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const written = writtenAbove([words], { ...known, published: mostFor(known) });
+  return (
+    written && {
+      message: `${writtenHere(written.charge, written.most.mostGrains)}, and ${saidMost(known.published ? { ...written.most, powder: '' } : written.most)}. Is it right?`,
+      ...keptBeside(known),
+    }
+  );
+}
+
+/** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
+export function namedDoubt(words: string, { of, ofLoad }: KnownBesideWords): Doubt | undefined {
+  const named = of && tooMuchOfNamed(words, ofLoad, of);
+  return (
+    named && {
+      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(ofLoad)}. Is it ${named.own} after all?`,
+      kept: `YES, IT IS ${named.own.toUpperCase()}`,
+    }
+  );
+}
+
+const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
+const NOTED_MAXIMUM = new RegExp(
+  `${MAXIMUM}[^\\d\\n]{0,20}${DIGITS}[\\s-]*${UNIT}|${DIGITS}[\\s-]*${UNIT}[\\s(]*${MAXIMUM}`,
+  'iu',
+);
+
+/** A maximum in words that is lower than this one: "max 40 gr". */
+export function lowerMaximumIn(words: string, most: number): string | undefined {
+  const [shown = ''] = NOTED_MAXIMUM.exec(words) ?? [];
+  return weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains)) ? shown : undefined;
+}
+
+/** What is only noted holds no charge to anything, and whoever writes it counts on that. */
+function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const shown = lowerMaximumIn(words, mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY);
+  return shown
+    ? {
+        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too.`,
+        kept: 'KEEP THE NOTE',
+      }
+    : undefined;
+}
+
+/** What there is to ask of notes on rounds, or on a load. */
+export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
+  notedMaximumDoubt(notes, known) ?? aboveDoubt(notes, known) ?? namedDoubt(notes, known);
+
+/** A name that tells of the powder that its load had until now. */
+function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
+  if (ofOther?.part !== 'powder') return undefined;
+  const named = powdersNamedIn(name, [ofOther.name, powder]);
+  return named.includes(ofOther.name) && !named.includes(powder)
+    ? {
+        message: `${ofOther.name} was this load’s powder until now, and its name still says so. Is it right?`,
+      }
+    : undefined;
+}
+
+/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
+  const { ofLoad, published } = known;
+  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;
+  return (
+    aboveDoubt(name, known) ??
+    namedDoubt(name, known) ??
+    formerPowderDoubt(name, known) ??
+    (charge
+      ? {
+          message: `${writtenHere(charge, published?.mostGrains ?? ofLoad)}, and this load has ${weighed(ofLoad)}. Is it right?`,
+          ...keptBeside(known),
+        }
+      : undefined)
+  );
+}
+
+/**
+ * Whatever a powder, bullet, primer, case or lot is called is shown and printed beside the charge. There, "215M, load 77.0 gr" is read as
+ * one.
+ */
+export function partDoubt(
+  name: string,
+  { bulletWeightGrains }: Partial<KnownBesideWords> = {},
+): Doubt | undefined {
+  const [charge] = weightsIn(name).filter(({ grains }) => grains !== bulletWeightGrains);
+  return charge && partOfName(charge.shown);
+}
+
+/**
+ * Hardly any powder has a decimal in its name, and none a second number that stands by itself: "H4350 43.0", "N150 44". No charge
+ * begins with a zero, or is so small: "D073.6" and "StaBall 6.5" are powders.
+ */
+const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d{2,}[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
+
+/** The same of a powder, beside which a bare number is read as its charge. */
+export function powderDoubt(name: string): Doubt | undefined {
+  const charge = name.match(CHARGE_IN_POWDER)?.[0];
+  return partDoubt(name) ?? (charge ? partOfName(charge) : undefined);
+}
+
+const partOfName = (charge: string): Doubt => ({
+  message: `“${charge}” reads like a powder charge, which has a field of its own. Is it part of the name?`,
+});
+
+/** What is said of words, and asked until their owner has answered it. */
+export interface WordsNotice {
+  words: string;
+  message: string;
+  /** What the button says by which the charge stands all the same. */
+  kept?: string;
+  /** Where the question isn't whether they are right. */
+  answers?: Doubt['answers'];
+}
+
+/**
+ * What stands at rounds whose words name another powder or bullet, of which less is published than they hold, until their owner has said that
+ * it is their own: a maximum may become known long after the words were written.
+ */
+export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
+  texts.flatMap((text) => {
+    const words = text.trim();
+    const { message, kept } = namedDoubt(words, known) ?? {};
+    return message && !known.answers?.includes(answerTo(message, words)) ? { words, message, kept } : [];
+  });
