@@ -229,17 +229,27 @@ const theyHold = ({ grains, text }: Recorded) => ({
   enters: text,
 });
 
-/** Whoever corrects a charge that is too much, or clears it, takes its warning away, and says that of the rounds. */
+/**
+ * Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. Cleared, it would say nothing of them: what
+ * nobody knows goes on to be warned of.
+ */
 function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): Doubt | undefined {
   // What can be no charge is asked about itself.
   if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
   if (!tooMuch || !isReleased([recorded.grains, known], [grains, known])) return undefined;
   const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
-  const answer = theyHold(recorded);
   return grains > 0
-    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer, isPossible: true }
-    : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
+    ? {
+        message: `${told} Were they loaded with ${weighed(grains)}?`,
+        answer: theyHold(recorded),
+        isPossible: true,
+      }
+    : {
+        message: `${told} Enter what they hold. If nobody knows that, leave the charge here: it warns whoever may fire them.`,
+        mayStand: false,
+        answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
+      };
 }
 
 interface OfRounds {
