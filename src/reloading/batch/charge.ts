@@ -42,6 +42,18 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   return summaryOf(charges)?.maximum ?? null;
 });
 
+/**
+ * An empty charge says nothing of rounds that nobody has weighed: they have what stood there before, and those of a new batch what their load
+ * had that day.
+ */
+export const withKnownCharge = (
+  batch: ReloadRecordBatch,
+  { powderChargeGrains }: Pick<ReloadRecordBatch, 'powderChargeGrains'>,
+): ReloadRecordBatch =>
+  batch.powderChargeGrains === null && greatestCharge(batch) === null
+    ? { ...batch, powderChargeGrains: powderChargeGrains || null }
+    : batch;
+
 /** Whether each of its rounds has a charge of its own: then the batch's says nothing of any. */
 const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
   (batch.intendedRoundCount ?? 0) > 0 &&

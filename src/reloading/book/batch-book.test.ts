@@ -646,11 +646,43 @@ test.each([
   expect([begun('coal'), begun('cbto')]).toEqual(lengths);
 });
 
-test('a quick batch whose powder was emptied says what its load had that day', () => {
+test.each([
+  [
+    { powder: ' ', charge: '' },
+    { powder: 'Kestrel N 150', powderChargeGrains: 43 },
+  ],
+  [
+    { powder: 'Varget', charge: '' },
+    { powder: 'Varget', powderChargeGrains: 0 },
+  ],
+  [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }],
+])('what %j leaves empty in a quick batch is what its load had that day', (typed, stored) => {
   const { book, documents } = openBook();
-  const recipe = recipeOf({ ...documents.latest().loads[0]!, powder: 'Kestrel N 150' });
-  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', powder: ' ' }, { recipe })).toBe(true);
-  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Kestrel N 150' }]);
+  const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };
+  const recipe = recipeOf(load);
+  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', ...typed }, { recipe })).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([stored]);
+});
+
+test('a new batch without a charge has what its load had, and a saved one isn’t emptied of it', async () => {
+  const { book, documents } = openBook();
+  book.createBatchFromBuilder({ template: form });
+  const { entryBatchId } = book.getState();
+  const editor = book.editorOf(entryBatchId)!;
+  const charge = ENTRY_HEADER.find(({ key }) => key === 'powderChargeGrains')!;
+  const savedWith = async (typed: string) => {
+    editor.type(charge, typed);
+    expect(await editor.save()).toBe(true);
+    return documents.latest().reloadBatches[0]!.powderChargeGrains;
+  };
+  expect(await savedWith('')).toBe(41.5);
+  expect(await savedWith('40.8')).toBe(40.8);
+  editor.type(charge, '');
+  expect(editor.judge(charge)).toMatchObject({
+    message: expect.stringMatching(/^These rounds were recorded with 40\.8 gr\. Enter what they hold\./),
+    mayStand: false,
+    answer: { label: 'LEAVE 40.8 GR', enters: '40.8' },
+  });
 });
 
 test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {

@@ -363,7 +363,7 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
-test.each(['', '0'])('a charge that is too much stands until somebody knows what the rounds hold: “%s”', (typed) => {
+test.each(['', '0'])('a charge that is too much is never cleared: “%s”', (typed) => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const load = {
     ...documents.latest().loads[0]!,

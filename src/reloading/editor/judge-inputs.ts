@@ -83,6 +83,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
+      isToldElsewhere: greatestCharge(batch) !== null,
     };
   }
 

@@ -229,39 +229,49 @@ const theyHold = ({ grains, text }: Recorded) => ({
   enters: text,
 });
 
-/**
- * Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. Cleared, it would say nothing of them: what
- * nobody knows goes on to be warned of.
- */
-function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): Doubt | undefined {
+/** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
+function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | undefined {
   // What can be no charge is asked about itself.
   if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
-  if (!tooMuch || !isReleased([recorded.grains, known], [grains, known])) return undefined;
-  const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
-  return grains > 0
+  return tooMuch && isReleased([recorded.grains, known], [grains, known])
     ? {
-        message: `${told} Were they loaded with ${weighed(grains)}?`,
+        message: `${recordedText(recorded)} ${tooMuch} Were they loaded with ${weighed(grains)}?`,
         answer: theyHold(recorded),
         isPossible: true,
       }
-    : {
-        message: `${told} Enter what they hold. If nobody knows that, leave the charge here: it warns whoever may fire them.`,
-        mayStand: false,
-        answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
-      };
+    : undefined;
 }
+
+/** An empty charge says nothing of rounds that exist. What nobody knows better goes on to count, and to warn of them. */
+function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
+  if (recorded.grains <= 0) return undefined;
+  const tooMuch = recordedTooMuch(recorded.grains, known);
+  if (!tooMuch && isToldElsewhere) return undefined;
+  const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
+  return {
+    message: `${told} Enter what they hold. If nobody knows that, leave the charge as it was${tooMuch && ', to warn whoever may fire them'}.`,
+    mayStand: false,
+    answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
+  };
+}
+
+const recordedText = ({ grains }: Recorded): string => `These rounds were recorded with ${weighed(grains)}.`;
 
 interface OfRounds {
   known: KnownCharge;
   recorded: Recorded;
   /** What the whole batch has, for one of its rounds. */
   ofBatch?: number | null;
+  /** Once it is emptied, another charge still tells of these rounds. */
+  isToldElsewhere: boolean;
 }
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
-export const typedChargeDoubt = (grains: number, { known, recorded, ofBatch }: OfRounds): Doubt | undefined =>
-  loweredDoubt(grains, recorded, known) ?? (grains > 0 ? chargeDoubt(grains, known, ofBatch) : undefined);
+export const typedChargeDoubt = (grains: number, rounds: OfRounds): Doubt | undefined =>
+  grains > 0
+    ? (loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch))
+    : emptiedDoubt(rounds);
 
 /** The same as it is asked: what can be no charge never takes the place of one that is too much. */
 export function askedOfCharge<Told extends Doubt>(
