@@ -11,7 +11,7 @@ import { bareName, listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
-import { greatestCharge, loadedChargeText } from '../batch/charge';
+import { loadedChargeText } from '../batch/charge';
 import { type Held, knownForAlike, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
@@ -19,6 +19,7 @@ import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
+import { mostHeld } from './powder-by-weight';
 import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
@@ -39,10 +40,18 @@ function wordsOf(row: ReloadBatchRow): string[] {
 }
 
 /** Whoever fires has the batches of years read again after each change of a load. */
-const grainsOf = remembered((row: ReloadBatchRow): number => {
+const heldIn = remembered((row: ReloadBatchRow): ReturnType<typeof mostHeld> => {
   const batch = recordBatchOf(row);
-  return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
+  return batch ? mostHeld(batch, row.bulletWeightGrains) : { grains: numberOr(row.powderChargeGrains, 0) };
 });
+
+/** Says so of a charge that nobody has written down. */
+const byWeightText = (row: ReloadBatchRow): string => {
+  const { grains, byWeight } = heldIn(row);
+  return byWeight
+    ? `By its weight, with ${bulletText(row)}, ${byWeight} holds some ${weighed(grains)} of powder.`
+    : '';
+};
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
@@ -61,7 +70,8 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
-  return published || similar ? noticeOf(String(grainsOf(row))) : '';
+  const notice = published || similar ? noticeOf(String(heldIn(row).grains)) : '';
+  return notice && [byWeightText(row), notice].filter(Boolean).join(' ');
 }
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
@@ -77,9 +87,12 @@ export const notToFire = (
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
-  const grains = grainsOf(row);
+  const { grains, byWeight } = heldIn(row);
   const isPublished = published && isAboveMaximum(grains, published.mostGrains);
-  return { held: weighed(grains), said: isPublished ? saidWords(published) : noticeOf(String(grains)) };
+  return {
+    held: `${weighed(grains)}${byWeight ? ` by the weight of ${byWeight}` : ''}`,
+    said: isPublished ? saidWords(published) : noticeOf(String(grains)),
+  };
 }
 
 /** Cards are drawn with every change, and most changes say nothing of their rounds. */
@@ -97,7 +110,7 @@ function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => 
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
-  const grains = grainsOf(row);
+  const { grains } = heldIn(row);
   return [
     ...[uncomparedNotice(grains, known) ?? []].flat(),
     ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
@@ -129,11 +142,13 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 
 /** The first of them alone. */
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
-  const grains = grainsOf(row);
+  const { grains } = heldIn(row);
   const known = knownForRounds(row, document);
   const above = maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
-  return [above, ...asked, loadSinceNotice(row, document)].filter(Boolean).join(' ');
+  return [above && byWeightText(row), above, ...asked, loadSinceNotice(row, document)]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {
