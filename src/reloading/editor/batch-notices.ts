@@ -20,6 +20,7 @@ import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches'
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
 import { mostHeld } from './powder-by-weight';
+import { roundApartNotices } from './round-apart';
 import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
@@ -105,13 +106,15 @@ function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => 
 }
 
 /**
- * What stands at it until its owner has said that it is as recorded: a similar recipe has less as its maximum, or its words name another
- * powder or bullet, for which it holds too much.
+ * What stands at it until its owner has said that it is as recorded: one of its rounds weighs more than its case explains, a similar recipe
+ * has less as its maximum, or its words name another powder or bullet, for which it holds too much.
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
   const { grains } = heldIn(row);
+  const batch = recordBatchOf(row);
   return [
+    ...(batch ? roundApartNotices(batch, known) : []),
     ...[uncomparedNotice(grains, known) ?? []].flat(),
     ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
   ];

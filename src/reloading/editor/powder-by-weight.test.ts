@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { mostHeld, powderByWeightDoubt } from './powder-by-weight';
+import { powderByWeightDoubt } from './powder-by-weight';
 
 const template = createReloadWorksheetTemplate({
   id: 'form',
@@ -60,29 +60,6 @@ test.each<[rounds: [string, string][], charge: number, bullet: number, told?: st
     { bulletWeightGrains, ofLoad: 0 },
   );
   expect(doubt?.message ?? '').toEqual(told ? expect.stringContaining(told) : '');
-});
-
-const oneMore = (more: number) => `weighs ${more} gr more than the others. Cases of one lot hardly differ`;
-
-test.each<[rounds: string[], told?: string]>([
-  [['356.1', '350.0', '350.2', '350.1', '349.9'], oneMore(6.1)],
-  [['359', '350', '352', '351', '350.5', '351.5'], oneMore(8)],
-  // Soft brass, and of two makers.
-  [['353.5', '350', '352', '351', '350.5', '351.5']],
-  [['356.1', '350', '357', '350.4', '355.8']],
-  [['356.1', '350']],
-])('where no case was weighed, the first of %j', (rounds, told) => {
-  const batch = weighedRounds(
-    rounds.map((round) => ['', round]),
-    40.5,
-  );
-  const place = { pageIndex: 1, rowIndex: 0 };
-  const known = { bulletWeightGrains: 140, ofLoad: 0 };
-  const { message = '', kept } = powderByWeightDoubt('finished_round_weight', batch, place, known) ?? {};
-  expect(message).toEqual(told ? expect.stringContaining(told) : '');
-  expect(kept).toBe(told && 'IT HAS ANOTHER CASE');
-  // Its owner knows why.
-  expect(mostHeld(batch, 140)).toEqual({ grains: 40.5 });
 });
 
 test('a load with another bullet’s weight is asked about once, and not at each of its rounds', () => {

@@ -3,7 +3,6 @@ import { median, roundTo } from '../../shared/numbers';
 
 import { numberOr } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { capitalized } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isCounted } from '../batch/cell';
@@ -22,18 +21,15 @@ const PRIMER_GRAINS = 5.5;
 /** Bullets of one box differ by a few tenths, cheap ones by more. */
 const scatterOf = (bulletGrains: number): number => Math.max(1, bulletGrains / 100);
 
-/** Cases of one lot differ by up to two percent from the middle one, and weigh half as much as their rounds. */
-const CASES_OF_ROUND = 0.01;
-
-const UNKNOWN = 'Do not fire it before you know what is in it. Is its weight right?';
+export const UNKNOWN = 'Do not fire it before you know what is in it.';
 
 type Known = Pick<KnownCharge, 'bulletWeightGrains' | 'ofLoad'>;
 
-const weightAt = (batch: ReloadRecordBatch, place: CellPlace, key: string): number =>
+export const weightAt = (batch: ReloadRecordBatch, place: CellPlace, key: string): number =>
   numberOr(cellAt(batch, place, key)?.proposed, 0);
 
 /** Bullet, primer and powder. */
-function contentOf(batch: ReloadRecordBatch, place: CellPlace): number | undefined {
+export function contentOf(batch: ReloadRecordBatch, place: CellPlace): number | undefined {
   const [round, brass] = [FINISHED_WEIGHT_KEY, CASE_WEIGHT_KEY].map((key) => weightAt(batch, place, key)) as [
     number,
     number,
@@ -42,13 +38,13 @@ function contentOf(batch: ReloadRecordBatch, place: CellPlace): number | undefin
 }
 
 /** What such a round weighs more or less than the others, where that is more than chance. */
-function besideOthers(own: number, others: readonly number[], scatter: number): number {
+export function besideOthers(own: number, others: readonly number[], scatter: number): number {
   const more = roundTo(own - median(others), 1);
   return others.length > 1 && Math.abs(more) > scatter + Math.max(...others) - Math.min(...others) ? more : 0;
 }
 
-const moreText = (more: number): string =>
-  `this round weighs ${weighed(Math.abs(more))} ${more > 0 ? 'more' : 'less'} than the others.`;
+export const moreText = (more: number): string =>
+  `weighs ${weighed(Math.abs(more))} ${more > 0 ? 'more' : 'less'} than the others.`;
 
 const othersOf = ({ pages }: ReloadRecordBatch, place: CellPlace) =>
   place ? pages.flatMap(({ rows }) => rows).filter((row) => roundNumber(row) !== roundNumber(place)) : [];
@@ -74,7 +70,7 @@ function powderByWeight(
   const others = othersOf(batch, place).flatMap((row) => contentOf(batch, row) ?? []);
   const more = besideOthers(content, others, scatter);
   return more
-    ? { grains: roundTo(charge + more, 1), fact: `Without their cases, ${moreText(more)}` }
+    ? { grains: roundTo(charge + more, 1), fact: `Without their cases, this round ${moreText(more)}` }
     : undefined;
 }
 
@@ -96,22 +92,9 @@ export function powderByWeightDoubt(
   known: Known,
 ): Doubt | undefined {
   if (fieldKey !== FINISHED_WEIGHT_KEY) return undefined;
-  if (!contentOf(batch, place)) return otherCaseDoubt(batch, place);
   const held = powderByWeight(batch, place, known);
-  return held && !isSaidBefore(batch, place, known) ? { message: `${held.fact} ${UNKNOWN}` } : undefined;
-}
-
-/** The same where nobody has weighed the cases. */
-function otherCaseDoubt(batch: ReloadRecordBatch, place: CellPlace): Doubt | undefined {
-  const round = weightAt(batch, place, FINISHED_WEIGHT_KEY);
-  const others = othersOf(batch, place).flatMap((row) => weightAt(batch, row, FINISHED_WEIGHT_KEY) || []);
-  const more = round && besideOthers(round, others, round * CASES_OF_ROUND);
-  return more
-    ? {
-        message: `${capitalized(moreText(more))} Cases of one lot hardly differ so much. ${UNKNOWN}`,
-        kept: 'IT HAS ANOTHER CASE',
-        isFault: true,
-      }
+  return held && !isSaidBefore(batch, place, known)
+    ? { message: `${held.fact} ${UNKNOWN} Is its weight right?` }
     : undefined;
 }
 

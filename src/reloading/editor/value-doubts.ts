@@ -39,6 +39,7 @@ import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { type CellPlace, valuesBefore } from './inputs';
 import { FINISHED_WEIGHT_KEY, powderByWeightDoubt } from './powder-by-weight';
+import { roundApartDoubt } from './round-apart';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
@@ -170,7 +171,11 @@ export const roundDoubt = (
     valuesBefore(batch, place, field.key).some(
       (other) => isAlike(other) && besideUsualDoubt(field, other, known),
     );
-  return (isSaid ? undefined : doubt) ?? powderByWeightDoubt(field.key, batch, place, known);
+  return (
+    (isSaid ? undefined : doubt) ??
+    powderByWeightDoubt(field.key, batch, place, known) ??
+    roundApartDoubt(field.key, batch, place, known)
+  );
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
@@ -250,7 +255,7 @@ function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | u
   if (!tooMuch && isToldElsewhere) return undefined;
   const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
   return {
-    message: `${told} Enter what they hold. If nobody knows that, leave the charge as it was${tooMuch && ', to warn whoever may fire them'}.`,
+    message: `${told} Enter what they hold. If nobody knows, leave it${tooMuch && ': it warns whoever may fire them'}.`,
     mayStand: false,
     answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
   };
