@@ -19,8 +19,7 @@ import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
-import { mostHeld } from './powder-by-weight';
-import { roundApartNotices } from './round-apart';
+import { mostHeld, weightNotices } from './powder-by-weight';
 import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
@@ -106,15 +105,16 @@ function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => 
 }
 
 /**
- * What stands at it until its owner has said that it is as recorded: one of its rounds weighs more than its case explains, a similar recipe
+ * What stands at it until its owner has said that it is as recorded: the weight of a round speaks of another charge, a similar recipe
  * has less as its maximum, or its words name another powder or bullet, for which it holds too much.
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
-  const { grains } = heldIn(row);
+  const { grains, byWeight } = heldIn(row);
   const batch = recordBatchOf(row);
+  const isTooMuch = byWeight !== undefined && tooMuchNotice(row, document) !== '';
   return [
-    ...(batch ? roundApartNotices(batch, known) : []),
+    ...(batch && !isTooMuch ? weightNotices(batch, known) : []),
     ...[uncomparedNotice(grains, known) ?? []].flat(),
     ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
   ];

@@ -15,6 +15,7 @@ import {
   formerLoadDoubt,
   meantTooMuchText,
   otherBulletDoubt,
+  reweighedDoubt,
   typedChargeDoubt,
 } from './value-doubts';
 
@@ -98,6 +99,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
             ? formerLoadDoubt(grains, knownIn(document))
             : undefined))
       : (typedChargeDoubt(0, ofRounds(input)) ??
+          reweighedDoubt(input, storedBatch() ?? opened, batch, knownIn(document)) ??
           input.besideLoad?.(input.read(text), knownIn(document), batch));
   }
 

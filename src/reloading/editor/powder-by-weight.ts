@@ -1,14 +1,17 @@
+import { answerTo } from '../../records/called-right';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import type { WordsNotice } from '../../records/charges/words';
 import { median, roundTo } from '../../shared/numbers';
-
+import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import type { ReloadRecordBatch } from '../batch/batch-types';
+import type { ReloadRecordBatch, ReloadRoundRow } from '../batch/batch-types';
 import { isCounted } from '../batch/cell';
 import { greatestCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
-import { type CellPlace, cellAt, roundNumber, roundOnPaper } from './inputs';
+import { manualReloadCellText } from '../batch/manual-entry';
+import { type CellPlace, cellAt, placeKey, roundOnPaper } from './inputs';
 
 // What a finished round weighs tells how much powder is in it, whatever was written down.
 
@@ -19,72 +22,108 @@ const CASE_WEIGHT_KEY = 'case_weight';
 const PRIMER_GRAINS = 5.5;
 
 /** Bullets of one box differ by a few tenths, cheap ones by more. */
-const scatterOf = (bulletGrains: number): number => Math.max(1, bulletGrains / 100);
+const scatterOf = (bulletGrains = 0): number => Math.max(1, bulletGrains / 100);
 
-export const UNKNOWN = 'Do not fire it before you know what is in it.';
+/** Cases of one lot differ by up to two percent from the middle one, and weigh half as much as their rounds. */
+const CASES_OF_ROUND = 0.01;
 
-type Known = Pick<KnownCharge, 'bulletWeightGrains' | 'ofLoad'>;
+type Known = Pick<KnownCharge, 'bulletWeightGrains' | 'ofLoad' | 'answers'>;
 
-export const weightAt = (batch: ReloadRecordBatch, place: CellPlace, key: string): number =>
-  numberOr(cellAt(batch, place, key)?.proposed, 0);
-
-/** Bullet, primer and powder. */
-export function contentOf(batch: ReloadRecordBatch, place: CellPlace): number | undefined {
-  const [round, brass] = [FINISHED_WEIGHT_KEY, CASE_WEIGHT_KEY].map((key) => weightAt(batch, place, key)) as [
-    number,
-    number,
-  ];
-  return round > brass && brass > 0 ? round - brass : undefined;
+interface WeighedRound {
+  place: ReloadRoundRow | null;
+  /** The whole round. */
+  weight: number;
+  /** Bullet, primer and powder; 0 where the case wasn't weighed. */
+  content: number;
+  charge: number;
 }
 
-/** What such a round weighs more or less than the others, where that is more than chance. */
-export function besideOthers(own: number, others: readonly number[], scatter: number): number {
-  const more = roundTo(own - median(others), 1);
-  return others.length > 1 && Math.abs(more) > scatter + Math.max(...others) - Math.min(...others) ? more : 0;
+const weighedRounds = remembered((batch: ReloadRecordBatch): readonly WeighedRound[] =>
+  [null, ...batch.pages.flatMap(({ rows }) => rows)].flatMap((place) => {
+    const [weight, brass, charge] = [FINISHED_WEIGHT_KEY, CASE_WEIGHT_KEY, POWDER_CHARGE_KEY].map((key) =>
+      numberOr(cellAt(batch, place, key)?.proposed, 0),
+    ) as [number, number, number];
+    const content = brass > 0 && weight > brass ? weight - brass : 0;
+    return weight > 0 ? { place, weight, content, charge: charge || (batch.powderChargeGrains ?? 0) } : [];
+  }),
+);
+
+/**
+ * The one round that weighs far more or less than all others, and by how much. Several such hide each other: they have cases of another
+ * maker.
+ */
+function apartIn(
+  rounds: readonly WeighedRound[],
+  by: 'weight' | 'content',
+  scatter: number,
+): { round?: WeighedRound; more: number } {
+  const all = rounds.filter((round) => round.place && round[by] > 0);
+  const middle = median(all.map((round) => round[by]));
+  const [round, ...rest] = all.sort((a, b) => Math.abs(b[by] - middle) - Math.abs(a[by] - middle));
+  if (!round || rest.length < 2) return { more: 0 };
+  const others = rest.map((other) => other[by]);
+  const more = roundTo(round[by] - median(others), 1);
+  const isChance = Math.abs(more) <= scatter + Math.max(...others) - Math.min(...others);
+  return isChance ? { more: 0 } : { round, more };
 }
 
-export const moreText = (more: number): string =>
-  `weighs ${weighed(Math.abs(more))} ${more > 0 ? 'more' : 'less'} than the others.`;
+const moreText = (more: number): string =>
+  `weighs ${weighed(Math.abs(more))} ${more > 0 ? 'more' : 'less'} than the others`;
 
-const othersOf = ({ pages }: ReloadRecordBatch, place: CellPlace) =>
-  place ? pages.flatMap(({ rows }) => rows).filter((row) => roundNumber(row) !== roundNumber(place)) : [];
+interface DoubtfulRound extends WeighedRound {
+  fact: string;
+  /** What it holds by its weight; nobody knows that without its case's. */
+  grains?: number;
+}
 
-/** What a round holds by its weight, where that is another charge than was written down, or than the others have. */
-function powderByWeight(
-  batch: ReloadRecordBatch,
-  place: CellPlace,
-  { bulletWeightGrains: bullet = 0, ofLoad }: Known,
-): { grains: number; fact: string } | undefined {
-  const content = contentOf(batch, place);
-  const charge = weightAt(batch, place, POWDER_CHARGE_KEY) || batch.powderChargeGrains || ofLoad;
-  if (!content || !charge) return undefined;
+/** The rounds whose weight speaks of another charge than was written down, or than the others have. */
+function doubtfulRounds(batch: ReloadRecordBatch, known: Known): DoubtfulRound[] {
+  const { bulletWeightGrains: bullet = 0, ofLoad } = known;
   const scatter = scatterOf(bullet);
-  const isOff = content - bullet - PRIMER_GRAINS - scatter > charge || content - bullet + scatter < charge;
-  if (bullet && isOff) {
-    const grains = Math.max(0, Math.round(content - bullet - PRIMER_GRAINS));
-    return {
-      grains,
-      fact: `Beside its case, its primer and a ${bullet} gr bullet, this weight leaves some ${grains} gr for the powder, and ${weighed(charge)} is written down.`,
-    };
-  }
-  const others = othersOf(batch, place).flatMap((row) => contentOf(batch, row) ?? []);
-  const more = besideOthers(content, others, scatter);
-  return more
-    ? { grains: roundTo(charge + more, 1), fact: `Without their cases, this round ${moreText(more)}` }
-    : undefined;
+  const rounds = weighedRounds(batch);
+  const [byContent, byWeight] = [
+    apartIn(rounds, 'content', scatter),
+    apartIn(rounds, 'weight', CASES_OF_ROUND * median(rounds.map(({ weight }) => weight))),
+  ];
+  return rounds.flatMap((round): DoubtfulRound | [] => {
+    const { content } = round;
+    const charge = round.charge || ofLoad;
+    const name = round.place ? `Round ${roundOnPaper(round.place)}` : 'A round';
+    if (!charge) return [];
+    if (!content) {
+      const fact = `${name} ${moreText(byWeight.more)}, and cases of one lot hardly differ so much.`;
+      return byWeight.round === round ? { ...round, fact } : [];
+    }
+    const isOff = content - bullet - PRIMER_GRAINS - scatter > charge || content - bullet + scatter < charge;
+    if (bullet && isOff) {
+      const grains = Math.max(0, Math.round(content - bullet - PRIMER_GRAINS));
+      const fact = `Beside its case, its primer and a ${bullet} gr bullet, the weight of ${name.toLowerCase()} leaves some ${grains} gr for the powder, and ${weighed(charge)} is written down.`;
+      return { ...round, grains, fact };
+    }
+    const fact = `Without their cases, ${name.toLowerCase()} ${moreText(byContent.more)}.`;
+    return byContent.round === round ? { ...round, grains: roundTo(charge + byContent.more, 1), fact } : [];
+  });
 }
 
-/** Where all rounds say so, the bullet's weight may be wrong: that is asked once. */
-const isSaidBefore = (batch: ReloadRecordBatch, place: CellPlace, known: Known): boolean =>
-  othersOf(batch, place).some(
-    (other) =>
-      roundNumber(other) < roundNumber(place!) &&
-      Math.abs((contentOf(batch, other) ?? 0) - contentOf(batch, place)!) <=
-        scatterOf(known.bulletWeightGrains ?? 0) &&
-      powderByWeight(batch, other, known) !== undefined,
-  );
+type WeightNotice = WordsNotice & Pick<WeighedRound, 'place'>;
 
-/** Why a round's weight speaks of another charge than was written down, or than the others of its batch have. */
+/** What stands at them until their owner knows why. */
+export function weightNotices(batch: ReloadRecordBatch, known: Known): WeightNotice[] {
+  const rounds = doubtfulRounds(batch, known);
+  const keeps = `known round of ${batch.id}`;
+  return rounds.flatMap(({ place, content, fact }, i) => {
+    // Where all rounds say so, the bullet's weight may be wrong: that is asked once.
+    const isSaid = rounds
+      .slice(0, i)
+      .some((other) => content && Math.abs(other.content - content) <= scatterOf(known.bulletWeightGrains));
+    const words = manualReloadCellText(cellAt(batch, place, FINISHED_WEIGHT_KEY)).trim();
+    if (isSaid || known.answers?.includes(answerTo(keeps, words))) return [];
+    const message = `${fact} Do not fire it before you know what is in it.`;
+    return { place, words, message, answers: [{ label: 'I KNOW WHAT IS IN IT', keeps: [keeps] }] };
+  });
+}
+
+/** The same once such a weight is typed. */
 export function powderByWeightDoubt(
   fieldKey: string,
   batch: ReloadRecordBatch,
@@ -92,10 +131,16 @@ export function powderByWeightDoubt(
   known: Known,
 ): Doubt | undefined {
   if (fieldKey !== FINISHED_WEIGHT_KEY) return undefined;
-  const held = powderByWeight(batch, place, known);
-  return held && !isSaidBefore(batch, place, known)
-    ? { message: `${held.fact} ${UNKNOWN} Is its weight right?` }
-    : undefined;
+  const isHere = (notice: WeightNotice) => placeKey(notice.place, '') === placeKey(place, '');
+  const notice = weightNotices(batch, known).find(isHere);
+  return (
+    notice && {
+      message: `${notice.message} Is its weight right?`,
+      answers: notice.answers,
+      kept: `KEEP ${notice.words}`,
+      isFault: true,
+    }
+  );
 }
 
 /** The most powder that any round of a batch holds, as it was written down, or by a weight that its owner has called right. */
@@ -104,14 +149,11 @@ export function mostHeld(
   bulletWeightGrains: number | undefined,
 ): { grains: number; byWeight?: string } {
   const recorded = greatestCharge(batch) ?? 0;
-  const places = [null, ...batch.pages.flatMap(({ rows }) => rows)].filter((place) => {
-    const cell = cellAt(batch, place, FINISHED_WEIGHT_KEY);
-    return cell && isCounted(cell) && contentOf(batch, place);
-  });
-  const [heaviest] = places.sort((a, b) => contentOf(batch, b)! - contentOf(batch, a)!);
-  if (heaviest === undefined) return { grains: recorded };
-  const { grains = 0 } = powderByWeight(batch, heaviest, { bulletWeightGrains, ofLoad: 0 }) ?? {};
+  const [heaviest] = doubtfulRounds(batch, { bulletWeightGrains, ofLoad: 0 })
+    .filter(({ place }) => isCounted(cellAt(batch, place, FINISHED_WEIGHT_KEY)!))
+    .sort((a, b) => (b.grains ?? 0) - (a.grains ?? 0));
+  const { grains = 0, place } = heaviest ?? {};
   return grains > recorded
-    ? { grains, byWeight: heaviest ? `round ${roundOnPaper(heaviest)}` : 'these rounds' }
+    ? { grains, byWeight: place ? `round ${roundOnPaper(place)}` : 'these rounds' }
     : { grains: recorded };
 }

@@ -37,9 +37,8 @@ import { otherBulletText } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import { type CellPlace, valuesBefore } from './inputs';
-import { FINISHED_WEIGHT_KEY, powderByWeightDoubt } from './powder-by-weight';
-import { roundApartDoubt } from './round-apart';
+import { type BatchInput, type CellPlace, valuesBefore } from './inputs';
+import { FINISHED_WEIGHT_KEY, mostHeld, powderByWeightDoubt } from './powder-by-weight';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
@@ -171,11 +170,7 @@ export const roundDoubt = (
     valuesBefore(batch, place, field.key).some(
       (other) => isAlike(other) && besideUsualDoubt(field, other, known),
     );
-  return (
-    (isSaid ? undefined : doubt) ??
-    powderByWeightDoubt(field.key, batch, place, known) ??
-    roundApartDoubt(field.key, batch, place, known)
-  );
+  return (isSaid ? undefined : doubt) ?? powderByWeightDoubt(field.key, batch, place, known);
 };
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
@@ -277,6 +272,27 @@ export const typedChargeDoubt = (grains: number, rounds: OfRounds): Doubt | unde
   grains > 0
     ? (loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch))
     : emptiedDoubt(rounds);
+
+/** The same of a weight by which a round holds too much. */
+export function reweighedDoubt(
+  { key, load }: Pick<BatchInput, 'key' | 'load'>,
+  stored: ReloadRecordBatch,
+  batch: ReloadRecordBatch,
+  known: KnownCharge,
+): Doubt | undefined {
+  const recorded = WITH_CASE.some((fieldKey) => key.endsWith(` ${fieldKey}`)) ? load(stored) : '';
+  if (!recorded) return undefined;
+  const { grains, byWeight } = mostHeld(stored, known.bulletWeightGrains);
+  const now = mostHeld(batch, known.bulletWeightGrains);
+  return byWeight && isReleased([grains, known], [now.grains, known])
+    ? {
+        message: `By what was recorded here, ${byWeight} holds some ${weighed(grains)} of powder. ${tooMuchText(grains, known)} Is that no longer so?`,
+        answer: { label: `LEAVE ${recorded}`, enters: recorded },
+        kept: 'NO LONGER SO',
+        isFault: true,
+      }
+    : undefined;
+}
 
 /** The same as it is asked: what can be no charge never takes the place of one that is too much. */
 export function askedOfCharge<Told extends Doubt>(
