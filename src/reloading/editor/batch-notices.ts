@@ -42,7 +42,9 @@ function wordsOf(row: ReloadBatchRow): string[] {
 /** Whoever fires has the batches of years read again after each change of a load. */
 const heldIn = remembered((row: ReloadBatchRow): ReturnType<typeof mostHeld> => {
   const batch = recordBatchOf(row);
-  return batch ? mostHeld(batch, row.bulletWeightGrains) : { grains: numberOr(row.powderChargeGrains, 0) };
+  return batch
+    ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
+    : { grains: numberOr(row.powderChargeGrains, 0) };
 });
 
 /** Says so of a charge that nobody has written down. */

@@ -58,7 +58,7 @@ test.each<[rounds: [string, string][], charge: number, bullet: number, told?: st
     'finished_round_weight',
     weighedRounds(rounds, charge),
     { pageIndex: 1, rowIndex: 0 },
-    { bulletWeightGrains, ofLoad: 0 },
+    { bulletWeightGrains },
   );
   expect(doubt?.message ?? '').toEqual(told ? expect.stringContaining(told) : '');
 });
@@ -77,14 +77,14 @@ test('a load with another bullet’s weight is asked about once, and not at each
       'finished_round_weight',
       batch,
       { pageIndex: 1, rowIndex },
-      { bulletWeightGrains: 140, ofLoad: 0 },
+      { bulletWeightGrains: 140 },
     ),
   );
   expect(asked).toEqual([0]);
 });
 
 const WEIGHT = 'finished_round_weight';
-const UNASKED = { bulletWeightGrains: 140, ofLoad: 0 };
+const UNASKED = { bulletWeightGrains: 140 };
 const uncased = (rounds: readonly string[]) =>
   weighedRounds(
     rounds.map((round) => ['', round]),

@@ -2,9 +2,10 @@ import { answerTo } from '../../records/called-right';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { WordsNotice } from '../../records/charges/words';
 import { median, roundTo } from '../../shared/numbers';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
+import { capitalized } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import type { ReloadRecordBatch, ReloadRoundRow } from '../batch/batch-types';
 import { isCounted } from '../batch/cell';
@@ -22,12 +23,12 @@ const CASE_WEIGHT_KEY = 'case_weight';
 const PRIMER_GRAINS = 5.5;
 
 /** Bullets of one box differ by a few tenths, cheap ones by more. */
-const scatterOf = (bulletGrains = 0): number => Math.max(1, bulletGrains / 100);
+const scatterOf = (bulletGrains: number): number => Math.max(1, bulletGrains / 100);
 
 /** Cases of one lot differ by up to two percent from the middle one, and weigh half as much as their rounds. */
 const CASES_OF_ROUND = 0.01;
 
-type Known = Pick<KnownCharge, 'bulletWeightGrains' | 'ofLoad' | 'answers'>;
+type Known = Pick<KnownCharge, 'bulletWeightGrains' | 'answers'>;
 
 interface WeighedRound {
   place: ReloadRoundRow | null;
@@ -38,15 +39,14 @@ interface WeighedRound {
   charge: number;
 }
 
-const weighedRounds = remembered((batch: ReloadRecordBatch): readonly WeighedRound[] =>
+const weighedRounds = (batch: ReloadRecordBatch): WeighedRound[] =>
   [null, ...batch.pages.flatMap(({ rows }) => rows)].flatMap((place) => {
     const [weight, brass, charge] = [FINISHED_WEIGHT_KEY, CASE_WEIGHT_KEY, POWDER_CHARGE_KEY].map((key) =>
       numberOr(cellAt(batch, place, key)?.proposed, 0),
     ) as [number, number, number];
     const content = brass > 0 && weight > brass ? weight - brass : 0;
     return weight > 0 ? { place, weight, content, charge: charge || (batch.powderChargeGrains ?? 0) } : [];
-  }),
-);
+  });
 
 /**
  * The one round that weighs far more or less than all others, and by how much. Several such hide each other: they have cases of another
@@ -71,53 +71,59 @@ const moreText = (more: number): string =>
   `weighs ${weighed(Math.abs(more))} ${more > 0 ? 'more' : 'less'} than the others`;
 
 interface DoubtfulRound extends WeighedRound {
+  /** What it is called in a sentence. */
+  name: string;
   fact: string;
   /** What it holds by its weight; nobody knows that without its case's. */
   grains?: number;
 }
 
-/** The rounds whose weight speaks of another charge than was written down, or than the others have. */
-function doubtfulRounds(batch: ReloadRecordBatch, known: Known): DoubtfulRound[] {
-  const { bulletWeightGrains: bullet = 0, ofLoad } = known;
-  const scatter = scatterOf(bullet);
+/** The rounds whose weight speaks of another charge than was written down, or than the others have, by what their bullet weighs. */
+const doubtfulRounds = remembered((batch: ReloadRecordBatch) => {
   const rounds = weighedRounds(batch);
-  const [byContent, byWeight] = [
-    apartIn(rounds, 'content', scatter),
-    apartIn(rounds, 'weight', CASES_OF_ROUND * median(rounds.map(({ weight }) => weight))),
-  ];
-  return rounds.flatMap((round): DoubtfulRound | [] => {
-    const { content } = round;
-    const charge = round.charge || ofLoad;
-    const name = round.place ? `Round ${roundOnPaper(round.place)}` : 'A round';
-    if (!charge) return [];
-    if (!content) {
-      const fact = `${name} ${moreText(byWeight.more)}, and cases of one lot hardly differ so much.`;
-      return byWeight.round === round ? { ...round, fact } : [];
-    }
-    const isOff = content - bullet - PRIMER_GRAINS - scatter > charge || content - bullet + scatter < charge;
-    if (bullet && isOff) {
-      const grains = Math.max(0, Math.round(content - bullet - PRIMER_GRAINS));
-      const fact = `Beside its case, its primer and a ${bullet} gr bullet, the weight of ${name.toLowerCase()} leaves some ${grains} gr for the powder, and ${weighed(charge)} is written down.`;
-      return { ...round, grains, fact };
-    }
-    const fact = `Without their cases, ${name.toLowerCase()} ${moreText(byContent.more)}.`;
-    return byContent.round === round ? { ...round, grains: roundTo(charge + byContent.more, 1), fact } : [];
+  // Each weight of a long sheet is judged beside all others.
+  return rememberedText((bulletWeight): readonly DoubtfulRound[] => {
+    const bullet = Number(bulletWeight);
+    const scatter = scatterOf(bullet);
+    const byContent = apartIn(rounds, 'content', scatter);
+    const byWeight = apartIn(rounds, 'weight', CASES_OF_ROUND * median(rounds.map(({ weight }) => weight)));
+    return rounds.flatMap((round): DoubtfulRound | [] => {
+      const { place, content, charge } = round;
+      const name = place ? `round ${roundOnPaper(place)}` : 'these rounds';
+      if (!charge) return [];
+      if (!content) {
+        const fact = `${capitalized(name)} ${moreText(byWeight.more)}, and cases of one lot hardly differ so much.`;
+        return byWeight.round === round ? { ...round, name, fact } : [];
+      }
+      const left = content - bullet;
+      if (bullet && (left - PRIMER_GRAINS - scatter > charge || left + scatter < charge)) {
+        const grains = Math.max(0, Math.round(left - PRIMER_GRAINS));
+        const fact = `Beside its case, its primer and a ${bullet} gr bullet, the weight of ${name} leaves some ${grains} gr for the powder, and ${weighed(charge)} is written down.`;
+        return { ...round, name, grains, fact };
+      }
+      const grains = roundTo(charge + byContent.more, 1);
+      const fact = `Without their cases, ${name} ${moreText(byContent.more)}.`;
+      return byContent.round === round ? { ...round, name, grains, fact } : [];
+    });
   });
-}
+});
 
 type WeightNotice = WordsNotice & Pick<WeighedRound, 'place'>;
 
 /** What stands at them until their owner knows why. */
-export function weightNotices(batch: ReloadRecordBatch, known: Known): WeightNotice[] {
-  const rounds = doubtfulRounds(batch, known);
+export function weightNotices(
+  batch: ReloadRecordBatch,
+  { bulletWeightGrains: bullet = 0, answers = [] }: Known,
+): WeightNotice[] {
+  const rounds = doubtfulRounds(batch)(String(bullet));
   const keeps = `known round of ${batch.id}`;
   return rounds.flatMap(({ place, content, fact }, i) => {
     // Where all rounds say so, the bullet's weight may be wrong: that is asked once.
     const isSaid = rounds
       .slice(0, i)
-      .some((other) => content && Math.abs(other.content - content) <= scatterOf(known.bulletWeightGrains));
+      .some((other) => content && Math.abs(other.content - content) <= scatterOf(bullet));
     const words = manualReloadCellText(cellAt(batch, place, FINISHED_WEIGHT_KEY)).trim();
-    if (isSaid || known.answers?.includes(answerTo(keeps, words))) return [];
+    if (isSaid || answers.includes(answerTo(keeps, words))) return [];
     const message = `${fact} Do not fire it before you know what is in it.`;
     return { place, words, message, answers: [{ label: 'I KNOW WHAT IS IN IT', keeps: [keeps] }] };
   });
@@ -143,17 +149,19 @@ export function powderByWeightDoubt(
   );
 }
 
+interface MostHeld {
+  grains: number;
+  /** The round that tells so by its weight. */
+  byWeight?: string;
+}
+
 /** The most powder that any round of a batch holds, as it was written down, or by a weight that its owner has called right. */
-export function mostHeld(
-  batch: ReloadRecordBatch,
-  bulletWeightGrains: number | undefined,
-): { grains: number; byWeight?: string } {
+export function mostHeld(batch: ReloadRecordBatch, bulletWeightGrains = 0): MostHeld {
   const recorded = greatestCharge(batch) ?? 0;
-  const [heaviest] = doubtfulRounds(batch, { bulletWeightGrains, ofLoad: 0 })
+  const [heaviest] = doubtfulRounds(batch)(String(bulletWeightGrains))
     .filter(({ place }) => isCounted(cellAt(batch, place, FINISHED_WEIGHT_KEY)!))
     .sort((a, b) => (b.grains ?? 0) - (a.grains ?? 0));
-  const { grains = 0, place } = heaviest ?? {};
-  return grains > recorded
-    ? { grains, byWeight: place ? `round ${roundOnPaper(place)}` : 'these rounds' }
+  return heaviest?.grains && heaviest.grains > recorded
+    ? { grains: heaviest.grains, byWeight: heaviest.name }
     : { grains: recorded };
 }

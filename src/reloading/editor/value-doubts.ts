@@ -250,7 +250,7 @@ function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | u
   if (!tooMuch && isToldElsewhere) return undefined;
   const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
   return {
-    message: `${told} Enter what they hold. If nobody knows, leave it${tooMuch && ': it warns whoever may fire them'}.`,
+    message: `${told} Enter what they hold. If nobody knows, leave ${weighed(recorded.grains)}${tooMuch && ': that warns whoever may fire them'}.`,
     mayStand: false,
     answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
   };
