@@ -42,10 +42,7 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   return summaryOf(charges)?.maximum ?? null;
 });
 
-/**
- * An empty charge says nothing of rounds that nobody has weighed: they have what stood there before, and those of a new batch what their load
- * had that day.
- */
+/** Left empty, the charge of a new batch is what its load had that day, unless its rounds were weighed. */
 export const withKnownCharge = (
   batch: ReloadRecordBatch,
   { powderChargeGrains }: Pick<ReloadRecordBatch, 'powderChargeGrains'>,

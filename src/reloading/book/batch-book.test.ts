@@ -11,6 +11,7 @@ import { greatestCharge } from '../batch/charge';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
+import { withRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { reloadBatches } from '../document-parts';
 import { batchNotice } from '../editor/batch-notices';
@@ -25,6 +26,7 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { batchCardTexts } from './card-texts';
 import { activeBatches, photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
+import { cautionsAtHand } from './rounds-at-hand';
 
 const form = formOf();
 const printed = compactTemplatePayload(form.id, form.revision);
@@ -664,7 +666,7 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([stored]);
 });
 
-test('a new batch without a charge has what its load had, and a saved one isn’t emptied of it', async () => {
+test('a new batch without a charge has what its load had, and a saved one is one that nobody should fire', async () => {
   const { book, documents } = openBook();
   book.createBatchFromBuilder({ template: form });
   const { entryBatchId } = book.getState();
@@ -676,13 +678,32 @@ test('a new batch without a charge has what its load had, and a saved one isn’
     return documents.latest().reloadBatches[0]!.powderChargeGrains;
   };
   expect(await savedWith('')).toBe(41.5);
-  expect(await savedWith('40.8')).toBe(40.8);
+  const told = () => {
+    const document = documents.latest();
+    const cautions = cautionsAtHand(document.loads[0]!, document);
+    return [batchNotice(batchRows(document)[0]!, document), ...cautions.map(({ line }) => line)];
+  };
   editor.type(charge, '');
   expect(editor.judge(charge)).toMatchObject({
-    message: expect.stringMatching(/^These rounds were recorded with 40\.8 gr\. Enter what they hold\./),
-    mayStand: false,
-    answer: { label: 'LEAVE 40.8 GR', enters: '40.8' },
+    message: 'These rounds were recorded with 41.5 gr. Is that wrong?',
+    answer: { label: 'THEY HOLD 41.5 GR', enters: '41.5' },
+    kept: 'NOBODY KNOWS WHAT THEY HOLD',
   });
+  expect(told()).toEqual(['']);
+  expect(await savedWith('')).toBe(0);
+  const unknown = [
+    expect.stringMatching(/^Nobody knows how much powder is in these rounds\. Do not fire them/),
+    expect.stringMatching(/^Nobody knows how much powder is in “.+”\.$/),
+  ];
+  expect(told()).toEqual(unknown);
+  documents.update((document) => withRoundsSpent(document, [entryBatchId!]));
+  expect(told()).toEqual(unknown.slice(0, 1));
+
+  // Whoever knows it after all says so.
+  editor.type(charge, '40.8');
+  expect(editor.judge(charge)?.message).toBe('Nobody knew what these rounds hold. Is it surely 40.8 gr?');
+  expect(await savedWith('40.8')).toBe(40.8);
+  expect(told()).toEqual(['']);
 });
 
 test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {

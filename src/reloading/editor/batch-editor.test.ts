@@ -363,7 +363,7 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
-test.each(['', '0'])('a charge that is too much is never cleared: “%s”', (typed) => {
+test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s”', (typed) => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const load = {
     ...documents.latest().loads[0]!,
@@ -374,9 +374,8 @@ test.each(['', '0'])('a charge that is too much is never cleared: “%s”', (ty
   documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
   editor.type(chargeOfBatch, typed);
   expect(editor.judge(chargeOfBatch)).toMatchObject({
-    message: expect.stringMatching(/^These rounds were recorded with 45 gr\. .* Enter what they hold\./),
-    mayStand: false,
-    answer: { label: 'LEAVE 45 GR', enters: '45' },
+    message: expect.stringMatching(/^These rounds were recorded with 45 gr\. .* Is that wrong\?$/),
+    answer: { label: 'THEY HOLD 45 GR', enters: '45' },
   });
 });
 

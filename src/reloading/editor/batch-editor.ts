@@ -243,10 +243,11 @@ export function createBatchEditor(
     }
     store.setState({ isBegun: false, held: null });
   }
-  const copyToSave = () => ({
-    ...withKnownCharge(store.getState().batch, recorded.base),
-    updatedAt: nowAfter(recorded.base.updatedAt),
-  });
+  const copyToSave = () => {
+    const { batch, isBegun } = store.getState();
+    const charged = isBegun ? withKnownCharge(batch, recorded.base) : batch;
+    return { ...charged, updatedAt: nowAfter(recorded.base.updatedAt) };
+  };
   const withKey = (key: string): ReadonlySet<string> => new Set([...store.getState().entered, key]);
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 

@@ -55,6 +55,12 @@ const byWeightText = (row: ReloadBatchRow): string => {
     : '';
 };
 
+/** Whether its owner has said that nobody knows what is in its rounds. */
+export const isUnknown = (row: ReloadBatchRow): boolean =>
+  row.isChargeUnknown === true && heldIn(row).grains === 0;
+
+const UNKNOWN_ROUNDS = 'Nobody knows how much powder is in these rounds. Do not fire them: take them apart.';
+
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
   ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges'],
@@ -67,8 +73,9 @@ const tooMuchIn = rememberedFor(
 
 const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(row);
 
-/** Why its rounds hold too much, by what is published; empty where they don't. */
+/** Why its rounds hold too much, by what is published, or may hold anything; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  if (isUnknown(row)) return UNKNOWN_ROUNDS;
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
@@ -87,6 +94,7 @@ export const notToFire = (
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
+  if (isUnknown(row)) return { held: 'not known', said: UNKNOWN_ROUNDS };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
   const { grains, byWeight } = heldIn(row);
@@ -149,7 +157,9 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const { grains } = heldIn(row);
   const known = knownForRounds(row, document);
-  const above = maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
+  const above = isUnknown(row)
+    ? UNKNOWN_ROUNDS
+    : maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [above && byWeightText(row), above, ...asked, loadSinceNotice(row, document)]
     .filter(Boolean)

@@ -243,17 +243,17 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
     : undefined;
 }
 
-/** An empty charge says nothing of rounds that exist. What nobody knows better goes on to count, and to warn of them. */
+/** An empty charge says nothing of rounds that exist: where no other one tells of them, nobody knows what they hold. */
 function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
   if (recorded.grains <= 0) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
   if (!tooMuch && isToldElsewhere) return undefined;
   const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
-  return {
-    message: `${told} Enter what they hold. If nobody knows, leave ${weighed(recorded.grains)}${tooMuch && ': that warns whoever may fire them'}.`,
-    mayStand: false,
-    answer: { label: `LEAVE ${weighed(recorded.grains).toUpperCase()}`, enters: recorded.text },
-  };
+  const answer = theyHold(recorded);
+  return isToldElsewhere
+    ? // The others would seem to tell of these, too.
+      { message: `${told} What do they hold? If nobody knows, leave that here.`, mayStand: false, answer }
+    : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
 }
 
 const recordedText = ({ grains }: Recorded): string => `These rounds were recorded with ${weighed(grains)}.`;
@@ -265,13 +265,18 @@ interface OfRounds {
   ofBatch?: number | null;
   /** Once it is emptied, another charge still tells of these rounds. */
   isToldElsewhere: boolean;
+  /** Nobody knew what they hold. */
+  areUnknown?: boolean;
 }
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
-export const typedChargeDoubt = (grains: number, rounds: OfRounds): Doubt | undefined =>
-  grains > 0
-    ? (loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch))
-    : emptiedDoubt(rounds);
+export function typedChargeDoubt(grains: number, rounds: OfRounds): Doubt | undefined {
+  if (grains <= 0) return emptiedDoubt(rounds);
+  const doubt = loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch);
+  return doubt || !rounds.areUnknown
+    ? doubt
+    : { message: `Nobody knew what these rounds hold. Is it surely ${weighed(grains)}?`, isPossible: true };
+}
 
 /** The same of a weight by which a round holds too much. */
 export function reweighedDoubt(
