@@ -16,7 +16,8 @@ import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
-import { batchNotice, isUnknown, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
+import { batchNotice, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
+import { isUnknown } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.

@@ -4,6 +4,7 @@ import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
 import type { ReloadRecordBatch } from '../batch/batch-types';
+import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import { warnedBatches } from '../book/rounds-at-hand';
@@ -119,6 +120,26 @@ test('a round that holds too much by its weight stays marked, whatever charge wa
     'The batch “Lot 1”: 45 gr by the weight of round 2',
     'ABOVE THE PUBLISHED 41 gr BY THE WEIGHT OF ROUND 2',
   ]);
+});
+
+test.each([
+  [{}, /^No charge was recorded, and their load had 43 gr\. 43 gr exceeds .* of 41 gr/],
+  [{ powder: 'N 150' }, /^$/],
+  [{ loadedAt: UNDATED }, /^$/],
+])('a batch of an earlier release without a charge is held to its load’s of then: %j', (change, told) => {
+  const { documents } = reloadersDocuments();
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, powderChargeGrains: 43 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 41)({ ...document, loads: [load] }));
+  documents.update((document) => withRecordBatch(document, newBatch()));
+  const lowered = { ...load, powderChargeGrains: 40 };
+  documents.update((document) => ({
+    ...document,
+    loads: [lowered],
+    reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...change })),
+  }));
+  const document = documents.latest();
+  expect(tooMuchNotice(findBatchRow(document, 'reload-1')!, document)).toMatch(told);
 });
 
 test('whoever deletes a maximum hears of each batch that it warned of', () => {

@@ -4,8 +4,8 @@ import type { LocalData } from '../../document/local-data';
 import { maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { namedNotices, type WordsNotice } from '../../records/charges/words';
-import { remembered, rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
-import { numberOr, textOf } from '../../shared/stored-values';
+import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
@@ -17,9 +17,10 @@ import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { heldIn, isUnknown, sourceText } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
-import { mostHeld, weightNotices } from './powder-by-weight';
+import { weightNotices } from './powder-by-weight';
 import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
@@ -38,26 +39,6 @@ function wordsOf(row: ReloadBatchRow): string[] {
   const told = references.filter((text) => !isWholeNumber(text));
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
-
-/** Whoever fires has the batches of years read again after each change of a load. */
-const heldIn = remembered((row: ReloadBatchRow): ReturnType<typeof mostHeld> => {
-  const batch = recordBatchOf(row);
-  return batch
-    ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
-    : { grains: numberOr(row.powderChargeGrains, 0) };
-});
-
-/** Says so of a charge that nobody has written down. */
-const byWeightText = (row: ReloadBatchRow): string => {
-  const { grains, byWeight } = heldIn(row);
-  return byWeight
-    ? `By its weight, with ${bulletText(row)}, ${byWeight} holds some ${weighed(grains)} of powder.`
-    : '';
-};
-
-/** Whether its owner has said that nobody knows what is in its rounds. */
-export const isUnknown = (row: ReloadBatchRow): boolean =>
-  row.isChargeUnknown === true && heldIn(row).grains === 0;
 
 const UNKNOWN_ROUNDS = 'Nobody knows how much powder is in these rounds. Do not fire them: take them apart.';
 
@@ -80,7 +61,7 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
   const notice = published || similar ? noticeOf(String(heldIn(row).grains)) : '';
-  return notice && [byWeightText(row), notice].filter(Boolean).join(' ');
+  return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
@@ -161,7 +142,7 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
     ? UNKNOWN_ROUNDS
     : maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
-  return [above && byWeightText(row), above, ...asked, loadSinceNotice(row, document)]
+  return [tooMuchNotice(row, document) && sourceText(row), above, ...asked, loadSinceNotice(row, document)]
     .filter(Boolean)
     .join(' ');
 }

@@ -9,8 +9,8 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, hasChargeOnSheet } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
-import { isUnknown } from './batch-notices';
 import { type BatchEditorState, inputText } from './editor-state';
+import { isUnknown } from './held-powder';
 import { type BatchInput, placeKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,

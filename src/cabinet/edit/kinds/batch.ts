@@ -8,7 +8,7 @@ import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batc
 import { roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
-import { isUnknown } from '../../../reloading/editor/batch-notices';
+import { isUnknown } from '../../../reloading/editor/held-powder';
 import { askedOfCharge, otherPowderDoubt, typedChargeDoubt } from '../../../reloading/editor/value-doubts';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
