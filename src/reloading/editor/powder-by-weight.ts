@@ -39,14 +39,17 @@ interface WeighedRound {
   charge: number;
 }
 
-const weighedRounds = (batch: ReloadRecordBatch): WeighedRound[] =>
-  [null, ...batch.pages.flatMap(({ rows }) => rows)].flatMap((place) => {
-    const [weight, brass, charge] = [FINISHED_WEIGHT_KEY, CASE_WEIGHT_KEY, POWDER_CHARGE_KEY].map((key) =>
-      numberOr(cellAt(batch, place, key)?.proposed, 0),
-    ) as [number, number, number];
+function weighedRounds(batch: ReloadRecordBatch): WeighedRound[] {
+  if (!batch.template.fields.some(({ key }) => key === FINISHED_WEIGHT_KEY)) return [];
+  return [null, ...batch.pages.flatMap(({ rows }) => rows)].flatMap((place) => {
+    const weightOf = (key: string) => numberOr(cellAt(batch, place, key)?.proposed, 0);
+    const weight = weightOf(FINISHED_WEIGHT_KEY);
+    if (weight <= 0) return [];
+    const brass = weightOf(CASE_WEIGHT_KEY);
     const content = brass > 0 && weight > brass ? weight - brass : 0;
-    return weight > 0 ? { place, weight, content, charge: charge || (batch.powderChargeGrains ?? 0) } : [];
+    return { place, weight, content, charge: weightOf(POWDER_CHARGE_KEY) || (batch.powderChargeGrains ?? 0) };
   });
+}
 
 /**
  * The one round that weighs far more or less than all others, and by how much. Several such hide each other: they have cases of another
