@@ -6,6 +6,7 @@ import {
   maximumNotice,
   notedOfCharge,
   saidOfMaximum,
+  uncomparedNotice,
   withSoundOffer,
 } from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
@@ -543,4 +544,20 @@ test.each([
   [41.05, 41, false],
 ])('%d gr above a maximum of %d gr: %s', (grains, most, isAbove) => {
   expect(isAboveMaximum(grains, most)).toBe(isAbove);
+});
+
+test('a charge whose powder has no name is asked about, and told at its rounds, until that is named', () => {
+  const nameless = load({ powder: '', powderChargeGrains: 44 });
+  const plans = [published(42.5)];
+  const saved = asCompared({ ...nameless, name: 'Match' }, undefined, plans);
+  const known = { ...knownCharge(saved, plans), ofLoad: 0 };
+  const asked = besideLoadDoubt(44, known)!;
+  expect(asked.message).toMatch(/ 42\.5 gr .* No powder is named for 44 gr\. Which one is it\?$/);
+  const answers = [answerTo(asked.message, 'Match')];
+  expect(uncomparedNotice(44, { ...known, answers })).toEqual({
+    words: '',
+    message: asked.message,
+    answers: [],
+  });
+  expect(uncomparedNotice(42, known)).toBeUndefined();
 });

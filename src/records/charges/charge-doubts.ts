@@ -26,6 +26,7 @@ import {
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { powderQuestion } from './names/powder-question';
+import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
@@ -111,6 +112,10 @@ export function similarQuestion(
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
   const said = saidWords(similar);
+  // What has no name can't be looked up, so nobody can have compared it.
+  if (namesNothing(powder)) {
+    return { message: `${said} No powder is named for ${weighed(grains)}. Which one is it?`, answers: [] };
+  }
   if (similar.maybe) {
     const { message, answers } = powderQuestion(powder, similar.maybe);
     return { message: `${said} ${message}`, answers };
@@ -149,6 +154,7 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   const question = similarQuestion(grains, known);
   if (!question) return undefined;
   const { message, kept, answers = [] } = question;
+  if (namesNothing(textOf(powder))) return { words: '', message, answers };
   const compared = { label: kept ?? 'I HAVE COMPARED THEM', keeps: [message] };
   return {
     words: textOf(powder),

@@ -300,8 +300,8 @@ export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>
 const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
   `${grains} ${statementOf(said)}`;
 
-const comparisonsOf = ({ comparedWith }: Recipe): string[] =>
-  textOf(comparedWith).split('\n').filter(Boolean);
+const comparisonsOf = ({ comparedWith, powder }: Recipe): string[] =>
+  namesNothing(textOf(powder)) ? [] : textOf(comparedWith).split('\n').filter(Boolean);
 
 /** Whether so much, or more, was compared with this maximum when the load had it. */
 export const isComparedAtLoad = (grains: number, load: Recipe, said: Published): boolean =>

@@ -2340,16 +2340,16 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
-test('a charge that no form has asked about is to be compared with a similar powder’s maximum, once', () => {
+test('a charge that no form has asked about is to be compared with a similar bullet’s maximum, once', () => {
   const published = {
     ...{ planId: 'p', plan: 'Primers', rifleId: 'r1', cartridge: '6.5 Creedmoor' },
     ...{ bullet: 'Match', bulletWeightGrains: 105, powder: 'Alliant Reloder 15', mostGrains: 30.5 },
   };
   const load = {
     ...match,
-    bullet: 'Match',
-    bulletWeightGrains: 105,
-    powder: '',
+    bullet: 'Hunter',
+    bulletWeightGrains: 110,
+    powder: 'Alliant Reloder 15',
     powderChargeGrains: 31.5,
   };
   const { latest } = openRecords(LoadRecords, {

@@ -215,11 +215,11 @@ test('of two phones’ answers about one name, the one holds that keeps its maxi
 });
 
 test.each(['', '?', 'same', 'the usual'])(
-  '“%s” names no powder: each such load is compared by itself',
+  '“%s” names no powder, and each such load is asked for it',
   (name) => {
     const asked = askedIn(account([plan('Harrier', 40)], loadOf(name, 41)));
     for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
-      expect(told).toMatch(/Compare 41 gr/);
+      expect(told).toMatch(/No powder is named for 41 gr/);
   },
 );
 
