@@ -56,6 +56,8 @@ export interface LatestLimits {
   lowerElsewhere?: PublishedCharge & {
     /** Its bullet, where that isn't surely the plan's own. */
     behind?: string;
+    /** The same of its powder. */
+    of?: string;
   };
   /** The powder that these limits are for, where the plan has gone on to another one. */
   leftBehind?: { powder: string; plansNow: string };
@@ -86,7 +88,7 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
       );
       const compared = other.isOfBook ? 'this plan with it' : 'both plans with their source';
       throw new Error(
-        `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for this powder behind ${other.behind ?? 'this projectile'}${cartridge}. Compare ${compared}. ${wayOn}`,
+        `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for ${other.of ?? 'this powder'} behind ${other.behind ?? 'this projectile'}${cartridge}. Compare ${compared}. ${wayOn}`,
       );
     }
     const wayOn = wayOnIn(

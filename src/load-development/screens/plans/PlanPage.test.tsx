@@ -185,21 +185,29 @@ test.each([
 });
 
 test.each([
-  [['YES, ANOTHER POWDER'], false],
-  [['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
-])('a nickname beside 39 gr for Varget: after %j, the plan is held to that: %s', async (said, isHeld) => {
-  const { answer, shown, workbench } = await savedBeside('Varget', 'zelena kanta');
-  expect(shown.at(-1)?.message).toMatch(
-    /gives 39 gr as the most for Varget .* Is “zelena kanta” another powder than “Varget”\?$/,
-  );
-  for (const [at, label] of said.entries()) {
-    await act(() => vi.waitUntil(() => shown.length > at));
-    await act(async () => answer(label));
-  }
-  await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
-  expect(shown).toHaveLength(said.length);
-  expect(isHeldToLess(workbench)).toBe(isHeld);
-});
+  ['zelena kanta', 'Varget', ['YES, ANOTHER POWDER'], false],
+  ['zelena kanta', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+  ['Varget 39', 'Varget', ['YES, ANOTHER POWDER'], false],
+  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR COUNTS, NOT 39 GR'], false],
+  ['H435O', 'H4350', ['NO, IT IS H4350', '42 GR IS PUBLISHED, TOO'], true],
+  ['H4530', 'H4350', ['YES, ANOTHER POWDER'], false],
+])(
+  'for “%s” beside 39 gr for %s: after %j, the plan is held to that: %s',
+  async (name, other, said, isHeld) => {
+    const { answer, shown, workbench } = await savedBeside(other, name);
+    expect(shown.at(-1)?.message).toMatch(
+      new RegExp(`gives 39 gr as the most for ${other} .* Is “${name}” another powder than “${other}”\\?$`),
+    );
+    for (const [at, label] of said.entries()) {
+      await act(() => vi.waitUntil(() => shown.length > at));
+      await act(async () => answer(label));
+    }
+    await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+    expect(shown).toHaveLength(said.length);
+    expect(isHeldToLess(workbench)).toBe(isHeld);
+  },
+);
 
 test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {
   const variable = 'temperature_c';
