@@ -115,7 +115,9 @@ function missTold(
   // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
   const open = Math.min(
     1,
-    ...ofNow.filter(isOfWind).map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
+    ...results
+      .filter((result) => (result.formerZero?.isSure ?? true) && isOfWind(result))
+      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
   const waysMissed = ways.map(({ likely }) => {
     const rads = likely.flatMap(([least, most]) => {
