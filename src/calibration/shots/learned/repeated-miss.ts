@@ -5,6 +5,7 @@ import { beyondNear, isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile } from '../../../records/record-types';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
+import { followedAdvice } from './followed-advice';
 import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
@@ -69,6 +70,10 @@ export function repeatedMiss(
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
   const solvedRad = unroundedRad(solution).elevation + known.missingRad;
   const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
+  const followed = followedAdvice(solution, solvedRad, telling, (results) =>
+    missTold(now, results, known, reckonedWays(solution, results, known)),
+  );
+  if (followed) return followed;
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss;
