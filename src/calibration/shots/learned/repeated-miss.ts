@@ -117,11 +117,14 @@ function missTold(
   const { distanceM, inputs } = now.solution;
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
+  /** Beside a former zero and other powder, a group leaves too much open. */
+  const isKnownHere = ({ formerZero, air, shot }: ReadResult) =>
+    !formerZero || (formerZero.isSure && !isOtherWarmth(now.solution, air, unsolvedNow(now.solution, shot)));
   // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
   const open = Math.min(
     1,
     ...results
-      .filter((result) => (result.formerZero?.isSure ?? true) && isOfWind(result))
+      .filter((result) => isOfWind(result) && isKnownHere(result))
       .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
   const waysMissed = ways.map(({ likely }) => {
