@@ -74,7 +74,7 @@ export interface FormerScope extends ComponentAttachment {
 /** What a rifle's zero rested on, until when. */
 export interface FormerMounted
   extends Sight,
-    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt'> {
+    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt' | 'correctedSight'> {
   until: string;
   /** As of a former barrel. */
   enteredAt?: string;

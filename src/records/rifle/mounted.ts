@@ -203,10 +203,11 @@ export const isOtherScope = (before: Sighted, now: Sighted): boolean =>
 export const isOtherMount = (before: Sighted, now: Sighted): boolean =>
   !isSameHeight(before, now) || holdingOf(before).join() !== holdingOf(now).join();
 
-/** The scope and what holds it, without the barrel beneath. */
+/** The scope and what holds it, without the barrel beneath, and what was said of them. */
 export const sightingOf = (rifle: Sighted): Omit<Sighted, 'remountedAt'> => ({
   ...sightOf(rifle),
   scope: rifle.scope,
+  ...(rifle.correctedSight && { correctedSight: rifle.correctedSight }),
   componentAttachments: rifle.componentAttachments.filter(holdsScope),
 });
 
