@@ -2,11 +2,11 @@ import type { OtherBox } from '../../cabinet/other-boxes';
 import type { LocalData } from '../../document/local-data';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { formerRecord } from '../../records/names/former-records';
-import { greatestCharge } from '../../reloading/batch/charge';
 import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
 import { batchName } from '../../reloading/book/card-texts';
+import { heldIn } from '../../reloading/editor/held-powder';
 import { grouped } from '../../shared/grouped';
 import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
@@ -139,8 +139,8 @@ export function batchesAbove(
   return batchRows(document).flatMap((row) => {
     const isForSame = mostByPlan(row) !== undefined;
     const batch = isForSame && !areRoundsSpent(row, document) ? recordBatchOf(row) : null;
-    const grains = batch && greatestCharge(batch);
-    const most = grains && mostByAll(row);
+    const { grains } = heldIn(row);
+    const most = batch && mostByAll(row);
     if (!most || !isAboveMaximum(grains, most)) return [];
     const load =
       document.loads.find(({ id }) => id === row.loadId) ??
