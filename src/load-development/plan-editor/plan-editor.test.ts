@@ -268,6 +268,16 @@ async function openPlan() {
   return { ...first, start, asked };
 }
 
+test('a save that is pressed while the notice is still being kept waits for that', async () => {
+  const { workbench, editor } = await openPlan();
+  const plan = await editor();
+  plan.edit(enterTitle('Summer ladder'));
+  void plan.acceptSafetyNotice();
+  expect(await plan.commit()).toBe(true);
+  const { title, safetyEnvelope } = workbench.place().revision!;
+  expect([title, safetyEnvelope.safetyAcknowledgementId]).toEqual(['Summer ladder', expect.any(String)]);
+});
+
 test('what was typed outlives the app, and becomes a revision that can be loaded', async () => {
   const { editor, start } = await openPlan();
   const first = await editor();

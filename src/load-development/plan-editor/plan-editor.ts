@@ -88,7 +88,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   let sequence = restored?.sequence ?? 0;
   /** What a revision is being made of, or was. */
   let pressed: PlanEditorState | null = null;
-  let isAccepting = false;
+  let accepting: Promise<void> | null = null;
   let isAsking = false;
   /** As the plan stood whenever the owner said which powder its bullets get. */
   const agreed: PowderPlan[] = [revision];
@@ -238,8 +238,13 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** Makes a revision of exactly what is stored. What is typed meanwhile stays. */
     async commit(): Promise<boolean> {
       setState({ mendAt: '' });
-      // The notice's own drafts would overtake the one that is committed.
-      if (commitHint() || isAccepting || isAsking) return false;
+      if (commitHint() || isAsking) return false;
+      if (accepting) {
+        // The notice's own drafts would overtake the one that is committed.
+        isAsking = true;
+        await accepting;
+        isAsking = false;
+      }
       edit(withNamedPowders);
       edit(withStandingAnswers);
       edit(withFiringOrder);
@@ -267,26 +272,24 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
 
     async acceptSafetyNotice(): Promise<void> {
       // A second press by a glove is no second acceptance.
-      if (isReadOnly() || pressed || isAccepting) return;
-      isAccepting = true;
+      if (isReadOnly() || pressed || accepting) return;
       setState({ problem: '' });
-      try {
-        await acknowledgeSafetyWithDurableDraftBoundary({
-          async persistCurrentDraft() {
-            keepDraft();
-            await drafts.flush();
-          },
-          recordAcknowledgement: ports.acknowledge,
-          async persistAcknowledgementLink(acknowledgement) {
-            edit(linkAcknowledgement(acknowledgement));
-            await drafts.flush();
-          },
-        });
-      } catch (error) {
-        setState({ problem: errorText(error, 'The notice could not be accepted.') });
-      } finally {
-        isAccepting = false;
-      }
+      accepting = acknowledgeSafetyWithDurableDraftBoundary({
+        async persistCurrentDraft() {
+          keepDraft();
+          await drafts.flush();
+        },
+        recordAcknowledgement: ports.acknowledge,
+        async persistAcknowledgementLink(acknowledgement) {
+          edit(linkAcknowledgement(acknowledgement));
+          await drafts.flush();
+        },
+      }).then(
+        () => {},
+        (error) => setState({ problem: errorText(error, 'The notice could not be accepted.') }),
+      );
+      await accepting;
+      accepting = null;
     },
 
     /** Gives up what was changed, also what waits beneath a newer revision: this one shows as it was saved. */
