@@ -137,11 +137,13 @@ export function leftToBullet<Each extends SaidOfOthers>(
     (said) => named.length === 0 || named.includes(said) || isOtherWeight(said, rounds),
   );
   const own = known.filter((said) => tellsOfBullet(said, rounds));
-  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
-  const isNearest = ({ powder, bulletWeightGrains }: Each) =>
+  /** Of several lighter bullets, the heaviest tells the most of a load's own, unless its maximum is more than theirs: one of the two is wrong. */
+  const isNearest = ({ powder, bulletWeightGrains, mostGrains }: Each) =>
     !own.some(
       (other) =>
-        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
+        other.bulletWeightGrains > bulletWeightGrains &&
+        other.mostGrains <= mostGrains &&
+        powderKinship(other.powder, powder) === 'same',
     );
   return {
     byOwn: lowest(
