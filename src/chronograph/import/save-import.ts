@@ -9,6 +9,7 @@ import type { ChronographEvidenceScope } from '../../records/velocity/chronograp
 import { isOtherVelocity } from '../../records/velocity/measured-velocity';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { meanForLoad } from '../../records/velocity/session-figures';
+import { tooFastText } from '../../records/velocity/too-fast';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -123,10 +124,10 @@ function savedNotice(
   const name = nameAmong('load', load, document);
   const { mean } = figureTexts(analysis, document.settings);
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
-    return {
-      title: 'Session saved',
-      message: `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}. If the mean is right for it, enter that in the load.`,
-    };
+    const told = `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}.`;
+    const tooFast = tooFastText(analysis.meanFps, muzzleVelocityFps);
+    const enterIt = 'If the mean is right for it, enter that in the load.';
+    return { title: 'Session saved', message: [told, tooFast, enterIt].filter(Boolean).join(' ') };
   }
   switch (mode) {
     case 'record_only':

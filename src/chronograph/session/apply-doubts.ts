@@ -10,6 +10,7 @@ import { isOfThisBarrel } from '../../records/rifle/barrel';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/rounds/former-recipes';
 import { risesSteadily } from '../../records/velocity/rising-velocities';
 import { toldVelocity } from '../../records/velocity/session-figures';
+import { tooFastText } from '../../records/velocity/too-fast';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
@@ -59,11 +60,10 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   }
   const { meanFps = 0 } = velocities;
   const { name, muzzleVelocityFps: knownFps } = load;
-  if (!knownFps || Math.abs(meanFps / knownFps - 1) <= FAR_OFF) return null;
-  return {
-    title: 'Is this the velocity of this load?',
-    message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
-  };
+  const tooFast = tooFastText(meanFps, knownFps);
+  if (!knownFps || !(tooFast || Math.abs(meanFps / knownFps - 1) > FAR_OFF)) return null;
+  const far = `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`;
+  return { title: 'Is this the velocity of this load?', message: [far, tooFast].filter(Boolean).join(' ') };
 }
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */

@@ -97,6 +97,13 @@ test('shots that were moved in load development speak against a velocity until i
 
 test.each([
   ['measured with the load’s own charge', [41.4], 2600, /^Your session of 2 May measured 2600/],
+  [
+    'much faster than any lot or day makes it',
+    [41.4],
+    2960,
+    / That is 9 % faster, .* what is in the rest of the box/,
+  ],
+  ['a little faster', [41.4], 2780, /^[^%]+$/],
   ['the mean of a ladder', [41, 41.4, 42], 2600, undefined],
   [
     'the mean of a ladder that was taken over',
