@@ -103,6 +103,8 @@ function enteringMean(
 ): Pick<SessionStep, 'next'> {
   const fps = meanForLoad(session);
   if (source !== 'manual' || fps === null || !isOtherVelocity(fps, muzzleVelocityFps)) return {};
+  // Its rounds come first. The load’s card goes on to offer it.
+  if (tooFastText(fps, muzzleVelocityFps)) return {};
   const entries = entriesOfMeasured({ fps, sessionId: session.id });
   return {
     next: { label: `ENTER ${figureTexts(analysis, settings).mean}`, request: { kind: 'load', id, entries } },
@@ -125,9 +127,10 @@ function savedNotice(
   const { mean } = figureTexts(analysis, document.settings);
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
     const told = `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}.`;
-    const tooFast = tooFastText(analysis.meanFps, muzzleVelocityFps);
-    const enterIt = 'If the mean is right for it, enter that in the load.';
-    return { title: 'Session saved', message: [told, tooFast, enterIt].filter(Boolean).join(' ') };
+    const advice =
+      tooFastText(analysis.meanFps, muzzleVelocityFps) ||
+      'If the mean is right for it, enter that in the load.';
+    return { title: 'Session saved', message: `${told} ${advice}` };
   }
   switch (mode) {
     case 'record_only':
