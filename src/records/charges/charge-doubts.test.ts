@@ -157,6 +157,16 @@ test('a lighter bullet’s maximum holds a heavier one, though one between them 
   expect(told(38.5)).toBeUndefined();
 });
 
+test.each([
+  ['from the wrong line of a book', 41.5, true],
+  ['as another maker gives it', 37.5, false],
+])('a maximum %s lets more through than that of a bullet of the same weight: %d gr', (_, most, isAsked) => {
+  const own = { bullet: 'Harding 140 Hybrid', bulletWeightGrains: 140, powderChargeGrains: 37 };
+  const said = [published(35, { bullet: 'Fielding 140 Match' }), published(most, { ...own, planId: 'own' })];
+  const told = expect.stringMatching(/gives 35 gr .* Compare 37 gr with/);
+  expect(comparisonOf(load(own), said)?.message).toEqual(isAsked ? told : undefined);
+});
+
 test('a maximum that may have been typed in grams says so beside a charge above it', () => {
   const notice = (grains: number) => maximumNotice(grains, knownCharge(load(), [published(2.7)]));
   expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.67 gr: correct it in the plan.');
