@@ -206,7 +206,14 @@ export function knownCharge(
     setAside: lowest(setAside.filter(isLess)),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
-      beside.filter((said) => isLess(said) && kinOf(said) === 'same' && isOnlyOfOneWeight(said, load)),
+      beside.filter(
+        (said) =>
+          isLess(said) &&
+          kinOf(said) === 'same' &&
+          isOnlyOfOneWeight(said, load) &&
+          // It is asked about as that.
+          !(similar && statementOf(said) === statementOf(similar)),
+      ),
     ),
     similar: similar && {
       ...similar,
