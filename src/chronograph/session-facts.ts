@@ -1,4 +1,5 @@
 import { weightsIn } from '../records/charges/numbers/weights-in-words';
+import { weightsWritten } from '../records/rounds/charges-in-file';
 import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
 import { inGrains } from '../shared/units';
@@ -30,17 +31,9 @@ const writtenIn = ({ fileName, text }: InputFile) =>
   [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 /** The same of a saved session, whose owner may have given it another name since. */
-export const factsByNow = ({
-  facts,
-  fileName,
-}: {
-  facts?: SessionFacts;
-  fileName?: string;
-}): SessionFacts => ({
-  ...{ firedOn: '', bulletWeightGrains: null, ...facts },
-  writtenGrains: [
-    ...new Set([...(facts?.writtenGrains ?? []), ...weightsIn(fileName ?? '').map(({ grains }) => grains)]),
-  ],
+export const factsByNow = (session: { facts?: SessionFacts; fileName?: string }): SessionFacts => ({
+  ...{ firedOn: '', bulletWeightGrains: null, ...session.facts },
+  writtenGrains: weightsWritten(session),
 });
 
 const WEIGHT = /^(?:projectile|proj\.?|bullet) weight/i;

@@ -52,3 +52,33 @@ test.each([
     expect(document().statedMaxima).toMatchObject([{ mostGrains: 24, overrules: [] }]);
   }
 });
+
+test.each([
+  ['with rounds above it that its owner didn’t know of', 23.6, 23],
+  ['with rounds within it', 22.8, undefined],
+])('a maximum that is deleted without reception, %s', async (_, powderChargeGrains, holds) => {
+  const { buy } = household();
+  const [one, two] = [buy('one'), buy('two')];
+  const enter = (phone: Owned, grains: number) =>
+    phone.edit((document) => withMaximumOfBook(LOAD as LoadProfile, grains)(document));
+  const most = () =>
+    [one, two].map(({ document }) => maximumOfBook(LOAD as LoadProfile, document().publishedCharges));
+  const inStep = async () => {
+    for (const phone of [one, two, one]) await phone.sync();
+  };
+  one.put('rifle', 'rifle-1', { name: 'Howa', caliber: '.223 Remington' });
+  one.put('load', 'load-1', LOAD);
+  enter(one, 23);
+  await inStep();
+  enter(one, 0);
+  two.put('reloadBatch', 'batch-1', { name: 'B1', loadId: 'load-1', rounds: 40, powderChargeGrains });
+  await two.sync();
+  await inStep();
+  expect(most()).toEqual([holds, holds]);
+  const told = ({ document }: Owned) => document().overruledEdits.filter((edit) => typeof edit === 'string');
+  expect([one, two].map((phone) => told(phone).length)).toEqual(holds ? [1, 1] : [0, 0]);
+  // Now its owner can read of them.
+  enter(two, 0);
+  await inStep();
+  expect(most()).toEqual([undefined, undefined]);
+});

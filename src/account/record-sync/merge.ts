@@ -22,6 +22,7 @@ import { isSameContent } from '../../shared/same-content';
 import { isRecord, membersOf } from '../../shared/stored-values';
 import { withDoublesOf } from './kept-by-each';
 import { standingDeletions } from './outlived-deletions';
+import { withOutlivedMaxima } from './outlived-maxima';
 import { lostCollection } from './retention';
 import { assertStateAccount, type StateAccountContext } from './state-owner';
 
@@ -86,7 +87,8 @@ function mergeOnce(local: LocalData, remote: LocalData, context: StateAccountCon
   assertStateAccount(remote, context);
   const withoutDeleted = (side: LocalData) =>
     normalizePersonalItemData({ ...side, personalItemTombstones }, context);
-  const merged = joined(withoutDeleted(local), withoutDeleted(remote), PART_NAMES);
+  const sides = [withoutDeleted(local), withoutDeleted(remote)] as const;
+  const merged = withOutlivedMaxima(joined(...sides, PART_NAMES), sides);
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
     {

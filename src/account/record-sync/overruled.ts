@@ -18,6 +18,7 @@ import { settleOfKind } from '../../records/join/settle-fields';
 import { enteredTwice } from './entered-twice';
 import { settledDoubles } from './kept-by-each';
 import { outlivedDeletions } from './outlived-deletions';
+import { outlivedMaxima } from './outlived-maxima';
 import { pairedUnasked } from './paired-unasked';
 import { putAwayUnseen } from './put-away-unseen';
 
@@ -80,6 +81,7 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     ...copies,
     ...edits,
     ...outlivedDeletions(local, joined),
+    ...outlivedMaxima(local, joined),
     ...settledDoubles(local, joined),
     ...enteredTwice(local, joined),
   ];

@@ -9,6 +9,7 @@ import type { ChronographEvidenceScope } from '../../records/velocity/chronograp
 import { isOtherVelocity } from '../../records/velocity/other-velocity';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { meanForLoad } from '../../records/velocity/session-figures';
+import { tooFastText } from '../../records/velocity/too-fast';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -102,6 +103,8 @@ function enteringMean(
 ): Pick<SessionStep, 'next'> {
   const fps = meanForLoad(session);
   if (source !== 'manual' || fps === null || !isOtherVelocity(fps, muzzleVelocityFps)) return {};
+  // Its rounds come first. The load’s card goes on to offer it.
+  if (tooFastText(fps, muzzleVelocityFps)) return {};
   const entries = entriesOfMeasured({ fps, sessionId: session.id });
   return {
     next: { label: `ENTER ${figureTexts(analysis, settings).mean}`, request: { kind: 'load', id, entries } },
@@ -123,10 +126,11 @@ function savedNotice(
   const name = nameAmong('load', load, document);
   const { mean } = figureTexts(analysis, document.settings);
   if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
-    return {
-      title: 'Session saved',
-      message: `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}. If the mean is right for it, enter that in the load.`,
-    };
+    const told = `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}.`;
+    const advice =
+      tooFastText(analysis.meanFps, muzzleVelocityFps) ||
+      'If the mean is right for it, enter that in the load.';
+    return { title: 'Session saved', message: `${told} ${advice}` };
   }
   switch (mode) {
     case 'record_only':

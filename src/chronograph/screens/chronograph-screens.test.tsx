@@ -207,3 +207,17 @@ test('what was typed in place of a file is kept until its owner saves or discard
   });
   button('ENTER VELOCITIES');
 });
+
+test.each([
+  ['2760', /enter that in the load\.$/, 'ENTER 2760 fps'],
+  ['2950', /9 % faster.* may hold too much\. See what is in the rest of the box/, undefined],
+])('a mean of %s fps for a load of 2700 fps', (fps, message, offered) => {
+  const { shown } = openTab();
+  press('ENTER VELOCITIES');
+  type(/^Velocities/, fps);
+  type(/^Date shot/, '12 June 2019');
+  press('REVIEW VELOCITIES');
+  press('SAVE SESSION — RECORD ONLY');
+  expect(shown.at(-1)?.message).toMatch(message);
+  expect(shown.at(-1)?.buttons?.at(-1)?.label).toBe(offered);
+});

@@ -7,9 +7,16 @@ import { mostFor, saidMost } from '../../records/charges/words';
 import { toldGrains } from '../../records/names/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isOfThisBarrel } from '../../records/rifle/barrel';
+import {
+  mayBeCharges,
+  otherChargesAmong,
+  SAME_CHARGE_GRAINS,
+  SAME_WEIGHT_GRAINS,
+} from '../../records/rounds/charges-in-file';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/rounds/former-recipes';
 import { risesSteadily } from '../../records/velocity/rising-velocities';
 import { toldVelocity } from '../../records/velocity/session-figures';
+import { tooFastText } from '../../records/velocity/too-fast';
 import { numberOrNull } from '../../shared/stored-values';
 import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
@@ -40,12 +47,6 @@ export interface Measured {
   air?: { temperatureC: number; pressureHpa: number; origin: AirOrigin };
 }
 
-/** Two scales, or a maker's rounding. */
-const SAME_WEIGHT_GRAINS = 0.5;
-
-/** A scale is off by as much. */
-const SAME_CHARGE_GRAINS = 0.05;
-
 /** No other powder or barrel makes so much of a difference to a load. */
 const FAR_OFF = 0.1;
 
@@ -59,11 +60,10 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   }
   const { meanFps = 0 } = velocities;
   const { name, muzzleVelocityFps: knownFps } = load;
-  if (!knownFps || Math.abs(meanFps / knownFps - 1) <= FAR_OFF) return null;
-  return {
-    title: 'Is this the velocity of this load?',
-    message: `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`,
-  };
+  const tooFast = tooFastText(meanFps, knownFps);
+  if (!knownFps || !(tooFast || Math.abs(meanFps / knownFps - 1) > FAR_OFF)) return null;
+  const far = `${storedText(meanFps, 'fps')} is far from the ${storedText(knownFps, 'fps')} that ${name} has.`;
+  return { title: 'Is this the velocity of this load?', message: [far, tooFast].filter(Boolean).join(' ') };
 }
 
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
@@ -167,17 +167,15 @@ function bulletDoubt(facts: Measured['facts'], load: LoadProfile): RoundsDoubt |
 }
 
 function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima: Maxima): RoundsDoubt | null {
-  const bullets = [facts?.bulletWeightGrains, numberOrNull(load.bulletWeightGrains)];
-  const written = (facts?.writtenGrains ?? []).filter(
-    (grains) => !bullets.some((weight) => Math.abs(grains - (weight ?? 0)) <= SAME_WEIGHT_GRAINS),
-  );
+  const bullets = [facts?.bulletWeightGrains, load.bulletWeightGrains];
+  const written = mayBeCharges(facts?.writtenGrains ?? [], bullets);
   if (written.length === 0) return null;
   const known = knownInAccount(load, maxima);
   const most = mostFor(known);
   const tooMuch = most
     ? written.filter((grains) => isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT))
     : [];
-  const told = tooMuch.length > 0 ? tooMuch : otherCharges(written, load);
+  const told = tooMuch.length > 0 ? tooMuch : otherChargesAmong(written, load);
   if (told.length === 0) return null;
   const compared =
     most && tooMuch.length > 0
@@ -187,18 +185,6 @@ function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima:
     title: 'Is this the charge of this load?',
     message: `“${told.map(weighed).join(', ')}” is written in the file, and ${compared}.`,
   };
-}
-
-/** Which of the weights in a file may be charges that aren't the load's. */
-function otherCharges(written: readonly number[], load: LoadProfile): number[] {
-  const charge = numberOrNull(load.powderChargeGrains);
-  if (!charge) return [];
-  const isNamed = written.some((grains) => Math.abs(grains - charge) <= SAME_CHARGE_GRAINS);
-  // No case holds twice a charge: other weights are those of bullets.
-  return written.filter((grains) =>
-    // Beside the load's own charge, a lower weight may be anything. More powder is in none of its rounds.
-    isNamed ? isAbove(grains, charge + SAME_CHARGE_GRAINS, HOT) : grains > charge / 2 && grains < charge * 2,
-  );
 }
 
 const SECONDS = /^(\d+:\d\d):\d\d/;

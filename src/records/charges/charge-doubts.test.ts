@@ -148,6 +148,25 @@ test('of two lighter bullets, the heavier one tells what a load’s own takes', 
   expect(besideLoadDoubt(40.4, known(150))?.message).toContain('Fielding 150');
 });
 
+test('a lighter bullet’s maximum holds a heavier one, though one between them was given more', () => {
+  const slipped = published(43.9, { bullet: 'Fielding 147', bulletWeightGrains: 147 });
+  const heavy = load({ bullet: 'Harding 156', bulletWeightGrains: 156, powderChargeGrains: 0 });
+  const told = (grains: number) =>
+    besideLoadDoubt(grains, knownCharge(heavy, [published(41), slipped]))?.message;
+  expect(told(40)).toMatch(/gives 41 gr .* A heavier bullet takes less powder\./);
+  expect(told(38.5)).toBeUndefined();
+});
+
+test.each([
+  ['from the wrong line of a book', 41.5, true],
+  ['as another maker gives it', 37.5, false],
+])('a maximum %s lets more through than that of a bullet of the same weight: %d gr', (_, most, isAsked) => {
+  const own = { bullet: 'Harding 140 Hybrid', bulletWeightGrains: 140, powderChargeGrains: 37 };
+  const said = [published(35, { bullet: 'Fielding 140 Match' }), published(most, { ...own, planId: 'own' })];
+  const told = expect.stringMatching(/gives 35 gr .* Compare 37 gr with/);
+  expect(comparisonOf(load(own), said)?.message).toEqual(isAsked ? told : undefined);
+});
+
 test('a maximum that may have been typed in grams says so beside a charge above it', () => {
   const notice = (grains: number) => maximumNotice(grains, knownCharge(load(), [published(2.7)]));
   expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.67 gr: correct it in the plan.');

@@ -181,7 +181,7 @@ export function knownCharge(
   const rounds = { load, publishedCharges, ofCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
-    lowest(isSaid ? contradicting(at, isLess) : perhapsHolding(at, leaving));
+    lowest(published && isSaid ? contradicting(at, published) : perhapsHolding(at, leaving));
   const found = similarIn(rounds);
   const isSettled = (said: Published) => comparisonsOf(load).includes(comparisonKey(load, said));
   // Whoever has compared their charge with one of them has said nothing of the next.
@@ -206,7 +206,14 @@ export function knownCharge(
     setAside: lowest(setAside.filter(isLess)),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
-      beside.filter((said) => isLess(said) && kinOf(said) === 'same' && isOnlyOfOneWeight(said, load)),
+      beside.filter(
+        (said) =>
+          isLess(said) &&
+          kinOf(said) === 'same' &&
+          isOnlyOfOneWeight(said, load) &&
+          // It is asked about as that.
+          !(similar && statementOf(said) === statementOf(similar)),
+      ),
     ),
     similar: similar && {
       ...similar,

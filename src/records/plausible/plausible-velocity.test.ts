@@ -65,6 +65,7 @@ test.each<[string, typed: Partial<LoadProfile>, measured?: object, rifle?: objec
   ['another rifle', { rifleId: 'r2' }],
   ['a former barrel', {}, {}, NEW_BARREL],
   ['a whole ladder', {}, { firedGrains: [42, 43, 44] }],
+  ['a session whose file tells another charge', {}, { facts: { writtenGrains: [46.5, 140] } }],
   ['a session in Trash', {}, { lifecycle: { state: 'trashed' } }],
   ['a session with that very charge', {}, { meanFps: 2655, firedGrains: [42] }],
 ])('%s says nothing of a velocity', (_, typed, measured, rifle) => {

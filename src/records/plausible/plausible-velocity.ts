@@ -9,6 +9,7 @@ import { powderKinship } from '../charges/names/powder-names';
 import { isOtherWeight } from '../parts/bullet-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isOfThisBarrel } from '../rifle/barrel';
+import { chargesInFile } from '../rounds/charges-in-file';
 import { type Driven, formerRoundText, recipeWhenFired } from '../rounds/former-recipes';
 import { isOtherVelocity } from '../velocity/other-velocity';
 import { risesSteadily } from '../velocity/rising-velocities';
@@ -34,7 +35,7 @@ const measuredWith = rememberedBeside<Measuring, RifleProfile, Measured[]>(
       const isMean = fps > 0 && firedGrains.length <= 1 && !risesSteadily(acceptedVelocitiesFps);
       if (!load || !isMean || lifecycleOf(session).state === 'trashed') return [];
       const fired = isOfThisBarrel(rifle, session) && recipeWhenFired(load, session);
-      if (!fired) return [];
+      if (!fired || (firedGrains.length === 0 && chargesInFile(session, () => fired).length > 0)) return [];
       const { powderChargeGrains } = fired;
       return {
         ...fired,

@@ -1,7 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import type { LoadProfile, RifleProfile } from '../record-types';
-import { openRecords, press, type } from '../testing/open-records';
+import { answerWith, openRecords, press, type } from '../testing/open-records';
 import { LoadRecords } from './LoadRecords';
 
 const RIFLE = { id: 'r1', name: 'Longbow', caliber: '.308 Winchester' } as RifleProfile;
@@ -27,4 +27,31 @@ test.each([
   fireEvent.click(screen.getByText(offered));
   press('SAVE MAXIMUM');
   expect(latest().statedMaxima).toMatchObject([{ mostGrains }]);
+});
+
+test('a maximum that was entered before its powder was corrected is not left behind unseen', () => {
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [{ ...LOAD, powder: 'Harrier' }],
+    activeRifleId: RIFLE.id,
+  });
+  const enter = () => {
+    press('ENTER THE PUBLISHED MAXIMUM');
+    type('Most powder', '43');
+    press('SAVE MAXIMUM');
+  };
+  press('EDIT');
+  enter();
+  expect(dialogs).toEqual([]);
+  type('Powder', LOAD.powder);
+  enter();
+  expect(dialogs.at(-1)).toMatchObject({
+    title: 'Is 43 gr right for Harrier, too?',
+    message: expect.stringContaining('says nothing of Harrier behind'),
+  });
+  answerWith(dialogs, 'DELETE THE MAXIMUM');
+  expect(latest().statedMaxima).toMatchObject([
+    { powder: 'Harrier', mostGrains: 0 },
+    { powder: LOAD.powder, mostGrains: 43 },
+  ]);
 });

@@ -14,6 +14,7 @@ import {
   ENTER_MAXIMUM,
   enteredMaximum,
   impossibleMaximum,
+  leftBehind,
   lowerOfOthers,
   maximumDoubt,
   maximumIsFor,
@@ -71,8 +72,10 @@ function MaximumSheet(props: MaximumSheetProps) {
 
   const published = () => documents.latest().publishedCharges;
   function keep(mostGrains: number, overrules?: string[]) {
+    const other = leftBehind(mostGrains, rounds, documents.latest());
     documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
     onClose();
+    if (other) takeBack(mostGrains, other, `Is ${weighed(mostGrains)} right for ${other.powder}, too?`);
   }
   /** Another phone may enter a maximum while a question stands open: then there is another one to answer. */
   function ifStillSo(then: () => void, again: () => void) {
@@ -101,14 +104,14 @@ function MaximumSheet(props: MaximumSheetProps) {
       ifStillSo(() => keep(mostGrains, lower.map(statementOf)), save),
     );
   }
-  function takeBack(given: number) {
-    const lines = warnedOnlyByBook(rounds, documents.latest(), warned());
+  function takeBack(given: number, of = rounds, title = `Is ${weighed(given)} wrong?`) {
+    const lines = warnedOnlyByBook(of, documents.latest(), warned());
     ask(
       dialogs,
       {
-        title: `Is ${weighed(given)} wrong?`,
+        title,
         message: [
-          `Without it, your book says nothing of ${maximumIsFor(rounds)}.`,
+          `Without it, your book says nothing of ${maximumIsFor(of)}.`,
           lines.length > 0 && 'These hold more, and nobody would be warned of them any more:',
           ...lines.map((line) => `• ${line}`),
         ]
@@ -120,11 +123,14 @@ function MaximumSheet(props: MaximumSheetProps) {
         isDestructive: true,
       },
       ifStillSo(
-        () => keep(0),
         () => {
-          const now = enteredMaximum(rounds, published());
+          documents.update(withMaximumOfBook(of, 0));
+          onClose();
+        },
+        () => {
+          const now = enteredMaximum(of, published());
           if (now === undefined) onClose();
-          else takeBack(now);
+          else takeBack(now, of);
         },
       ),
     );

@@ -119,3 +119,12 @@ export const press = (name: string | RegExp) => fireEvent.click(screen.getByRole
 
 export const type = (label: string, text: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+
+/** Answers the question that was asked last. */
+export const answerWith = (dialogs: readonly DialogRequest[], label: string) =>
+  act(() =>
+    dialogs
+      .at(-1)
+      ?.buttons?.find((button) => button.label === label)
+      ?.onPress?.(),
+  );

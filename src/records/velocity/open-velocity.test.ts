@@ -97,6 +97,13 @@ test('shots that were moved in load development speak against a velocity until i
 
 test.each([
   ['measured with the load’s own charge', [41.4], 2600, /^Your session of 2 May measured 2600/],
+  [
+    'much faster than any lot or day makes it',
+    [41.4],
+    2960,
+    / That is 9 % faster, .* what is in the rest of the box/,
+  ],
+  ['a little faster', [41.4], 2780, /^[^%]+$/],
   ['the mean of a ladder', [41, 41.4, 42], 2600, undefined],
   [
     'the mean of a ladder that was taken over',
@@ -106,12 +113,14 @@ test.each([
   ],
   ['the mean of a ladder that was typed by chance', [41, 41.4, 42], 2720, undefined],
   ['measured with another charge alone', [42], 2600, undefined],
+  ['measured with another charge by its file', [], 2600, undefined],
 ])('only shots of the very charge tell a load’s velocity: %s', (what, firedGrains, meanFps, said) => {
   const isTaken = what.endsWith('taken over');
+  const writtenGrains = what.endsWith('by its file') ? [42] : [];
   const load = { ...typed, ...(isTaken && { velocityOfShots: { fps: 2720, sessionId: 's' } }) };
   const session = {
     ...{ id: 's', loadId: 'l', source: 'manual', meanFps, firedGrains },
-    ...{ createdAt: '2026-05-02T12:00:00.000Z', facts: { firedOn: '2026-05-02' } },
+    ...{ createdAt: '2026-05-02T12:00:00.000Z', facts: { firedOn: '2026-05-02', writtenGrains } },
   } as unknown as ChronographSession;
   const document = { ...createDefaultData(), chronographSessions: [session] };
   const open = openVelocity(load, document);

@@ -20,6 +20,7 @@ import {
   retoldText,
 } from './retold-velocities';
 import { UNKNOWN_BARREL } from './session-beside-load';
+import { tooFastText } from './too-fast';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */
@@ -131,7 +132,12 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
   const kept = measured && keptBeside(load, measured);
   if (!kept || measured.isOverruled || confirmedChanges.includes(kept)) return null;
   const measuredFps = measuredVelocityText(measured.fps, settings);
-  const text = `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`;
+  const text = [
+    `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`,
+    tooFastText(measured.fps, load.muzzleVelocityFps),
+  ]
+    .filter(Boolean)
+    .join(' ');
   return {
     text,
     aloud: { doubt: 'other velocity' },

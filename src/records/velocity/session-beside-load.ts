@@ -5,7 +5,8 @@ import { listed } from '../../shared/words';
 import { sessionTime } from '../names/session-words';
 import type { LoadProfile } from '../record-types';
 import { type Barrelled, isOfThisBarrel } from '../rifle/barrel';
-import { formerRoundText, otherRecipeOf, type Remade } from '../rounds/former-recipes';
+import { chargesInFile, SAME_CHARGE_GRAINS } from '../rounds/charges-in-file';
+import { formerRoundText, otherRecipeOf, type Remade, recipeWhenFired } from '../rounds/former-recipes';
 import { appliedMeans } from './applied-values';
 import type { ChronographSession } from './chronograph-session';
 import { isOtherVelocity } from './other-velocity';
@@ -71,11 +72,12 @@ export const saysVelocity = (session: ChronographSession, load: MeasuredLoad): b
     !isOfLadder(session) &&
     !otherCharges(session, load));
 
-/** A scale is off by as much. */
-const SAME_CHARGE_GRAINS = 0.05;
-
 /** "41 gr, 41.5 gr and 42 gr", where a session's mean is that of several charges, or of another one than the load's. */
-function otherCharges({ firedGrains = [] }: ChronographSession, load: MeasuredLoad): string {
+function otherCharges(session: ChronographSession, load: MeasuredLoad): string {
+  const { firedGrains = [] } = session;
+  if (firedGrains.length === 0) {
+    return listed(chargesInFile(session, () => recipeWhenFired(load as Remade, session)).map(weighed));
+  }
   const { powderChargeGrains: own = 0 } = load as Partial<Remade>;
   const isOfLoad =
     firedGrains.length <= 1 &&

@@ -10,7 +10,7 @@ import {
   observe,
   photographTarget,
 } from './history-edits';
-import { add, decide, deleteForGood, moveOne, propose, write } from './record-edits';
+import { add, decide, deleteForGood, loadRounds, moveOne, propose, readBook, write } from './record-edits';
 import type { World } from './world';
 
 /** What people do, and how often. A new subject joins the simulation with its edits here. */
@@ -21,6 +21,8 @@ const EDITS: Record<string, [edit: Edit, weight: number]> = {
   trash: [moveOne('trash', ['active', 'archived']), 3],
   restore: [moveOne('restore', ['archived', 'trashed']), 3],
   deleteForGood: [deleteForGood, 2],
+  readBook: [readBook, 4],
+  loadRounds: [loadRounds, 2],
   propose: [propose, 1],
   decide: [decide, 1],
   calculate: [calculate, 2],

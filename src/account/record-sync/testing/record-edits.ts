@@ -126,3 +126,24 @@ export const decide: Edit = (document, { world }) => {
     ),
   };
 };
+
+const ROUNDS = { cartridge: '308 Winchester', bullet: 'Match', bulletWeightGrains: 168, powder: 'Varget' };
+
+/** Enters the most that a book gives for these rounds, or deletes it. */
+export const readBook: Edit = (document, { world, now }) => ({
+  ...document,
+  statedMaxima: [
+    {
+      ...{ ...ROUNDS, id: 'maximum-1', rifleId: 'rifle-1', updatedAt: now },
+      mostGrains: world.pick([0, 0, 42, 43])!,
+    },
+  ],
+});
+
+/** Loads some of them, perhaps above that. */
+export const loadRounds: Edit = (document, { world, now, name }) => {
+  const load = { ...ROUNDS, id: `load-${name}`, name: `New ${name}`, notes: name, rifleId: 'rifle-1' };
+  const powderChargeGrains = world.pick([41, 42.5, 44])!;
+  const item = { ...load, powderChargeGrains, createdAt: now, updatedAt: now };
+  return withItems(document, 'load', [item, ...itemsOf(document, 'load')]);
+};

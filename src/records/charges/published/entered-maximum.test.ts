@@ -110,6 +110,8 @@ describe('what somebody enters of their book', () => {
     ['Hornady ELD-M', 167, 47.3, /only a little more powder\. Does your book give 47\.3 gr/],
     ['Hornady V-Max', 150, 44.5, /^$/],
     ['Hornady V-Max', 150, 38, /A lighter bullet takes more powder, so one of the two is wrong\./],
+    ['Hornady ELD-M', 168, 38, /one weight take about the same, so one of the two is wrong\./],
+    ['Hornady ELD-M', 168, 42, /^$/],
   ])('is asked about beside that of another bullet: %s %d gr with %d gr', (bullet, weight, grains, told) => {
     const other = { ...document.loads[0]!, bullet, bulletWeightGrains: weight };
     expect(maximumDoubt(grains, other, document)?.message ?? '').toMatch(told);

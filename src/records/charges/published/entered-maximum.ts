@@ -6,7 +6,8 @@ import { nowAfter, nowIso } from '../../../shared/times';
 import { weighed } from '../../../shared/units';
 import type { Doubt } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
-import { bulletWithWeight, isOfOneLine } from '../../parts/bullet-names';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
+import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
 import {
@@ -112,6 +113,20 @@ export function maximumDoubt(
   if (hasOwn || lowerOfOthers(grains, recipe, published).length > 0) return undefined;
   const against = saidAgainst({ ...recipe, planId: '', plan: '', mostGrains: grains }, published);
   return against && { message: `${saidWords(against)} ${question}` };
+}
+
+/**
+ * The rounds of the maximum that was entered last, where it is as much behind the same bullet: their powder was perhaps corrected since, and
+ * has left it behind.
+ */
+export function leftBehind(grains: number, recipe: Recipe, { statedMaxima }: Stated): Recipe | undefined {
+  const [last] = [...statedMaxima].sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1));
+  const isLeft =
+    last?.mostGrains === grains &&
+    isSameCartridge(last.cartridge, recipe.cartridge) &&
+    isOneBullet(last, recipe) &&
+    powderKinship(last.powder, recipe.powder) !== 'same';
+  return isLeft ? { ...last, powderChargeGrains: 0 } : undefined;
 }
 
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */

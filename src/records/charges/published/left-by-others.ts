@@ -137,11 +137,13 @@ export function leftToBullet<Each extends SaidOfOthers>(
     (said) => named.length === 0 || named.includes(said) || isOtherWeight(said, rounds),
   );
   const own = known.filter((said) => tellsOfBullet(said, rounds));
-  /** Of several lighter bullets, the heaviest tells the most of a load's own. */
-  const isNearest = ({ powder, bulletWeightGrains }: Each) =>
+  /** Of several lighter bullets, the heaviest tells the most of a load's own, unless its maximum is more than theirs: one of the two is wrong. */
+  const isNearest = ({ powder, bulletWeightGrains, mostGrains }: Each) =>
     !own.some(
       (other) =>
-        other.bulletWeightGrains > bulletWeightGrains && powderKinship(other.powder, powder) === 'same',
+        other.bulletWeightGrains > bulletWeightGrains &&
+        other.mostGrains <= mostGrains &&
+        powderKinship(other.powder, powder) === 'same',
     );
   return {
     byOwn: lowest(
@@ -181,18 +183,26 @@ export const tellsOfOtherBullet = (said: Rounds, rounds: Rounds): boolean =>
 const CLEARLY_LESS = 0.9;
 const CLEARLY_LESS_IN_LINE = 0.97;
 
-/** A heavier bullet's maximum that is clearly more than this one: one of the two is wrong. */
+/** Whether a bullet that isn't heavier is given clearly less: one of the two maxima is wrong. */
+export function isWrongBeside(less: SaidOfOthers, more: SaidOfOthers): boolean {
+  const isOfLine = isOfOneLine(less, more) && isClearlyHeavier(more, less);
+  return (
+    !isClearlyHeavier(less, more) &&
+    less.mostGrains < more.mostGrains * (isOfLine ? CLEARLY_LESS_IN_LINE : CLEARLY_LESS)
+  );
+}
+
+/** What others give as more, though their bullets aren't lighter. */
 export function moreForHeavier<Each extends SaidOfOthers>(
   said: readonly Each[],
   entered: PublishedCharge,
 ): Each | undefined {
   const [most] = said
-    .filter(
-      (other) =>
-        isClearlyHeavier(other, entered) &&
-        entered.mostGrains <
-          other.mostGrains * (isOfOneLine(other, entered) ? CLEARLY_LESS_IN_LINE : CLEARLY_LESS),
-    )
+    .filter((other) => !isOneBullet(other, entered) && isWrongBeside(entered, other))
     .sort((a, b) => b.mostGrains - a.mostGrains);
-  return most && { ...most, because: 'A lighter bullet takes more powder, so one of the two is wrong.' };
+  const rule =
+    most && isClearlyHeavier(most, entered)
+      ? 'A lighter bullet takes more powder'
+      : 'Bullets of nearly one weight take about the same';
+  return most && { ...most, because: `${rule}, so one of the two is wrong.` };
 }

@@ -11,6 +11,7 @@ import {
   inOtherCase,
   isLighterOfLine,
   isNoHeavier,
+  isWrongBeside,
   type Leaving,
   leftToBullet,
   lowest,
@@ -63,11 +64,12 @@ function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
 }
 
 /** What contradicts the load's own maximum: two plans differ, and nobody knows which of them has the slip. */
-export function contradicting(rounds: RoundsAtHand, isLess: (said: PublishedCharge) => boolean): Said[] {
+export function contradicting(rounds: RoundsAtHand, published: PublishedCharge): Said[] {
   const { load, beside, kinOf } = rounds;
+  const isLess = ({ mostGrains }: PublishedCharge) => mostGrains < published.mostGrains;
   const ofOwn = beside.filter((said) =>
     kinOf(said) === 'same'
-      ? isLighterOfLine(said, load)
+      ? isLighterOfLine(said, load) || isWrongBeside(said, published)
       : // “Hodgdon 4350” with less may be the H4350 of a newer manual.
         kinOf(said) === 'alike' && said.powder !== '' && isOneBullet(said, load),
   );

@@ -1,0 +1,51 @@
+import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
+import { maximumIsFor } from '../../records/charges/published/entered-maximum';
+import type { StatedMaximum } from '../../records/charges/published/stated-maxima';
+import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
+import { warnedBatches } from '../../reloading/book/rounds-at-hand';
+import { preferStored } from '../../shared/prefer-stored';
+import { nowAfter } from '../../shared/times';
+import { weighed } from '../../shared/units';
+
+const recipeOf = (said: StatedMaximum) => ({ ...said, powderChargeGrains: 0 });
+
+/** All that a maximum warns of in a document, also where it is deleted. */
+function warnedBy(said: StatedMaximum, document: LocalData): string[] {
+  const others = document.statedMaxima.filter(({ id }) => id !== said.id);
+  const held = normalizeData({ ...document, statedMaxima: [...others, said] }, true);
+  return warnedOnlyByBook(recipeOf(said), held, { batches: warnedBatches, runs: () => [] });
+}
+
+/**
+ * The document after it has met another phone's. Whoever deletes a maximum reads which rounds nobody is warned of any more: with others that
+ * were recorded elsewhere meanwhile, it holds until they have read of those, too.
+ */
+export function withOutlivedMaxima(document: LocalData, sides: readonly LocalData[]): LocalData {
+  const statedMaxima = document.statedMaxima.map((said) => {
+    if (said.mostGrains > 0) return said;
+    const copyIn = ({ statedMaxima }: LocalData) => statedMaxima.find(({ id }) => id === said.id);
+    const held = sides.map(copyIn).find((copy) => copy && copy.mostGrains > 0);
+    const deleting = sides.find((side) => copyIn(side)?.mostGrains === 0);
+    if (!held || !deleting) return said;
+    const told = warnedBy(held, deleting);
+    if (warnedBy(held, document).every((line) => told.includes(line))) return said;
+    // Both phones give it the same time of its own.
+    const updatedAt = nowAfter(said.updatedAt, said.updatedAt);
+    return { ...held, tookBackGrains: held.mostGrains, updatedAt };
+  });
+  return preferStored(document, {
+    ...document,
+    statedMaxima: preferStored(document.statedMaxima, statedMaxima),
+  });
+}
+
+/** Tells of them on each phone when it first hears of it. */
+export const outlivedMaxima = (local: LocalData, joined: LocalData): string[] =>
+  joined.statedMaxima.flatMap((said) => {
+    const own = local.statedMaxima.find(({ id }) => id === said.id);
+    const isNews = own && own.updatedAt !== said.updatedAt && said.mostGrains > 0 && said.tookBackGrains;
+    return isNews
+      ? `One phone has deleted ${weighed(said.mostGrains)} as the most for ${maximumIsFor(recipeOf(said))}, and didn’t know that another one had recorded more powder than that. It still holds. If it is wrong, delete it again: you then read which rounds hold more.`
+      : [];
+  });
