@@ -1,5 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
+import { RESULTS_OF } from '../calibration/shots/shot-texts';
 import { displayDistance } from '../shared/units';
 import {
   besideResults,
@@ -29,7 +30,7 @@ interface Around {
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
   misses?: readonly (Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'> &
-    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen' | 'isUnconfirmed'>>)[];
+    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen' | 'isUnconfirmed' | 'resultsOf'>>)[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -94,7 +95,7 @@ const DOUBTS = {
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",
   ],
-  miss: ['Your results speak against these clicks', 'Jou resultate spreek teen hierdie klikke'],
+  miss: ['Results speak against these clicks', 'Resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;
 
@@ -129,14 +130,15 @@ const ENGLISH = {
   'miss at the zero': ', its miss at the zero included',
   'spin drift': ', spin drift included',
   or: ' or ',
-  'to dial': '. By your results, dial #',
+  'to dial': '. By @ results, dial #',
+  ...RESULTS_OF,
   'asked by few': '. Too few shots to dial by ask for #',
   'air as now': ', if the air was as it is now',
   'unless zeroed': ', unless zeroed since',
-  low: '. By your results, these hit low',
-  high: '. By your results, these hit high',
-  left: '. By your results, these hit left',
-  right: '. By your results, these hit right',
+  low: '. By @ results, these hit low',
+  high: '. By @ results, these hit high',
+  left: '. By @ results, these hit left',
+  right: '. By @ results, these hit right',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -170,14 +172,17 @@ const AFRIKAANS: typeof ENGLISH = {
   'miss at the zero': ', sy fout by die nulpunt ingesluit',
   'spin drift': ', spindrif ingesluit',
   or: ' of ',
-  'to dial': '. Volgens jou resultate, stel #',
+  'to dial': '. Volgens @ resultate, stel #',
+  shooter: 'jou',
+  sender: 'die sender se',
+  both: 'jou en die sender se',
   'asked by few': '. Te min skote om volgens te stel vra #',
   'air as now': ', as die lug toe soos nou was',
   'unless zeroed': ', tensy die visier sedertdien herstel is',
-  low: '. Volgens jou resultate tref dit laag',
-  high: '. Volgens jou resultate tref dit hoog',
-  left: '. Volgens jou resultate tref dit links',
-  right: '. Volgens jou resultate tref dit regs',
+  low: '. Volgens @ resultate tref dit laag',
+  high: '. Volgens @ resultate tref dit hoog',
+  left: '. Volgens @ resultate tref dit links',
+  right: '. Volgens @ resultate tref dit regs',
 };
 
 /**
@@ -201,11 +206,13 @@ export function buildSolutionAnnouncement(
     toldBeside(turret, toldCorrections)
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .join('');
-  const needed = ({ turret, side, neededClicks, isAirOpen, isUnconfirmed }: (typeof misses)[number]) => {
-    if (!neededClicks) return words[side];
+  const needed = (miss: (typeof misses)[number]) => {
+    const { turret, side, neededClicks, isAirOpen, isUnconfirmed, resultsOf = 'shooter' } = miss;
+    const by = words[resultsOf];
+    if (!neededClicks) return words[side].replace('@', by);
     const asked = toldSum(clicksOn(turret, leastToDial(neededClicks, side)));
     return [
-      words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('#', asked),
+      words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('@', by).replace('#', asked),
       isAirOpen && words['air as now'],
       isOpen(turret) && words['unless zeroed'],
     ]

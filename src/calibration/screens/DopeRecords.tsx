@@ -185,7 +185,6 @@ const History = memo(function History({
   begunCorrections,
   onCorrect,
 }: HistoryProps) {
-  const [isOpen, toggle] = useFold(soughtShotId !== '');
   const [rifleId, loadId] = [outing.rifle.id, outing.load.id];
   const results = dopeHistory(withScopesAsKnown(document, document.calibration), rifleId, loadId, {
     told: toldLedger(document),
@@ -200,6 +199,9 @@ const History = memo(function History({
   const confirmed = document.dopeRecords.filter(
     (record) => record.rifleId === rifleId && record.loadId === loadId && isPersonalItemVisible(record),
   );
+  // What came with a rifle in a file has no shot here.
+  const soughtRecord = confirmed.find(({ id }) => id === soughtShotId);
+  const [isOpen, toggle] = useFold(soughtShotId !== '' && !soughtRecord);
   return (
     <>
       <DisclosureSection
@@ -249,6 +251,7 @@ const History = memo(function History({
           onCorrect={onCorrect}
           records={confirmed}
           rifle={outing.rifle}
+          sought={{ item: soughtRecord, place }}
         />
       )}
     </>
@@ -259,10 +262,11 @@ interface ConfirmedRecordsProps extends Pick<HistoryProps, 'onCorrect'> {
   document: LocalData;
   records: readonly StoredRecord[];
   rifle: RifleProfile;
+  sought: { item: StoredRecord | undefined; place: Ref<View> };
 }
 
-function ConfirmedRecords({ document, onCorrect, records, rifle }: ConfirmedRecordsProps) {
-  const [isOpen, toggle] = useFold(false);
+function ConfirmedRecords({ document, onCorrect, records, rifle, sought }: ConfirmedRecordsProps) {
+  const [isOpen, toggle] = useFold(!!sought.item);
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -275,6 +279,7 @@ function ConfirmedRecords({ document, onCorrect, records, rifle }: ConfirmedReco
         cardOf={(record, settings) => dopeRecordCard(record, { ...document, settings }, rifle)}
         items={records}
         rifle={rifle}
+        sought={sought}
       >
         {({ id }) => {
           const shotEventId = whyNotCounting(document, id) && shotOfRecord(document, id);

@@ -22,6 +22,7 @@ import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
+import { toldOfFlight } from './learned/sent-results';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {
@@ -46,6 +47,7 @@ interface Exception {
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'>;
 type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
+type Sent = Told & Pick<LocalData, 'loads'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
@@ -93,16 +95,18 @@ const exceptionsIn = rememberedFor(
  * The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. Their shots stay
  * here, so each takes along what its clicks were worked out for.
  */
-export const countingDope = (document: Told): StoredRecord[] =>
+export const countingDope = (document: Sent): StoredRecord[] =>
   document.dopeRecords
     .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
     .map((record) => ({ ...record, ...toldOfShot(record, document) }));
 
-function toldOfShot(record: StoredRecord, document: Told): Stored {
+function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const shot = knownShotOf(record, document);
   const rifle = document.rifles.find(({ id }) => id === record.rifleId);
+  const load = document.loads.find(({ id }) => id === record.loadId);
   const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
   const [elevationMoa, windMoa] = anglesOf(record, document);
+  const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
   return {
     // Older releases kept weather in a record that only its shot tells from a measured one.
     ...measuredThen(record, shot?.snapshot),
@@ -114,6 +118,7 @@ function toldOfShot(record: StoredRecord, document: Told): Stored {
         shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
         zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
       }),
+      ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
     },
   };

@@ -23,6 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
+import { isOfSender } from './learned/sent-results';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
 import {
   formerClickText,
@@ -281,7 +282,8 @@ const onItsDay = (
   const { environment } = shot.snapshot;
   const warmth = isWarmthOther ? ` and ${roundTo(environment.temperatureC, 1)} °C` : '';
   const wind = isWindOther && windOfShot({ ...environment });
-  return `On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${warmth}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  const by = isOfSender(shot) ? 'By its sender: ' : '';
+  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${warmth}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
@@ -303,7 +305,7 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  const ofAll = `In the air of now, all your results together ask for ${needed.join(' / ')}.`;
+  const ofAll = `In the air of now, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
   if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
@@ -325,6 +327,20 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     .join(' ');
 }
 
+type Owner = 'shooter' | NonNullable<RepeatedMiss['resultsOf']>;
+
+export const RESULTS_OF: Readonly<Record<Owner, string>> = {
+  shooter: 'your',
+  sender: 'its sender’s',
+  both: 'your and its sender’s',
+};
+
+/** "your results": whose ask for other clicks. */
+export const resultsText = (
+  { resultsOf }: Partial<Pick<RepeatedMiss, 'resultsOf'>> = {},
+  results = 'results',
+): string => `${RESULTS_OF[resultsOf ?? 'shooter']} ${results}`;
+
 /** "2 shots say nothing of your next clicks yet: a group of 3 does." */
 export function fewShotsText({ observation }: ShotResult): string {
   const shotCount = observation.group.shotCount ?? 1;
@@ -343,8 +359,10 @@ export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string
 
 /** "1 shot asks for 14 UP" */
 export function askedByFewText(miss: RepeatedMiss): string {
-  const shotCount = miss.observation.group.shotCount ?? 1;
-  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
+  const { shotCount } = miss.observation.group;
+  // A file of an older release doesn't say how many there were.
+  if (shotCount === null && isOfSender(miss.shot)) return `Its sender’s result asks for ${toDialText(miss)}`;
+  return `${counted(shotCount ?? 1, 'shot')} ${(shotCount ?? 1) === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
 }
 
 function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {

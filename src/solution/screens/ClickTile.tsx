@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
-import { askedByFewText, toDialText } from '../../calibration/shots/shot-texts';
+import { askedByFewText, resultsText, toDialText } from '../../calibration/shots/shot-texts';
 import { useDocument } from '../../core/core-context';
 import {
   besideResults,
@@ -72,7 +72,7 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
   const { neededClicks, isUnconfirmed, isAirOpen, side } = miss;
   const isToDial = neededClicks !== null && !isUnconfirmed;
   const color = isCurrent && isToDial && styles.resultsTextCurrent;
-  const told = isToDial ? 'By your results, dial' : `By your results, these hit ${side}`;
+  const told = `By ${resultsText(miss)}, ${isToDial ? 'dial' : `these hit ${side}`}`;
   return (
     <View style={isToDial && [styles.results, isCurrent && styles.resultsCurrent]}>
       <Text style={[styles.resultsText, color]}>

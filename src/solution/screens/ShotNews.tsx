@@ -24,6 +24,7 @@ import {
   disputedResultText,
   learnedText,
   missText,
+  resultsText,
   WEATHER_UNKNOWN,
   wasCentred,
 } from '../../calibration/shots/shot-texts';
@@ -51,7 +52,7 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
   return [
     isAskedAbove ? missText(miss, isOfBoth) : learnedText(miss, ...others),
     misses.some(({ isOfMany, isOfAll }) => isOfMany && (isAskedAbove || !isOfAll)) &&
-      'Together with your other results, that is no chance.',
+      `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
   ]

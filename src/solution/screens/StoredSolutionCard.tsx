@@ -4,6 +4,7 @@ import { shotAngleText } from '../../ballistics/condition-fields';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
+import { resultsText } from '../../calibration/shots/shot-texts';
 import { countFromText } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
@@ -286,10 +287,15 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const { told } = besideResults(corrections, misses);
   const hold = reticleHold(solution, told, settings);
   const byResults = holdByResults(solution, told, misses, settings);
+  const sent = misses.find(({ resultsOf }) => resultsOf);
   return (
     <>
       {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
-      {byResults && <Text style={styles.reticleHold}>Or, by your results, hold {byResults}</Text>}
+      {byResults && (
+        <Text style={styles.reticleHold}>
+          Or, by {resultsText(sent)}, hold {byResults}
+        </Text>
+      )}
     </>
   );
 }

@@ -17,6 +17,7 @@ import { ownZeroOf } from '../zero/own-zero';
 import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
 import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
+import { withSentResults } from './sent-results';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
@@ -63,8 +64,9 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
     const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
+    const withSent = withSentResults(document, ledger, rifle, load);
     const ownZero = ownZeroOf(
-      ledger,
+      withSent,
       missingRad.elevation,
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
@@ -85,8 +87,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
     });
     // A scope that was knocked is another one sideways, too.
     const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
+    const inAnyZero = resultsFor(ledger, solution, load, '');
+    const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
     const misses = [
-      repeated && ownZero.asStored(repeated),
+      repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
       sidewaysMiss(ledger, solution, load, {
         turnedAt: movedSince,
         ...(zero?.state === 'unknown' && { saidAt: zeroSaidAt(document, solution) }),
@@ -102,7 +106,6 @@ const judgedOnce = (areSessionsRead: boolean) =>
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
     const results = resultsFor(ledger, solution, load, since);
     const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
-    const inAnyZero = resultsFor(ledger, solution, load, '');
     const told = { learned, unseenWind: unseenWindText(solution, inAnyZero, areByResults) };
     if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
     const last = results.find(isHere);

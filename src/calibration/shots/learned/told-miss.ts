@@ -61,6 +61,8 @@ interface SeenMiss extends ShotResult {
   movedSince?: string;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
+  /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
+  resultsOf?: 'sender' | 'both';
 }
 
 export const LARGE_MISS_MOA = 1;

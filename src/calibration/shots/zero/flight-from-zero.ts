@@ -9,10 +9,12 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import type { FormerScope } from '../learned/reckoned-miss';
 import { isSameRound } from '../learned/same-round';
+import { isOfSender } from '../learned/sent-results';
 import { smallerIfWrong } from '../scope/other-click';
 import { isSameSighting } from '../scope/sighting';
 import { remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
+import { saysSentHit } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { lastZeroResult } from './zero-results';
 import { byTime, scalesSet, type Zeroing } from './zeroing';
@@ -69,7 +71,7 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
   const word = words.findLast(
     (said) =>
       said.rifleId === rifle.id &&
-      said.loadId === load.id &&
+      (said.loadId === load.id || (isOfSender(shot) && saysSentHit(said, load))) &&
       said.at >= turnedAt &&
       said.at > (result?.shot.usedAt ?? '') &&
       isSameSighting(said, sighting),

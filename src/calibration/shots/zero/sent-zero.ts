@@ -1,6 +1,7 @@
 import { wholeClicks } from '../../../ballistics/angles';
 import type { MissingClicks } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile } from '../../../records/record-types';
 import { isSameRound } from '../learned/same-round';
 import { isSameSighting, sightingOf, type ZeroedPair } from '../scope/sighting';
 import type { SentZero, Zeroing } from './zeroing';
@@ -22,6 +23,10 @@ export function sentZeroOf(
     isSameRound(set.round ?? {}, load) && isSameSighting(set, sightingOf(document, solution));
   return isUnchanged ? set.sent : undefined;
 }
+
+/** Whether the sender knew that it hits. Older files only tell of a miss, and not of which round. */
+export const saysSentHit = ({ sent, round }: Zeroing, { id }: Pick<LoadProfile, 'id'>): boolean =>
+  sent?.loadId === id && !!round && !sent.missingRad;
 
 export function sentMissOf(sent: SentZero | undefined, { inputs }: ZeroedPair): SentMiss | undefined {
   if (!sent?.missingRad) return undefined;
