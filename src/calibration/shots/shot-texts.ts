@@ -288,7 +288,8 @@ const onItsDay = (
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
 export const missText = (result: ShotResult, isOfBoth = false): string =>
-  onItsDay(result, hitText(result, isOfBoth));
+  // What its sender had dialled for wind is nobody else’s.
+  onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
 
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
@@ -310,8 +311,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
-    const { zeroDistanceM } = miss.shot.snapshot.calculation.inputs;
-    return `${onItsDay(miss, rightText(miss, isOfBoth))} That counted from the ${zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss)}`;
   }
   return [
     wasCentred(miss, isOfBoth)
@@ -341,9 +341,17 @@ export const resultsText = (
   results = 'results',
 ): string => `${RESULTS_OF[resultsOf ?? 'shooter']} ${results}`;
 
+export const zeroThenText = ({ shot }: ShotResult): string =>
+  `That counted from the ${shot.snapshot.calculation.inputs.zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
+
+/** A file of an older release doesn’t say how many shots its sender’s results are of. */
+const isUncounted = ({ shot, observation }: ShotResult): boolean =>
+  isOfSender(shot) && observation.group.shotCount === null;
+
 /** "2 shots say nothing of your next clicks yet: a group of 3 does." */
-export function fewShotsText({ observation }: ShotResult): string {
-  const shotCount = observation.group.shotCount ?? 1;
+export function fewShotsText(result: ShotResult): string {
+  if (isUncounted(result)) return 'Of how many shots, nobody has said: a group here tells.';
+  const shotCount = result.observation.group.shotCount ?? 1;
   return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'says' : 'say'} nothing of your next clicks yet: a group of ${SHOTS_OF_GROUP} does.`;
 }
 
@@ -359,10 +367,9 @@ export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string
 
 /** "1 shot asks for 14 UP" */
 export function askedByFewText(miss: RepeatedMiss): string {
-  const { shotCount } = miss.observation.group;
-  // A file of an older release doesn't say how many there were.
-  if (shotCount === null && isOfSender(miss.shot)) return `Its sender’s result asks for ${toDialText(miss)}`;
-  return `${counted(shotCount ?? 1, 'shot')} ${(shotCount ?? 1) === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
+  if (isUncounted(miss)) return `Its sender’s result asks for ${toDialText(miss)}`;
+  const shotCount = miss.observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
 }
 
 function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {

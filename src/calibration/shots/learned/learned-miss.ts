@@ -104,7 +104,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const ofFew = misses
       .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
       .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
-    const results = resultsFor(ledger, solution, load, since);
+    const results = resultsFor(withSent, solution, load, since);
     const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
     const told = { learned, unseenWind: unseenWindText(solution, inAnyZero, areByResults) };
     if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
@@ -113,6 +113,8 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const isTold = toldResults.some((each) => each && each.shot === last?.shot);
     if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
     if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
+    const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
+    if (ofFormerZero) return { ...told, quiet: quietMissOf(ofFormerZero, solution, true) };
     const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
     return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
   });

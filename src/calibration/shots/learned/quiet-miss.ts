@@ -10,7 +10,8 @@ import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { fewShotsText, wasCentred, windOfShot } from '../shot-texts';
+import { fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
+import { isOfSender } from './sent-results';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -27,7 +28,11 @@ export interface QuietMiss extends ShotResult {
 /**
  * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
  */
-export function quietMissOf(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
+export function quietMissOf(
+  result: ShotResult,
+  solution: BallisticSolution,
+  isOfFormerZero = false,
+): QuietMiss | null {
   const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
   const isOfNow =
@@ -35,6 +40,10 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
+  if (isOfFormerZero || isOfSender(result.shot)) {
+    const why = isOfFormerZero ? zeroThenText(result) : heightText(result, solution);
+    return why && missesNow(result) ? { ...result, why } : null;
+  }
   const why = wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution);
   const isWindWrong =
     windText(result) !== '' &&
@@ -45,6 +54,12 @@ export function quietMissOf(result: ShotResult, solution: BallisticSolution): Qu
     ? { ...result, why, ...(isWindWrong && { isWindWrong }), ...(isWarmthOther && { isWarmthOther }) }
     : null;
 }
+
+/** Whether it was high or low, and not only because other clicks were dialled than the load asks for by now. */
+const missesNow = (result: ShotResult): boolean =>
+  wasBeside(result, 'elevation') &&
+  Math.abs(missedInAnyWind(result.shot, result.observation.observedCorrection!.elevation.radians)) >=
+    leastMissRad() / 2;
 
 export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
