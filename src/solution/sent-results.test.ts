@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { countingDope } from '../calibration/shots/dope-record-texts';
@@ -15,36 +16,57 @@ import type { LoadProfile } from '../records/record-types';
 import { correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
 import { firingContext } from './firing-context';
 
+interface Sender {
+  trueBcG7?: number;
+  conditions?: Partial<Environment>;
+  /** How low the load hits at the zero, and so everywhere. */
+  lowMoa?: number;
+  hasZeroedSince?: boolean;
+}
+
 /** Somebody whose bullets drop more than the calculator believes, and who has shot groups that say so. */
-function sender(trueBcG7 = 0.27): LocalData {
-  const shooter = createShooter({ trueBcG7, conditions: { windSpeedKmh: 0 } });
-  const dopeRecords: StoredRecord[] = [];
-  for (const distanceM of [100, 500, 700, 900]) {
-    const { dopeRecord } = shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' });
-    dopeRecords.unshift(dopeRecord!);
-  }
+function sender({ trueBcG7 = 0.27, conditions = {}, lowMoa = 0, hasZeroedSince }: Sender = {}): LocalData {
+  const shooter = createShooter({ trueBcG7, conditions: { windSpeedKmh: 0, ...conditions } });
+  const dopeRecords = [100, 500, 700, 900].map(
+    (distanceM): StoredRecord =>
+      shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa).dopeRecord!,
+  );
   const { rifle, load, ledger: calibration } = shooter;
-  return {
+  const document = {
     ...createDefaultData(),
     ...{ rifles: [rifle], loads: [load], activeRifleId: rifle.id, activeLoadId: load.id },
     ...{ calibration, dopeRecords },
   };
+  return hasZeroedSince ? zeroed(document) : document;
 }
+
+const zeroed = (document: LocalData): LocalData => withWordOnZero(document, solve(document, 900), true);
 
 const copyOf = (sent: LocalData): LocalData =>
   personalProfileCopy(
     JSON.stringify(personalProfileExport(sent, { calibratedBcG7, zeroToSend, countingDope })),
   ).addTo(createDefaultData());
 
-function solve(document: LocalData, targetDistanceM: number) {
+function solve(
+  document: LocalData,
+  targetDistanceM: number,
+  { azimuthDeg = 0, latitudeDeg = 0, coriolisEnabled = false }: Partial<Environment> = {},
+) {
   const { calibratedRifle, calibratedLoad } = firingContext(document);
-  const environment = { ...document.environment, windSpeedKmh: 0, targetDistanceM };
+  const environment = {
+    ...document.environment,
+    windSpeedKmh: 0,
+    targetDistanceM,
+    azimuthDeg,
+    latitudeDeg,
+    coriolisEnabled,
+  };
   return calculateBallistics(calibratedRifle!, calibratedLoad!, environment);
 }
 
 /** What to dial, and whose results ask for it. */
-function dialled(document: LocalData, distanceM: number) {
-  const solution = solve(document, distanceM);
+function dialled(document: LocalData, distanceM: number, conditions?: Partial<Environment>) {
+  const solution = solve(document, distanceM, conditions);
   const misses = learnedMisses(document, solution);
   const byResults = dialByResults('elevation', misses);
   return {
@@ -55,19 +77,41 @@ function dialled(document: LocalData, distanceM: number) {
   };
 }
 
-test('whoever gets a rifle and load in a file dials by what their sender’s results show of the flight', () => {
-  const own = sender();
+const EAST = { coriolisEnabled: true, azimuthDeg: 90, latitudeDeg: 45 };
+
+test.each<[string, Sender]>([
+  ['level', {}],
+  ['uphill in warm air', { conditions: { temperatureC: 30, shotAngleDeg: 25 } }],
+  ['on a turning earth', { conditions: EAST }],
+  ['with a miss at the zero', { lowMoa: 1.5 }],
+  ['from a former zero', { hasZeroedSince: true }],
+])('whoever gets a rifle in a file dials by what its sender’s results show of the flight: %s', (_, shot) => {
+  const own = sender(shot);
   const copy = copyOf(own);
-  for (const distanceM of [500, 600, 800, 900, 1000]) {
-    const sent = dialled(own, distanceM);
+  const bySender = (document: LocalData, distanceM: number) => {
+    const sent = dialled(document, distanceM, shot.conditions);
     expect(sent.by).toBe('shooter');
-    expect(dialled(copy, distanceM)).toEqual({ ...sent, by: 'sender' });
-    // The flight is the same from a zero of one's own.
-    const zeroed = withWordOnZero(copy, solve(copy, distanceM), true);
-    expect(dialled(zeroed, distanceM)).toEqual({ ...sent, by: 'sender' });
+    return { ...sent, by: 'sender' };
+  };
+  for (const distanceM of [500, 600, 800, 900, 1000]) {
+    expect(dialled(copy, distanceM, shot.conditions)).toEqual(bySender(own, distanceM));
+    expect(dialled(zeroed(copy), distanceM, shot.conditions)).toEqual(bySender(zeroed(own), distanceM));
   }
   // Who got it may send it on.
   expect(dialled(copyOf(copy), 900)).toEqual(dialled(copy, 900));
+});
+
+test('beside another scope, its sender’s results count once that is zeroed', () => {
+  const at = '2099-01-01T08:00:00.000Z';
+  const click = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+  const withScope = (document: LocalData): LocalData => ({
+    ...document,
+    rifles: document.rifles.map((rifle) => ({ ...rifle, ...click, scope: 'Longview', remountedAt: at })),
+  });
+  const [own, copy] = [withScope(sender()), withScope(copyOf(sender()))];
+  expect(dialled(copy, 900)).toEqual(dialled(own, 900));
+  expect(dialled(copy, 900).by).toBeUndefined();
+  expect(dialled(zeroed(copy), 900)).toEqual({ ...dialled(zeroed(own), 900), by: 'sender' });
 });
 
 test('another recipe ends what its sender’s results say, and so does a file without their results', () => {
@@ -85,7 +129,7 @@ test('another recipe ends what its sender’s results say, and so does a file wi
 });
 
 test('what a result asks for no longer, or not yet, is told with the reason', () => {
-  const own = sender(0.291);
+  const own = sender({ trueBcG7: 0.291 });
   const copy = copyOf(own);
   const quietAt = (document: LocalData) => {
     const solution = solve(document, 900);
@@ -100,11 +144,11 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
     [own, ''],
     [copy, 'By its sender: '],
   ] as const) {
-    const { told } = quietAt(withWordOnZero(document, solve(document, 900), true));
+    const { told } = quietAt(zeroed(document));
     expect(told).toMatch(new RegExp(`^${by}${missed}That counted from the 100 m zero of then: shoot`));
   }
   const uncounted = copy.dopeRecords.map((record) => ({ ...record, firedFor: undefined }));
-  expect(quietAt({ ...copy, dopeRecords: uncounted.slice(0, 1) })).toEqual({
+  expect(quietAt({ ...copy, dopeRecords: uncounted.slice(-1) })).toEqual({
     told: expect.stringMatching(new RegExp(`^By its sender: ${missed}Of how many shots, nobody has said`)),
   });
 });

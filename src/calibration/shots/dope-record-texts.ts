@@ -37,6 +37,7 @@ import {
   windOfShot,
 } from './shot-texts';
 import { isTurretTest, turretTests } from './turret-tests';
+import { formerZero as formerZeroOfShot } from './zero/flight-from-zero';
 import { knownZeroings } from './zero/shown-zeroings';
 
 /** Why a flat record gives no clicks, in a word or two and whole. */
@@ -120,6 +121,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       }),
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
+      ...(formerZero && shot && { wasZeroSure: !!formerZeroOfShot(document, shot)?.isSure }),
     },
   };
 }

@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
-import { isOfSender } from './learned/sent-results';
+import { isOfSender } from './learned/of-sender';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
 import {
   formerClickText,

@@ -11,6 +11,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { flightLedger } from '../flight-ledger';
+import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { fewShotsText } from '../shot-texts';
 import { formerZero } from '../zero/flight-from-zero';
 import { ownZeroOf } from '../zero/own-zero';
@@ -62,9 +63,14 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const ledger = flightLedger(document);
     // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
     const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
-    const since = [zeroedAt(document, solution), hitUntil].sort().at(-1)!;
-    const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const withSent = withSentResults(document, ledger, rifle, load);
+    // The sender's were shot with the scope that came along.
+    const otherSentAt =
+      withSent === ledger
+        ? ''
+        : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
+    const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
+    const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
       withSent,
       missingRad.elevation,
@@ -73,7 +79,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
       zeroedAt: zeroSaidAt(document, solution),
       turnedAt: since,
-      isZeroSure: zero?.state !== 'unknown',
+      isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
       isHitAtZero: zero?.state === 'hits',
       missingRad: missingRad.elevation,
       zeroThen,

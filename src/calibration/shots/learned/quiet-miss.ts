@@ -11,7 +11,7 @@ import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
-import { isOfSender } from './sent-results';
+import { isOfSender } from './of-sender';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';

@@ -9,41 +9,45 @@ import { recipeAt, withFormerRecipe } from '../../../records/rounds/former-recip
 import { remembered } from '../../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
 import { createEmptyCalibrationLedger } from '../../ledger/ledger';
-import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { createDopeObservation } from '../entry/observation';
+import { shotOfRecord } from '../entry/save-result';
 import { createUsedSolutionShot } from '../entry/used-solution';
 import { withScopesAsKnown } from '../scope/scope-then';
+import { OF_SENDER } from './of-sender';
 import { isSameRound } from './same-round';
 
 // A rifle in a file brings its sender's results as flat records. How its bullets fly is true for whoever fires them: each is read as
 // a shot from the zero that the rifle came with. None enters the ledger, from which calibrations are made.
 
-const OF_SENDER = 'sent-with-the-rifle';
-
-export const isOfSender = ({ rangeSessionId }: Pick<UsedSolutionShotEvent, 'rangeSessionId'>): boolean =>
-  rangeSessionId === OF_SENDER;
-
 /** What only the shot of a flat record tells, for whoever gets the record alone. */
 export function toldOfFlight({ shot, observation }: ShotResult, load: LoadProfile | undefined): Stored {
-  const { snapshot } = shot;
+  const { snapshot, actualInitialDial: dial } = shot;
+  const { inputs, contributions } = snapshot.calculation;
   const { shotCount, size } = observation.group;
   return {
     group: { shotCount, size },
-    muzzleVelocityFps: snapshot.calculation.inputs.muzzleVelocityFps,
+    click: { clickUnit: dial.clickUnit, clickValue: dial.clickValue },
+    muzzleVelocityFps: inputs.muzzleVelocityFps,
+    // Where on earth that was, and in which direction, is nobody else’s business.
+    coriolisRad: contributions?.coriolis?.elevationRad || undefined,
     ...(load && !isSameRound(snapshot.load, load) && { isOtherRound: true }),
   };
 }
 
 /** The ledger with what the sender of this rifle and load had shot; the very same without any. */
 export function withSentResults(
-  document: Pick<LocalData, 'dopeRecords' | 'rifles' | 'zeroings'>,
+  document: Pick<LocalData, 'calibration' | 'dopeRecords' | 'rifles' | 'zeroings'>,
   ledger: CalibrationLedger,
   rifle: RifleProfile | undefined,
   load: LoadProfile,
 ): CalibrationLedger {
-  const sent = rifle ? document.dopeRecords.flatMap((record) => sentWith(rifle)(load)(record) ?? []) : [];
+  const sent = document.dopeRecords.flatMap((record) => {
+    const result = rifle && sentWith(rifle)(load)(record);
+    return result && shotOfRecord(document, record.id) === undefined ? result : [];
+  });
   if (sent.length === 0) return ledger;
   const known = withScopesAsKnown(document, {
     ...ledger,
@@ -66,16 +70,16 @@ const sentWith = remembered((rifle: RifleProfile) =>
   ),
 );
 
-/** What counted from a former zero of the sender's, or was other ammunition, tells nothing here. */
+/** Other ammunition tells nothing here, nor does what counted from a zero where the load may have missed. */
 function isSentWith(record: StoredRecord, rifle: RifleProfile, load: LoadProfile): boolean {
   const { rifleId, loadId, confirmed, createdAt, firedFor } = record;
-  const { formerZero, isOtherRound } = membersOf(firedFor);
+  const { formerZero, wasZeroSure, isOtherRound } = membersOf(firedFor);
   return (
     rifleId === rifle.id &&
     loadId === load.id &&
     textOf(createdAt) <= load.createdAt &&
     confirmed === true &&
-    !formerZero &&
+    (!formerZero || wasZeroSure === true) &&
     !isOtherRound &&
     isPersonalItemVisible(record)
   );
@@ -84,12 +88,14 @@ function isSentWith(record: StoredRecord, rifle: RifleProfile, load: LoadProfile
 const AIR = ['temperatureC', 'pressureHpa', 'windSpeedKmh'] as const;
 
 function resultOf(record: StoredRecord, rifleNow: RifleProfile, loadNow: LoadProfile): ShotResult | null {
-  const { shotAngleDeg, zeroDistanceM, muzzleVelocityFps, group } = membersOf(record.firedFor);
+  const { shotAngleDeg, zeroDistanceM, formerZero, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
+    record.firedFor,
+  );
   const [distanceM, centredMoa] = [record.distanceM, record.elevationMoa].map(numberOrNull);
   if (!distanceM || centredMoa == null) return null;
   const cameAt = loadNow.createdAt;
   const then = mountedAt(rifleNow, cameAt);
-  const rifle = { ...then, zeroDistanceM: numberOr(zeroDistanceM, then.zeroDistanceM) };
+  const rifle = { ...then, ...membersOf(click), zeroDistanceM: numberOr(zeroDistanceM, then.zeroDistanceM) };
   const load = withVelocity(
     withFormerRecipe(loadNow, recipeAt(loadNow, cameAt)),
     numberOrNull(muzzleVelocityFps),
@@ -109,12 +115,15 @@ function resultOf(record: StoredRecord, rifleNow: RifleProfile, loadNow: LoadPro
   const centredRad = centredMoa * RADIANS_PER_MOA;
   const highRad = Math.atan2(numberOr(record.impactVerticalCm, 0), distanceM * 100);
   const elevationClicks = wholeClicks(centredRad + highRad, rifle);
-  const highMm = Math.tan(elevationClicks * clickRadians(rifle) - centredRad) * distanceM * 1000;
+  const dialledRad = elevationClicks * clickRadians(rifle);
+  const highMm = (rad: number) => Math.tan(dialledRad - rad) * distanceM * 1000;
+  // Without what the turning earth did there.
+  const besideMm = highMm(centredRad - numberOr(coriolisRad, 0));
   try {
     const shot = createUsedSolutionShot({
       id: record.id,
-      // After the word that its zero is the sender's.
-      usedAt: new Date(Date.parse(cameAt) + 1).toISOString(),
+      // With the rifle came a word on its zero, which tells what counted from that and what from a former one.
+      usedAt: new Date(Date.parse(cameAt) + (formerZero ? -1 : 1)).toISOString(),
       rangeSessionId: OF_SENDER,
       targetId: OF_SENDER,
       sequence: 1,
@@ -131,11 +140,11 @@ function resultOf(record: StoredRecord, rifleNow: RifleProfile, loadNow: LoadPro
       shotEventId: shot.id,
       observedAt: cameAt,
       confidence: { level: 'medium' },
-      group: { shotCount: 1 },
+      group: { shotCount: 1, centre: { verticalMm: highMm(centredRad), horizontalMm: 0 } },
       evidence: {
         method: 'measured_impact',
         inspectionState: 'observed',
-        vertical: { magnitude: Math.abs(highMm), unit: 'mm', direction: highMm > 0 ? 'HIGH' : 'LOW' },
+        vertical: { magnitude: Math.abs(besideMm), unit: 'mm', direction: besideMm > 0 ? 'HIGH' : 'LOW' },
         horizontal: { magnitude: 0, unit: 'mm', direction: 'RIGHT' },
       },
     });

@@ -7,9 +7,9 @@ import { markedClick } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
+import { isOfSender } from '../learned/of-sender';
 import type { FormerScope } from '../learned/reckoned-miss';
 import { isSameRound } from '../learned/same-round';
-import { isOfSender } from '../learned/sent-results';
 import { smallerIfWrong } from '../scope/other-click';
 import { isSameSighting } from '../scope/sighting';
 import { remountedWithLoad } from './ended-zero';
@@ -80,7 +80,8 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
     ? !isSaidByWrong(document.calibration, word)
     : result
       ? isHitAtZero(result.missingClicks)
-      : turnedAt === '' && !remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot);
+      : turnedAt === '' &&
+        (isOfSender(shot) || (!remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot)));
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
   return {
     at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,

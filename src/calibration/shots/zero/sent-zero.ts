@@ -11,17 +11,21 @@ export interface SentMiss extends SentZero {
   missingClicks: MissingClicks;
 }
 
+export interface StillSent extends SentZero {
+  isHit: boolean;
+}
+
 /** What came with a rifle still tells of its load, until the scope is zeroed here, or rifle or load are changed. */
 export function sentZeroOf(
   document: Pick<LocalData, 'rifles' | 'loads'>,
   solution: ZeroedPair,
   set: Zeroing | undefined,
-): SentZero | undefined {
+): StillSent | undefined {
   const load = document.loads.find(({ id }) => id === solution.loadId);
   if (!load || set?.sent?.loadId !== load.id) return undefined;
   const isUnchanged =
     isSameRound(set.round ?? {}, load) && isSameSighting(set, sightingOf(document, solution));
-  return isUnchanged ? set.sent : undefined;
+  return isUnchanged ? { ...set.sent, isHit: saysSentHit(set, load) } : undefined;
 }
 
 /** Whether the sender knew that it hits. Older files only tell of a miss, and not of which round. */

@@ -13,7 +13,7 @@ import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
-import { type SentMiss, sentMissOf, sentZeroOf } from './sent-zero';
+import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
 import { knownZeroings, wordOnMiss, type Zeroed } from './shown-zeroings';
 import {
   disprovedBy,
@@ -30,7 +30,6 @@ import {
   isSaidSince,
   type KnownZeroing,
   type SeenTurn,
-  type SentZero,
   scalesSet,
   timesSet,
   toldZeroings,
@@ -70,7 +69,7 @@ export type ZeroOfLoad =
       /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
       turn?: SeenTurn;
       /** Nothing is known of it here, but to whoever sent the rifle. */
-      sent?: SentZero;
+      sent?: StillSent;
     };
 
 /** By shots and words of this account. */

@@ -134,6 +134,7 @@ export function zeroToSend(
   const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   const round = roundOf(load);
   if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
+  if (zero?.state === 'unknown' && zero.sent?.isHit) return { text: zero.sent.text, round };
   if (zero?.state !== 'misses') return undefined;
   return {
     text: 'shot' in zero.result ? missText(zero.result, true) : zero.result.text,
