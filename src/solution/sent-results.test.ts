@@ -145,7 +145,9 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
     [copy, 'By its sender: '],
   ] as const) {
     const { told } = quietAt(zeroed(document));
-    expect(told).toMatch(new RegExp(`^${by}${missed}That counted from the 100 m zero of then: shoot`));
+    expect(told).toMatch(
+      new RegExp(`^${by}${missed}\\d+ UP would have centred it. That counted from the 100 m zero of then`),
+    );
   }
   const uncounted = copy.dopeRecords.map((record) => ({ ...record, firedFor: undefined }));
   expect(quietAt({ ...copy, dopeRecords: uncounted.slice(-1) })).toEqual({

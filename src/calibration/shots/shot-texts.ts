@@ -341,6 +341,10 @@ export const resultsText = (
   results = 'results',
 ): string => `${RESULTS_OF[resultsOf ?? 'shooter']} ${results}`;
 
+/** "92 UP would have centred it." */
+export const centredByText = ({ observation }: ShotResult): string =>
+  `${inClicks(toldDial(false, Math.round(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
+
 export const zeroThenText = ({ shot }: ShotResult): string =>
   `That counted from the ${shot.snapshot.calculation.inputs.zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
 

@@ -8,6 +8,7 @@ import { exampleLoad } from '../../../ballistics/testing/firing-solution-example
 import { createDefaultData } from '../../../document/defaults';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater, listReadLater } from '../../../shared/read-later';
+import { sidedTextOf } from '../../../ui/form/sides';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
@@ -552,4 +553,14 @@ test('what a group missed before the scope was zeroed for another load is still 
   expect(learnedText(up!, sideways!)).toBe(
     'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
   );
+});
+
+test('no wind is blamed for a group that was shot in a calm', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  // There, 37.6 clicks were calculated and 38 dialled: beside the calculation, it was less high.
+  const shot = shooter.fire(450);
+  const impactVertical = sidedTextOf('6.7');
+  const { saved } = shooter.enterResult(shot, { impactVertical, shotCount: '5' });
+  const { solution } = shooter.calculate(450);
+  expect(quietMissOf({ shot, observation: saved.observation }, solution)?.why).toContain('may be chance');
 });

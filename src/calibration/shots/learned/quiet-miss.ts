@@ -10,7 +10,7 @@ import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
+import { centredByText, fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
 import { isOfSender } from './of-sender';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
@@ -41,7 +41,9 @@ export function quietMissOf(
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
   if (isOfFormerZero || isOfSender(result.shot)) {
-    const why = isOfFormerZero ? zeroThenText(result) : heightText(result, solution);
+    const why = isOfFormerZero
+      ? `${centredByText(result)} ${zeroThenText(result)}`
+      : heightText(result, solution);
     return why && missesNow(result) ? { ...result, why } : null;
   }
   const why = wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution);
@@ -127,15 +129,20 @@ function solvedText(result: ShotResult): string {
   return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
 }
 
+const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
+
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult, solution: BallisticSolution): string {
   const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
   if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
-  if (!wasBeside(result, 'elevation')) return 'That asks for no other clicks: so little may be chance.';
+  if (!wasBeside(result, 'elevation')) return SO_LITTLE;
   if (isNoGroup(result)) return fewShotsText(result);
   const centredRad = result.observation.observedCorrection!.elevation.radians;
   const missedRad = missedInAnyWind(result.shot, centredRad);
-  if (Math.abs(missedRad) < leastMissRad()) return 'The wind of that day may have done it.';
+  if (Math.abs(missedRad) < leastMissRad()) {
+    const isOfWind = Math.abs(centredRad - elevationInWindOf(result.shot)) >= leastMissRad();
+    return isOfWind ? 'The wind of that day may have done it.' : SO_LITTLE;
+  }
   const warmth = warmthOf(result, solution);
   return warmth && warmth === (missedRad < 0 ? 'warm' : 'cold') ? OF_POWDER[warmth] : '';
 }
