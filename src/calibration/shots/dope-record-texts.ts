@@ -121,7 +121,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       }),
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
-      ...(formerZero && shot && { wasZeroSure: !!formerZeroOfShot(document, shot)?.isSure }),
+      ...(formerZero && shot && { zeroThen: formerZeroOfShot(document, shot) ?? undefined }),
     },
   };
 }

@@ -6,8 +6,17 @@ import type { LocalData, StoredRecord } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { mountedAt } from '../../../records/rifle/mounted';
 import { recipeAt, withFormerRecipe } from '../../../records/rounds/former-recipes';
+import { firedAt } from '../../../records/shot-time';
 import { remembered } from '../../../shared/remembered';
-import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
+import {
+  isRecord,
+  membersOf,
+  numberOr,
+  numberOrNull,
+  type Stored,
+  textOf,
+} from '../../../shared/stored-values';
+import { compareText } from '../../../shared/text-order';
 import { createEmptyCalibrationLedger } from '../../ledger/ledger';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
@@ -28,6 +37,7 @@ export function toldOfFlight({ shot, observation }: ShotResult, load: LoadProfil
   const { inputs, contributions } = snapshot.calculation;
   const { shotCount, size } = observation.group;
   return {
+    usedAt: shot.usedAt,
     group: { shotCount, size },
     click: { clickUnit: dial.clickUnit, clickValue: dial.clickValue },
     muzzleVelocityFps: inputs.muzzleVelocityFps,
@@ -49,9 +59,11 @@ export function withSentResults(
     return result && shotOfRecord(document, record.id) === undefined ? result : [];
   });
   if (sent.length === 0) return ledger;
+  // The latest record stands first, and a day alone tells no order.
+  const inTurn = sent.reverse().sort((a, b) => compareText(firedAt(a.shot), firedAt(b.shot)));
   const known = withScopesAsKnown(document, {
     ...ledger,
-    shotEvents: sent.map(({ shot }) => shot),
+    shotEvents: inTurn.map(({ shot }, index) => ({ ...shot, usedAt: laterBy(index, shot.usedAt) })),
     dopeObservations: sent.map(({ observation }) => observation),
   });
   return {
@@ -70,16 +82,16 @@ const sentWith = remembered((rifle: RifleProfile) =>
   ),
 );
 
-/** Other ammunition tells nothing here, nor does what counted from a zero where the load may have missed. */
+/** Other ammunition tells nothing here, nor does what counted from a former zero of which nothing is known. */
 function isSentWith(record: StoredRecord, rifle: RifleProfile, load: LoadProfile): boolean {
   const { rifleId, loadId, confirmed, createdAt, firedFor } = record;
-  const { formerZero, wasZeroSure, isOtherRound } = membersOf(firedFor);
+  const { formerZero, zeroThen, isOtherRound } = membersOf(firedFor);
   return (
     rifleId === rifle.id &&
     loadId === load.id &&
     textOf(createdAt) <= load.createdAt &&
     confirmed === true &&
-    (!formerZero || wasZeroSure === true) &&
+    (!formerZero || isRecord(zeroThen)) &&
     !isOtherRound &&
     isPersonalItemVisible(record)
   );
@@ -123,7 +135,7 @@ function resultOf(record: StoredRecord, rifleNow: RifleProfile, loadNow: LoadPro
     const shot = createUsedSolutionShot({
       id: record.id,
       // With the rifle came a word on its zero, which tells what counted from that and what from a former one.
-      usedAt: new Date(Date.parse(cameAt) + (formerZero ? -1 : 1)).toISOString(),
+      usedAt: laterBy(formerZero ? -HOUR_MS : 1, cameAt),
       rangeSessionId: OF_SENDER,
       targetId: OF_SENDER,
       sequence: 1,
@@ -149,7 +161,7 @@ function resultOf(record: StoredRecord, rifleNow: RifleProfile, loadNow: LoadPro
       },
     });
     return {
-      shot: { ...shot, enteredAt: dayOf(record) ?? shot.usedAt },
+      shot: { ...shot, enteredAt: timeOf(record) ?? shot.usedAt },
       observation: { ...observation, group: { ...observation.group, shotCount: null, ...membersOf(group) } },
     };
   } catch {
@@ -166,8 +178,13 @@ const withVelocity = (load: LoadProfile, fps: number | null | undefined): LoadPr
     ? { ...load, muzzleVelocityFps: fps, muzzleVelocityTemperatureC: undefined }
     : load;
 
+const HOUR_MS = 3_600_000;
+
+const laterBy = (ms: number, at: string): string => new Date(Date.parse(at) + ms).toISOString();
+
 /** A day alone would be that before, west of Greenwich. */
-function dayOf({ observedAt }: StoredRecord): string | undefined {
-  const time = Date.parse(`${textOf(observedAt).slice(0, 10)}T12:00`);
+function timeOf({ observedAt, firedFor }: StoredRecord): string | undefined {
+  const { usedAt } = membersOf(firedFor);
+  const time = Date.parse(textOf(usedAt) || `${textOf(observedAt).slice(0, 10)}T12:00`);
   return Number.isNaN(time) ? undefined : new Date(time).toISOString();
 }

@@ -5,6 +5,7 @@ import { stillHasBarrel } from '../../../records/rifle/barrel';
 import { hasStillScope, isScopeShared, mountedOn, scopePartOf } from '../../../records/rifle/mounted';
 import { markedClick } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
+import { isRecord, membersOf, textOf } from '../../../shared/stored-values';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import { isOfSender } from '../learned/of-sender';
@@ -52,6 +53,8 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
   const { rifle, load, calculation } = shot.snapshot;
   const now = document.rifles.find(({ id }) => id === rifle.id);
   if (!now || !stillHasBarrel(rifle, now)) return null;
+  const sent = isOfSender(shot) && formerZeroOfSender(document, shot);
+  if (sent) return { ...sent, formerScope: formerScopeOf(shot, now) };
   const sighting = { ...calculation.inputs, ...mountedOn(rifle) };
   const words = knownZeroings(document)
     .flatMap((word) => [...(word.replaced ?? []), word])
@@ -80,14 +83,22 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
     ? !isSaidByWrong(document.calibration, word)
     : result
       ? isHitAtZero(result.missingClicks)
-      : turnedAt === '' &&
-        (isOfSender(shot) || (!remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot)));
+      : turnedAt === '' && !remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot);
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
   return {
     at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,
     isSure,
     formerScope: formerScopeOf(shot, now),
   };
+}
+
+/** What its sender knew of the former zero that a result counted from; undefined for one from the zero that the rifle came with. */
+function formerZeroOfSender(
+  { dopeRecords }: Held,
+  { id }: UsedSolutionShotEvent,
+): Pick<FormerZero, 'at' | 'isSure'> | undefined {
+  const { zeroThen } = membersOf(dopeRecords.find((record) => record.id === id)?.firedFor);
+  return isRecord(zeroThen) ? { at: textOf(zeroThen.at), isSure: zeroThen.isSure === true } : undefined;
 }
 
 /** Undefined for the scope of now, and for one whose clicks somebody has measured: these are in no doubt. */
