@@ -6,7 +6,7 @@ import { isSameMounted, mountedOn } from '../../records/rifle/mounted';
 import { asFired } from '../../records/rifle/mounted-since';
 import { type Driven, isOtherRound, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
-import { isOtherVelocity } from '../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../records/velocity/other-velocity';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';

@@ -1,18 +1,11 @@
 import type { Question } from '../../core/asking';
 import { HOT } from '../../records/charges/numbers/charge-words';
-import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
-import {
-  isBought,
-  mayBeBought,
-  recipeCharge,
-  withBoughtRounds,
-  withRecipeCharge,
-} from '../model/plans/recipe-charge';
+import { isBought, recipeCharge, withBoughtRounds, withRecipeCharge } from '../model/plans/recipe-charge';
 import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
@@ -89,13 +82,6 @@ export const chooseRounds =
     if (rounds === 'bought') return { ...next, fixedRecipe: withBoughtRounds(next.fixedRecipe) };
     return rounds === 'dummies' ? confirmSameCharge(...next.steps)(next) : next;
   };
-
-/** Whoever has a powder or a charge of the load written down loads it. */
-export const isOfferedBought = (
-  plan: Plan,
-  load: Pick<LoadProfile, 'powder' | 'powderChargeGrains'> | undefined,
-): boolean =>
-  load !== undefined && !load.powder.trim() && !(load.powderChargeGrains > 0) && mayBeBought(plan);
 
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 

@@ -58,7 +58,6 @@ function OtherBarrel({ profile }: { profile: RifleProjectileProfile }) {
 
 /** What the limits of a plan were looked up for may have got its true name since. */
 function LimitsInDoubt({ place }: PlaceProps<'plan'>) {
-  const { platform } = useCore();
   const workbench = useWorkbench();
   const isLocked = useIsLocked();
   const doubt = useMemo(() => doubtOfLimits(place), [place]);
@@ -72,9 +71,7 @@ function LimitsInDoubt({ place }: PlaceProps<'plan'>) {
         compact
         disabled={isLocked}
         label={`DO THEY HOLD FOR ${now.toUpperCase()}?`}
-        onPress={() =>
-          ask(platform.dialogs, { ...question, cancel: 'NOT YET' }, () => void workbench.do.keepLimits())
-        }
+        onPress={() => void workbench.do.keepLimits()}
       />
     </View>
   );

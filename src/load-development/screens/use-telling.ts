@@ -1,6 +1,6 @@
 import { useCore } from '../../core/core-context';
 import { errorText } from '../../shared/error-text';
-import { requireDone, WordsToChange } from '../workbench/writes/require-done';
+import { requireDone, SaidNo } from '../workbench/writes/require-done';
 import { useWorkbench } from './bench-context';
 
 /** For buttons far down a page: what the workbench says of a failure stands at its top, out of sight. */
@@ -12,7 +12,7 @@ export function useTelling() {
       await requireDone(workbench, isDone);
       return true;
     } catch (error) {
-      if (error instanceof WordsToChange) return false;
+      if (error instanceof SaidNo) return false;
       const title = workbench.getState().isRefused ? 'Not possible now' : 'Save not confirmed';
       alert(title, errorText(error, 'Read your saved records again before you repeat this.'));
       return false;

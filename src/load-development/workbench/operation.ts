@@ -1,6 +1,7 @@
 import type { Collection, RecordIn } from '../model/records/snapshot';
 import type { PlanBundle } from '../store/plan-commits/plan-bundles';
 import type { PlanEditorDraft } from '../store/plan-commits/plan-editor-draft';
+import type { Asked } from '../workflow/box-questions';
 import type { PlaceKind, Places } from './place';
 import type { LoadDevelopmentRoute } from './route/route';
 
@@ -13,6 +14,8 @@ export interface Outcome {
   keep?: readonly Kept[];
   /** A new revision; with the draft that it was made of, that draft ends. */
   commit?: PlanBundle & { draft?: PlanEditorDraft };
+  /** What its owner says first, by what is known when it is saved. */
+  asks?: Asked | null;
   /** Where it leads once it is saved. */
   go?: LoadDevelopmentRoute;
 }

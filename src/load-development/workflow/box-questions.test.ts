@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { roundCharges } from '../model/plans/round-charge';
 import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
-import { boxesQuestion, type LoadedRounds, withCharges } from './box-questions';
+import { boxesQuestion, type LoadedBox, withCharges } from './box-questions';
 
 /** A plan for 41, 41.5 and 42 gr of Kestrel. Of Harrier, a load from elsewhere says that 41.2 gr is the most. */
 function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
@@ -26,7 +26,7 @@ const boxAt = ({ step }: ReturnType<typeof createPlace>, at: number) => ({
 const boxQuestion = (
   place: Parameters<typeof boxesQuestion>[0],
   box: Parameters<typeof boxesQuestion>[1][0]['box'],
-  loaded: LoadedRounds,
+  loaded: Omit<LoadedBox, 'box'>,
 ) => boxesQuestion(place, [{ box, ...loaded }])?.question ?? null;
 
 test.each([
@@ -41,14 +41,14 @@ test.each([
   ['N150 lot B', 0, undefined],
 ])('“%s” as a powder lot is asked about where it is another powder', (lot, at, told) => {
   const place = createPlace();
-  const question = boxQuestion(place, boxAt(place, at), { rounds: 5, notes: '', lot });
+  const question = boxQuestion(place, boxAt(place, at), { rounds: 5, lot });
   expect(question?.message).toEqual(told && expect.stringContaining(told));
   if (told) expect(question?.title).toBe(`Is “${lot}” a lot of Kestrel N 150?`);
 });
 
 test('a powder’s name as a lot is asked about once, and each box by itself', () => {
   const place = createPlace();
-  const noted = { box: boxAt(place, 0), rounds: 5, notes: '', lot: 'Varget' };
+  const noted = { box: boxAt(place, 0), rounds: 5, lot: 'Varget' };
   const { question, answers } = boxesQuestion(place, [noted])!;
   expect(question.message).toContain('“Varget” reads like another powder');
   const answered = { ...place, snapshot: { ...place.snapshot, answers } };
@@ -66,7 +66,7 @@ test.each([
   'of %i planned rounds of 41 gr, %i are typed: whether that is a charge is asked: %s',
   (intendedRounds, rounds, isAsked) => {
     const place = createPlace();
-    const question = boxQuestion(place, { ...boxAt(place, 0), intendedRounds }, { rounds, notes: '' });
+    const question = boxQuestion(place, { ...boxAt(place, 0), intendedRounds }, { rounds });
     expect(question?.title).toBe(isAsked ? `Are there ${rounds} rounds in this box?` : undefined);
   },
 );
@@ -89,6 +89,6 @@ test('several powders are told with their points, and never as one charge', () =
   expect(withCharges('ALL LOADED', rounds.slice(1))).toBe(
     'ALL LOADED: 41 GR TO 41.8 GR HARRIER IN EACH ROUND',
   );
-  const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, notes: '', lot: 'Osprey' }));
+  const boxes = [0, 1, 2].map((at) => ({ box: boxAt(place, at), rounds: 5, lot: 'Osprey' }));
   expect(boxesQuestion(place, boxes)?.question.title).toBe(`Is it ${each}?`);
 });

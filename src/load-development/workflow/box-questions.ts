@@ -17,14 +17,6 @@ import { lotAsked } from './powder-as-lot';
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, and what is noted there is asked about when
 // it is saved.
 
-/** What is confirmed of a box. */
-export interface LoadedRounds {
-  rounds: number | null;
-  notes: string;
-  /** Of their powder, where it is another one than planned. */
-  lot?: string;
-}
-
 export interface Asked {
   question: Question;
   /** What the account keeps once it is answered. A warning is given at each box. */
@@ -33,8 +25,12 @@ export interface Asked {
 
 type Box = Pick<DevelopmentBatch, 'testPointId'> & Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;
 
-interface LoadedBox extends LoadedRounds {
+/** What is confirmed of a box. */
+export interface LoadedBox {
   box: Box;
+  rounds: number;
+  /** Of their powder, where it is another one than planned. */
+  lot?: string;
 }
 
 /** The button that confirms boxes says what they hold, whatever is noted there in whichever language. */
@@ -72,9 +68,9 @@ const MOST_TIMES_PLANNED = 2;
 const NEAR_CHARGE = 0.2;
 
 /** The number of rounds is the only one that is typed at a box: a charge there would be in no record, and held to nothing. */
-function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: number | null) {
+function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: number) {
   const planned = round.charge && !isDummy(round) ? grainsOf(round.charge) : 0;
-  const isCharge = rounds !== null && planned > 0 && Math.abs(rounds / planned - 1) <= NEAR_CHARGE;
+  const isCharge = planned > 0 && Math.abs(rounds / planned - 1) <= NEAR_CHARGE;
   if (!isCharge || intendedRounds === 0 || rounds <= MOST_TIMES_PLANNED * intendedRounds) return null;
   return {
     title: `Are there ${rounds} rounds in this box?`,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { knownCharge, saidBelow } from '../../records/charges/known-charge';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
+import { powderQuestion } from '../../records/charges/names/powder-question';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
@@ -389,6 +390,36 @@ test('a lower maximum holds under a name that may be the same cartridge’s, unt
   expect(told(own, [], 104)).toContain('gives 41.2 gr as the most for this powder behind 104 gr ');
   expect(told(own, [], 130)).toBe('');
 });
+
+test.each([
+  ['H435O', 'H4350'],
+  ['H4530', 'H4350'],
+  ['Varget 39', 'Varget'],
+  ['the usual', 'Varget'],
+])(
+  'a lower maximum that comes later holds for “%s” until its owner says that %s is another powder',
+  (powderName, other) => {
+    const { profile, plan, revision } = createReadyPlan();
+    const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+    const of = (powderName: string) => ({ ...revision.fixedRecipe, powderManufacturer: '', powderName });
+    const own = { ...revision, fixedRecipe: of(powderName) };
+    const told = (answers: readonly string[]) => {
+      const snapshot = {
+        plans: [plan, { ...lower.plan, id: 'lower' }],
+        revisions: [own, { ...lower.revision, planId: 'lower', fixedRecipe: of(other) }],
+        profiles: [profile],
+        answers,
+      };
+      return limitsNotice(() => assertPlanStillPublished({ plan, revision: own, snapshot }));
+    };
+    expect(told([])).toContain(
+      `gives 41.2 gr as the most for ${other}, which may be the same powder, behind`,
+    );
+    const [same, another] = powderQuestion(powderName, [other]).answers.map(({ keeps }) => told(keeps));
+    expect(same).toContain('gives 41.2 gr as the most for this powder behind');
+    expect(another).toBe('');
+  },
+);
 
 test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
   const { profile, plan, revision } = createReadyPlan();

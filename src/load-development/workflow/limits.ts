@@ -42,14 +42,23 @@ import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { countingInstead, isForBulletOf, isForCartridgeOf, lowestOf } from './published-by-plans';
+import { countingInstead, isForBulletOf, isForCartridgeOf, kinFor, lowestOf } from './published-by-plans';
 
 // What rounds are held to by now, whenever they were planned.
 
 /** Another plan's word, as it is told beside the rounds of this one. */
-function saidBeside(place: PlanAtHand, said: PublishedCharge): LatestLimits['lowerElsewhere'] {
+function saidBeside(
+  place: PlanAtHand,
+  powder: Powder,
+  said: PublishedCharge,
+): LatestLimits['lowerElsewhere'] {
   const own = profileOf(place);
-  return own && isForBulletOf(said, own) ? said : { ...said, behind: bulletWithWeight(said) };
+  const isOwnPowder = kinFor(place.snapshot)(powder, named(said.powder)) === 'same';
+  return {
+    ...said,
+    ...(!isOwnPowder && { of: `${said.powder}, which may be the same powder,` }),
+    ...(!(own && isForBulletOf(said, own)) && { behind: bulletWithWeight(said) }),
+  };
 }
 
 /** The powder, where the plan's current revision has only others. */
@@ -79,7 +88,7 @@ function byNow(
     leftBehind: left,
     revisionNumber: own?.revisionNumber ?? 0,
     safetyEnvelope: { publishedStartCharge, publishedMaxCharge: lower.maximum },
-    lowerElsewhere: saidBeside(place, lower.said),
+    lowerElsewhere: saidBeside(place, powder, lower.said),
   };
 }
 
@@ -149,7 +158,7 @@ export function latestLimits(place: RevisionAtHand) {
       return {
         revisionNumber: own?.revisionNumber ?? 0,
         safetyEnvelope,
-        lowerElsewhere: saidBeside(place, other.said),
+        lowerElsewhere: saidBeside(place, named(round.powder), other.said),
         leftBehind: own?.leftBehind,
       };
     }

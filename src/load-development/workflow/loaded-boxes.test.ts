@@ -37,8 +37,7 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   goTo(runRoute(phone.run));
   const at = requirePlace('run', place());
   const hot = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42')!;
-  const questionFor = (rounds: number) =>
-    boxesQuestion(at, [{ box: hot, rounds, notes: '' }])?.question.title;
+  const questionFor = (rounds: number) => boxesQuestion(at, [{ box: hot, rounds }])?.question.title;
   expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
   const ofRun = () => noticeOfRun(requirePlace('run', place()));

@@ -6,6 +6,7 @@ import { completeVersion, saySame } from '../store/sync/server-versions';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
+import { saysYes } from '../workbench/testing/says-yes';
 import { doubtOfLimits } from './limits';
 import { limitsInDoubt } from './looked-up';
 import { maximaIn } from './plan-words';
@@ -42,7 +43,7 @@ test.each([
   ['a cartridge with two names', rifleOf('6.5 Ridge', {}), null],
 ])('limits that were entered before %s was corrected wait for their owner', async (_, told, now) => {
   const phone = await phoneWithRun();
-  const workbench = await phone.start();
+  const workbench = await phone.start(saysYes);
   const { do: does, place, goTo, getState } = workbench;
   const doubt = () => doubtOfLimits(requirePlace('plan', place()))?.now ?? null;
   expect(doubt()).toBeNull();

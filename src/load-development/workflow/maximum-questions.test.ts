@@ -299,10 +299,9 @@ test('whoever compares powders is asked of those that may be one, and once of al
   expect(asked(compared(['KV 150', '44'], ['Harrier 510', '45']), beside)).toEqual([
     ['Is 44 gr published for KV 150 and 45 gr for Harrier 510?', '42.5 gr'],
   ]);
+  // Names that surely mean one powder share the lower maximum, which the plan's form says.
   const oneTwice = compared(['Kestrel N7', '40.2'], ['Kestral N7', '44'], ['Kestrel N07', '45']);
-  expect(asked(oneTwice, { before: EMPTY })).toEqual([
-    ['Is 44 gr published for Kestral N7 and 45 gr for Kestrel N07?', '40.2 gr'],
-  ]);
+  expect(asked(oneTwice, { before: EMPTY })).toEqual([['Is 44 gr published for Kestral N7?', '40.2 gr']]);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
 import { saidOfBullets } from '../../records/charges/names/bullet-question';
 import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
-import { whichPowder } from '../../records/charges/names/which-powder';
+import { type Meant, whichPowder } from '../../records/charges/names/which-powder';
 import {
   countingFor,
   isPublishedFor,
@@ -87,19 +87,26 @@ export const mayBeForSameRounds = (
 ): boolean => mayBeForRoundsOf(roundsOf(one, plans), other, plans);
 
 /**
- * Whether two names mean one powder, also where only its owner knows that and has said so. A record of years compares few names, each many
- * times.
+ * What one name for a powder means beside another, also where only its owner knows that and has said so. A record of years compares few
+ * names, each many times.
  */
-const isOneFor = remembered(({ powders, answers = [] }: Plans) => {
-  const isOne = rememberedText((name) =>
+export const kinFor = remembered(({ powders, answers = [] }: Plans) => {
+  const kinOf = rememberedText((name) =>
     rememberedText(
-      (powder) =>
-        isOnePowder(named(name), named(powder), powders) ||
-        whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, answers) }) === 'same',
+      (powder): Meant =>
+        isOnePowder(named(name), named(powder), powders)
+          ? 'same'
+          : whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, answers) }),
     ),
   );
-  return (one: Powder, other: Powder): boolean => isOne(powderText(one))(powderText(other));
+  return (one: Powder, other: Powder): Meant => kinOf(powderText(one))(powderText(other));
 });
+
+/** Names that are alike, such as “H435O” and “H4350”, are taken for one powder until its owner has said that they are two. */
+const isOneFor =
+  (plans: Plans) =>
+  (own: Powder, held: Powder): boolean =>
+    ['same', 'alike'].includes(kinFor(plans)(own, held));
 
 /** A maximum that plans are held to. */
 interface Held extends Maximum {
@@ -139,7 +146,7 @@ function heldFor(place: PlanAtHand, powder: Powder, isMeant: IsMeant): Held[] {
   const own = profileOf(place);
   if (!own) return [];
   const held = [...heldByPowder(place.snapshot)]
-    .filter(([name]) => isOneFor(place.snapshot)(named(name), powder))
+    .filter(([name]) => isOneFor(place.snapshot)(powder, named(name)))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
   return held.sort((a, b) => grainsOf(a.maximum) - grainsOf(b.maximum));
@@ -400,7 +407,7 @@ function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, 
       (each) =>
         each.said.planId !== plan.id &&
         grainsOf(each.maximum) < most &&
-        isOneFor(snapshot)(each.powder, powder) &&
+        isOneFor(snapshot)(powder, each.powder) &&
         mayBeForRoundsOf(each.said, profile, snapshot) &&
         isOverruled({ plan, snapshot }, each, most, powder),
     )

@@ -29,12 +29,15 @@ export interface CellTexts {
   readonly charge?: string;
   /** "ABOVE THE PUBLISHED 40.9 gr": who reads the paper doesn't see the app's warnings. */
   readonly warning?: string;
+  /** "NOTED: “dropped 41.6 gr twice”": however long it is, no warning is drawn smaller for it. */
+  readonly noted?: string;
 }
 
 export function cellTexts(
   revision: DevelopmentRevision,
   step: DevelopmentStep,
   warnings?: ChargeWarnings,
+  notes?: ChargeWarnings,
 ): (point: DevelopmentTestPoint) => CellTexts {
   const rounds = new Map(roundCharges(revision, step).map((round) => [round.point.id, round]));
   const blank = depthBlank(revision, step);
@@ -43,12 +46,14 @@ export function cellTexts(
     const round = rounds.get(point.id);
     const charge = round && [loadedLine(round), blank].filter(Boolean).join(' · ');
     const warning = warnings?.[point.id];
+    const noted = notes?.[point.id];
     return {
       headline: round ? headlineOf(text, round, round.seated || blank) : [text],
       purposeLabel: text,
       ...(isOwnWords && { isOwnWords }),
       ...(charge && { charge }),
       ...(warning && { warning }),
+      ...(noted && { noted }),
     };
   };
 }
@@ -64,17 +69,18 @@ function headlineOf(tested: string, round: RoundCharge, seated: string): string[
 }
 
 /**
- * The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". Where a warning stands above, it says what else is shot
+ * The small text beneath it: "Point 2 · POWDER 41.5 gr Kestrel N 150 · 5 SHOTS". Where a warning or note stands above, it says what else is shot
  * there: "Point 2 · 20 thou · 5 SHOTS".
  */
 export function cellLabel(
   label: string,
   plannedShots: number,
-  { purposeLabel, charge, isOwnWords, warning }: CellTexts,
+  { purposeLabel, charge, isOwnWords, warning, noted }: CellTexts,
 ): string {
-  const beside = warning
-    ? labelText(purposeLabel, { text: purposeLabel, isOwnWords })
-    : charge && !isOwnWords && `POWDER ${charge}`;
+  const beside =
+    warning || noted
+      ? labelText(purposeLabel, { text: purposeLabel, isOwnWords })
+      : charge && !isOwnWords && `POWDER ${charge}`;
   const name = labelText(label, { text: purposeLabel, isOwnWords });
   return [...new Set([name, beside, `${plannedShots} SHOTS`])].filter(Boolean).join(' · ');
 }

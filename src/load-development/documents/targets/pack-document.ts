@@ -88,6 +88,7 @@ export function createDevelopmentTargetHtml(
         header: cellHeader(pack, assignment, instance, place),
         code: qrCode(qrPayload, [place.right - CODE_MM, place.area.bottom - CODE_MM]),
         notes,
+        noted: assignment.warning && assignment.noted,
       });
     },
     header(page, pageCount) {

@@ -76,6 +76,8 @@ export interface TargetPackEntry extends ChosenLook {
   /** What was loaded by now: nobody fires more at a target than its box holds, nor fewer. */
   boxes?: readonly DevelopmentBatch[];
   warnings?: ChargeWarnings;
+  /** What was noted of the rounds in its boxes. */
+  noted?: ChargeWarnings;
   /** The pack that was printed before for the same run. */
   reprintOf?: DevelopmentTargetPack | null;
   randomSource?: RandomSource;
@@ -119,7 +121,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const scope = scopeOfRun(run);
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
-  const textsOf = cellTexts(revision, step, entry.warnings);
+  const textsOf = cellTexts(revision, step, entry.warnings, entry.noted);
   const boxes = batchesOfRun(entry.boxes ?? [], run);
   const loadedFor = (pointId: string) =>
     boxes.find(({ testPointId }) => testPointId === pointId)?.actualRoundsLoaded;

@@ -144,3 +144,26 @@ test('a warning stands right beneath the charge, and what else is tested in the 
     expect(texts.filter((text) => text.startsWith('REV 2 · '))).toHaveLength(1);
   }
 });
+
+test.each([2, 4, 6] as const)(
+  'with %i to a page, no note makes a warning smaller than the eye reads at arm’s length',
+  async (density) => {
+    const planned = createReadyPlan([ladder(['41.5', '41.8'])]);
+    const warning = '“42.35 gr” IS ABOVE THE PUBLISHED 40.95 gr';
+    const note = 'NOTED: “dropped 41.6 gr twice, trickled back, and weighed each of them again”';
+    const printed = { ...planned, run: createRun(planned), density, warnings: { 'point-1': warning } };
+    const heights = async (noted?: Record<string, string>) => {
+      const pack = createDevelopmentTargetPack({ ...printed, noted });
+      const edges = await press.textEdges(createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }));
+      return [warning, note].map((text) => {
+        const [, top, , bottom] = edges.get(text) ?? [0, 0, 0, 0];
+        return bottom - top;
+      });
+    };
+    const [alone] = await heights();
+    const [besideNote, ofNote] = await heights({ 'point-1': note });
+    expect(alone).toBeGreaterThan(2.5);
+    expect(besideNote).toBe(alone);
+    expect(ofNote).toBeGreaterThan(1.5);
+  },
+);

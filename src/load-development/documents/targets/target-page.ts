@@ -153,9 +153,10 @@ const RESULTS = [
   ['AVG V', 'ES', 'SD'],
 ];
 const RESULTS_MM = 8;
+const NOTED = { sizePt: 7, look: 'strong' };
 
-/** For the pencil on the range. */
-function results({ left, right, area }: CellPlace, notes: string): string {
+/** For the pencil on the range. What was noted of the rounds stands beneath it, where a warning has its place above. */
+function results({ left, right, area }: CellPlace, notes: string, noted: string): string {
   const column = (right - left) / 3;
   const blanks = RESULTS.flatMap((names, row) =>
     names.map((name, i) =>
@@ -170,6 +171,7 @@ function results({ left, right, area }: CellPlace, notes: string): string {
     line([left, area.bottom], [right, area.bottom], 'rule'),
     ...blanks,
     fittedText(notes, [left, area.bottom + RESULTS_MM + 4], { sizePt: 6, widthMm: right - left }),
+    noted && fittedText(noted, [left, area.bottom + RESULTS_MM + 7.5], { ...NOTED, widthMm: right - left }),
   ].join('');
 }
 
@@ -182,6 +184,7 @@ interface TargetCell {
   /** Beside the mark. */
   code?: string;
   notes: string;
+  noted?: string;
 }
 
 const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
@@ -189,7 +192,7 @@ const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
 
 export const targetCell = (
   set: TargetSheetSet,
-  { marks, place, header, code = '', notes }: TargetCell,
+  { marks, place, header, code = '', notes, noted = '' }: TargetCell,
 ): string =>
   element(
     'g',
@@ -200,7 +203,7 @@ export const targetCell = (
     header,
     target(set, place),
     code,
-    results(place, notes),
+    results(place, notes, noted),
   );
 
 /**
@@ -209,13 +212,13 @@ export const targetCell = (
  */
 export function purposeText(
   { density }: TargetSheetSet,
-  { headline, purposeLabel, charge, isOwnWords, warning }: CellTexts,
+  { headline, purposeLabel, charge, isOwnWords, warning, noted }: CellTexts,
   [x, y]: Point,
   widthMm: number,
 ): string {
   const line = (content: string, rise: number, sizePt: number, from = 0) =>
     fittedText(content, [x + from, y - rise], { sizePt, widthMm: widthMm - from, look: 'purpose' });
-  const besideCharge = warning ?? (isOwnWords ? quoted(purposeLabel) : '');
+  const besideCharge = warning ?? noted ?? (isOwnWords ? quoted(purposeLabel) : '');
   if (besideCharge && charge) return line(`POWDER ${charge}`, 2.7, 12) + line(besideCharge, -1.6, 10);
   const { purposePt } = SHEETS[density];
   const [tested = '', ...rest] = headline;

@@ -8,7 +8,7 @@ import type {
   PointPowder,
 } from '../records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
-import { isSamePowder, type Powder, powderText } from './powder';
+import { isNamed, isOnePowder, isSamePowder, type Powder, powderText } from './powder';
 import { isBought } from './recipe-charge';
 
 // A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
@@ -82,7 +82,10 @@ export const hasMaximum = (limits: ChargeLimits): boolean => Number.isFinite(mos
  * and of two maxima the lower one holds.
  */
 export function limitsOfPowder(published: readonly Published[], powder: Powder): ChargeLimits {
-  const known = published.filter((each) => isSamePowder(each.powder, powder)).map(({ limits }) => limits);
+  // "N150 lot 7" is N 150 here as elsewhere. A powder without a name may be any of them.
+  const isIt = (other: Powder) =>
+    isSamePowder(other, powder) || (isNamed(other) && isNamed(powder) && isOnePowder(other, powder));
+  const known = published.filter((each) => isIt(each.powder)).map(({ limits }) => limits);
   const [strictest] = [...known].sort((one, other) => mostIn(one) - mostIn(other));
   return {
     publishedStartCharge: known.find((limits) => limits.publishedStartCharge)?.publishedStartCharge ?? null,

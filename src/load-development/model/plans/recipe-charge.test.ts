@@ -1,20 +1,14 @@
 import { expect, test } from 'vitest';
-import {
-  chargeQuestion,
-  chooseRounds,
-  enterRecipeCharge,
-  isOfferedBought,
-} from '../../plan-editor/same-charge-question';
+import { chargeQuestion, chooseRounds, enterRecipeCharge } from '../../plan-editor/same-charge-question';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import type { DevelopmentRevision, DevelopmentStep, FixedRecipe } from '../records/plan-types';
 import { charge, createReadyPlan, ladder } from '../testing/plan-fixture';
 import { obstaclesOf } from './executable';
 import { publishedIn } from './plan-powders';
 import { createDevelopmentPlan, EMPTY_FIXED_RECIPE, reviseDevelopmentPlan } from './plans';
-import { withBoughtRounds, withRecipeCharge } from './recipe-charge';
+import { mayBeBought, withBoughtRounds, withRecipeCharge } from './recipe-charge';
 import { boxText, roundCharges, roundName, stepChargeText } from './round-charge';
 
-const BOUGHT_LOAD = { powder: '', powderChargeGrains: 0 };
 const setup = (values: readonly string[], members: Partial<DevelopmentStep> = {}) =>
   ladder(values, { variable: 'custom', customVariable: 'Magazine', name: 'Magazines', ...members });
 
@@ -38,26 +32,25 @@ function planned(step: DevelopmentStep, recipe: Partial<FixedRecipe> = {}) {
 }
 
 test.each([
-  ['magazines', setup(['A', 'B']), {}, BOUGHT_LOAD, true],
-  ['clicks of a tuner', setup(['0', '20', '40']), {}, BOUGHT_LOAD, true],
-  ['temperatures', ladder(['5', '20'], { variable: 'temperature_c' }), {}, BOUGHT_LOAD, true],
-  ['a load with a powder', setup(['A']), {}, { ...BOUGHT_LOAD, powder: 'N 150' }, false],
-  ['a load with a charge', setup(['A']), {}, { ...BOUGHT_LOAD, powderChargeGrains: 41 }, false],
-  ['no load', setup(['A']), {}, undefined, false],
-  ['a powder in the recipe', setup(['A']), { powderName: 'N 150' }, BOUGHT_LOAD, false],
-  ['a charge ladder', ladder(['41', '42']), {}, BOUGHT_LOAD, false],
-  ['charges in words', setup(['41 gr', '42 gr']), {}, BOUGHT_LOAD, false],
-  ['charges of each point', setup(['A'], { hasOwnCharges: true }), {}, BOUGHT_LOAD, false],
-  ['seating depths', ladder(['71'], { variable: 'coal_mm' }), {}, BOUGHT_LOAD, false],
-  ['powders', ladder(['N 140'], { variable: 'powder' }), {}, BOUGHT_LOAD, false],
-  ['powders in words', setup(['Varget', 'H4350']), {}, BOUGHT_LOAD, false],
-])('%s: whether their owner may say that the rounds are bought', (_, step, recipe, load, isOffered) => {
-  const { revision } = planned(step, recipe);
-  expect(isOfferedBought(revision, load)).toBe(isOffered);
+  ['magazines', setup(['A', 'B']), {}, true],
+  ['clicks of a tuner', setup(['0', '20', '40']), {}, true],
+  ['temperatures', ladder(['5', '20'], { variable: 'temperature_c' }), {}, true],
+  ['a powder in the recipe', setup(['A']), { powderName: 'N 150' }, false],
+  ['a charge ladder', ladder(['41', '42']), {}, false],
+  ['charges in words', setup(['41 gr', '42 gr']), {}, false],
+  ['charges of each point', setup(['A'], { hasOwnCharges: true }), {}, false],
+  ['seating depths', ladder(['71'], { variable: 'coal_mm' }), {}, false],
+  ['powders', ladder(['N 140'], { variable: 'powder' }), {}, false],
+  ['powders in words', setup(['Varget', 'H4350']), {}, false],
+])('%s: whether their owner may say that the rounds are bought', (_, step, recipe, isOffered) => {
+  const { revision, acknowledgement } = planned(step, recipe);
+  expect(mayBeBought(revision)).toBe(isOffered);
+  // What is asked names no answer that can't be given.
+  const asked = obstaclesOf(revision, acknowledgement).map(({ message }) => message);
+  expect(asked.join().includes('say there that they are bought')).toBe(isOffered);
   // An answer that doesn't hold says nothing: no box is labelled by it, and the charge is asked for.
   const said = { ...revision, fixedRecipe: withBoughtRounds(revision.fixedRecipe) };
-  const isHeld = load === BOUGHT_LOAD && !isOffered;
-  if (isHeld) {
+  if (!isOffered) {
     expect(roundCharges(said, step).map(boxText).join()).not.toContain('FACTORY');
     expect(obstaclesOf(said, null).map(({ at }) => at)).toContain('source');
   }
@@ -84,6 +77,9 @@ test.each([
   expect(told.map(boxText)).toEqual([`${onBox} · “A”`, `${onBox} · “40”`]);
   expect(roundName(told[0]!)).toContain(inName);
   expect(stepChargeText(answered, steps[0]!)).toBe(`${onBox} in each round`);
+  // Whatever was noted of them stands wherever they are named.
+  const [noted] = roundCharges(answered, steps[0]!, { [steps[0]!.testPoints[0]!.id]: 'NOTED: “Refilled”' });
+  for (const name of [boxText(noted!), roundName(noted!)]) expect(name).toContain('· NOTED: “Refilled”');
 });
 
 test('what was answered of dummy rounds is asked anew once they get powder', () => {

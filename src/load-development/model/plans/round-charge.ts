@@ -151,12 +151,13 @@ const withWarning = (text: string, { warning }: RoundCharge): string =>
   warning ? `${text} · ${warning}` : text;
 
 /** The line on a box, a sheet and a target: "41.5 gr Kestrel N 150". */
-export function chargeLine(round: RoundCharge): string {
-  if (round.isBought) return withWarning('FACTORY AMMUNITION', round);
+export const chargeLine = (round: RoundCharge): string => withWarning(loadedWith(round), round);
+
+function loadedWith(round: RoundCharge): string {
+  if (round.isBought) return 'FACTORY AMMUNITION';
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
   if (!round.charge) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
-  const line = [chargeText(round.charge), round.powder].filter(Boolean).join(' ');
-  return withWarning(line, round);
+  return [chargeText(round.charge), round.powder].filter(Boolean).join(' ');
 }
 
 /** The same with how deep the bullet sits, where the recipe doesn't say it: "41.5 gr Kestrel N 150 · CBTO 56.9 mm". */
@@ -164,12 +165,12 @@ export const loadedLine = (round: RoundCharge): string =>
   [chargeLine(round), round.seated].filter(Boolean).join(' · ');
 
 /** What a point's name needs besides its value: "powder 41.5 gr". */
-const chargeBeside = (round: RoundCharge): string => {
-  const unloaded = unloadedText(round);
-  if (unloaded) return unloaded;
-  if (!round.charge) return 'powder charge not said';
-  return `powder ${round.by === 'point' ? chargeLine(round) : withWarning(chargeText(round.charge), round)}`;
-};
+function chargeBeside(round: RoundCharge): string {
+  const charge = round.charge
+    ? `powder ${round.by === 'point' ? loadedWith(round) : chargeText(round.charge)}`
+    : 'powder charge not said';
+  return withWarning(unloadedText(round) || charge, round);
+}
 
 /** What was changed besides the powder, which has a place of its own. */
 const variedBeside = ({ point, powder, by }: RoundCharge): string =>

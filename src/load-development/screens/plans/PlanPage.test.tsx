@@ -1,12 +1,14 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { knownCharge } from '../../../records/charges/known-charge';
+import { withMaximumOfBook } from '../../../records/charges/published/entered-maximum';
 import { normalizeLoads } from '../../../records/repair/load';
+import { obstaclesOf } from '../../model/plans/executable';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { recipeCharge } from '../../model/plans/recipe-charge';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { charge, ladder, projectile, quantity, rifle } from '../../model/testing/plan-fixture';
 import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
@@ -54,6 +56,32 @@ test('what its load is made of is one press away from a new plan, but for the ch
   const { fixedRecipe } = workbench.place().revision!;
   expect(fixedRecipe).toMatchObject({ powderName: 'N 150', primer: 'LR 2', brass: 'Once fired' });
   expect(recipeCharge(fixedRecipe)).toBeFalsy();
+});
+
+test('a plan that tests no powder takes all that is said of its load with one press, and asks nothing more', async () => {
+  const clicks = ladder(['0', '20', '40'], { variable: 'custom', customVariable: 'Tuner', name: 'Tuner' });
+  const testPoints = clicks.testPoints.map((point, i) => ({
+    ...point,
+    label: `Point ${i + 1}`,
+    quantity: quantity(`${i * 20}`, 'count', 'custom'),
+  }));
+  const { core, workbench, shown } = await openedPlan({ step: { ...clicks, testPoints } });
+  const rounds = { cartridge: rifle.calibre, bullet: projectile.model, bulletWeightGrains: 140 };
+  const member = { ...rounds, id: projectile.key, rifleId: rifle.id, name: 'Match load', powder: 'N 150' };
+  const loads = normalizeLoads([{ ...member, powderChargeGrains: 41 }], []);
+  await act(async () =>
+    core.documents.update((document) => withMaximumOfBook(loads[0]!, 42)({ ...document, loads })),
+  );
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  await press('ACCEPT CURRENT USER RESPONSIBILITY NOTICE');
+  const asInLoad = 'AS IN Match load: N 150 · 41 gr · published up to 42 gr';
+  await screen.findByRole('button', { name: asInLoad });
+  await press(asInLoad);
+  await press('SAVE PLAN & CONTINUE');
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  expect(shown).toEqual([]);
+  const { revision, snapshot } = workbench.place();
+  expect(obstaclesOf(revision!, snapshot.safetyAcknowledgements[0])).toEqual([]);
 });
 
 test('a ladder’s charges are read in grams, too, as its limits are', async () => {
@@ -157,21 +185,29 @@ test.each([
 });
 
 test.each([
-  [['YES, ANOTHER POWDER'], false],
-  [['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
-])('a nickname beside 39 gr for Varget: after %j, the plan is held to that: %s', async (said, isHeld) => {
-  const { answer, shown, workbench } = await savedBeside('Varget', 'zelena kanta');
-  expect(shown.at(-1)?.message).toMatch(
-    /gives 39 gr as the most for Varget .* Is “zelena kanta” another powder than “Varget”\?$/,
-  );
-  for (const [at, label] of said.entries()) {
-    await act(() => vi.waitUntil(() => shown.length > at));
-    await act(async () => answer(label));
-  }
-  await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
-  expect(shown).toHaveLength(said.length);
-  expect(isHeldToLess(workbench)).toBe(isHeld);
-});
+  ['zelena kanta', 'Varget', ['YES, ANOTHER POWDER'], false],
+  ['zelena kanta', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+  ['Varget 39', 'Varget', ['YES, ANOTHER POWDER'], false],
+  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR COUNTS, NOT 39 GR'], false],
+  ['H435O', 'H4350', ['NO, IT IS H4350', '42 GR IS PUBLISHED, TOO'], true],
+  ['H4530', 'H4350', ['YES, ANOTHER POWDER'], false],
+])(
+  'for “%s” beside 39 gr for %s: after %j, the plan is held to that: %s',
+  async (name, other, said, isHeld) => {
+    const { answer, shown, workbench } = await savedBeside(other, name);
+    expect(shown.at(-1)?.message).toMatch(
+      new RegExp(`gives 39 gr as the most for ${other} .* Is “${name}” another powder than “${other}”\\?$`),
+    );
+    for (const [at, label] of said.entries()) {
+      await act(() => vi.waitUntil(() => shown.length > at));
+      await act(async () => answer(label));
+    }
+    await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+    expect(shown).toHaveLength(said.length);
+    expect(isHeldToLess(workbench)).toBe(isHeld);
+  },
+);
 
 test('a chosen unit is that of the numbers which stand there, once their owner says so', async () => {
   const variable = 'temperature_c';

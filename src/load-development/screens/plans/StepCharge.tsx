@@ -1,13 +1,12 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
-import { useDocument } from '../../../core/core-context';
 import { listed } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { recipeCharge } from '../../model/plans/recipe-charge';
+import { mayBeBought, recipeCharge } from '../../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import { chargeOfStep } from '../../plan-editor/fields';
@@ -21,13 +20,11 @@ import {
 import {
   chooseRounds,
   enterRecipeCharge,
-  isOfferedBought,
   isStepOpen,
   ROUNDS,
   type Rounds,
   roundsIn,
 } from '../../plan-editor/same-charge-question';
-import { loadOfWorkspace } from '../../workbench/desks/choices';
 import { chosenCharge } from '../../workflow/chosen-rounds';
 import { useWorkbenchState } from '../bench-context';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -86,9 +83,6 @@ const ROUNDS_LABELS: Record<Rounds, string> = {
 
 function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { edit, plan } = usePlanEditor();
-  const profile = useWorkbenchState((state) =>
-    state.snapshot.profiles.find(({ id }) => id === plan.rifleProjectileProfileId),
-  );
   const snapshot = useWorkbenchState((state) => state.snapshot);
   const fixedRecipe = usePlanContent((content) => content.fixedRecipe);
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
@@ -98,12 +92,12 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
     [snapshot, plan.id, fixedRecipe],
   );
   const label = chargeText(chosen);
-  const load = useDocument((document) => profile && loadOfWorkspace(profile, document, snapshot));
   const rounds = usePlanContent(roundsIn);
-  const isOffered = usePlanContent((content) => isOfferedBought(content, load));
+  // As long as the plan shows no powder, what it lacks before loading names this choice.
+  const isOffered = usePlanContent(mayBeBought);
   return (
     <>
-      {(isOffered || rounds === 'bought') && (
+      {isOffered && (
         <LdChoices
           caption="WHAT ARE THESE ROUNDS?"
           disabled={isOff}

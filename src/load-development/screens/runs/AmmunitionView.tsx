@@ -20,7 +20,7 @@ import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { isToldToChange } from '../../workbench/writes/require-done';
-import { boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
+import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
@@ -31,8 +31,7 @@ import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
 import { useTargetsMissing } from '../targets/TargetsMissing';
 import { useTelling } from '../use-telling';
-import { useIsStoodBy } from '../written-words';
-import { BatchPart } from './BatchPart';
+import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
@@ -52,7 +51,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const { planEditors, stages } = useBench();
   const telling = useTelling();
   const { guide } = useFormState();
-  const isStoodBy = useIsStoodBy();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
   const isPending = useStore(editor, editor.isPending);
@@ -100,8 +98,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
 
-  const questionOf = (...loaded: Parameters<typeof boxesQuestion>[1]) => boxesQuestion(place, loaded);
-
   /** Boxes are called after their plan: whoever wants to change their words does so there. */
   async function createBoxes() {
     if ((await telling(bench.createBatches())) || !isToldToChange(workbench.getState())) return;
@@ -126,8 +122,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   async function confirmLoaded(
     loaded: readonly (LoadedRounds & { box: DevelopmentBatch; formerId?: string; isPlanned?: boolean })[],
   ): Promise<boolean> {
-    const asked = questionOf(...loaded);
-    if (asked && !(await isStoodBy(asked.question, [], asked.answers))) return false;
     const former = loaded.flatMap(({ box, rounds, formerId }) =>
       formerId || rounds === 0 ? [] : (formerOf(box) ?? []),
     );
@@ -225,7 +219,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}
-          questionOf={(loaded) => questionOf({ ...loaded, box: batch })}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           plannedLot={step ? plannedPowder(revision, step, batch.testPointId).lot : ''}

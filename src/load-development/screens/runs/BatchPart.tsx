@@ -12,7 +12,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { pageStyles } from '../../../ui/styles/page';
-import { boxText, chargeLine, type RoundCharge } from '../../model/plans/round-charge';
+import { boxText, chargeLine, type RoundCharge, unloadedText } from '../../model/plans/round-charge';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -22,10 +22,9 @@ import { otherConfirmations } from '../../model/runs/batch-versions';
 import { roundsLeft } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
-import { type boxesQuestion, type LoadedRounds, withCharges } from '../../workflow/box-questions';
+import { withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
 import { usePointName } from '../point-name';
-import { useIsStoodBy } from '../written-words';
 import { ListedPart } from './ListedPart';
 import { useRunContent, useRunEditor } from './run-context';
 
@@ -61,6 +60,14 @@ function stateOfBox(
   return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
 }
 
+/** What is typed at a box. */
+export interface LoadedRounds {
+  rounds: number | null;
+  notes: string;
+  /** Of their powder, where it is another one than planned. */
+  lot?: string;
+}
+
 interface BatchPartProps {
   batch: DevelopmentBatch;
   /** What stands on the box. */
@@ -86,8 +93,6 @@ interface BatchPartProps {
   seated: string;
   /** What the limits that hold by now have against that. */
   overruled: string;
-  /** What is to be asked before the rounds count as loaded. */
-  questionOf: (loaded: LoadedRounds) => ReturnType<typeof boxesQuestion>;
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
@@ -109,14 +114,12 @@ export function BatchPart(props: BatchPartProps) {
     bullet,
     seated,
     overruled,
-    questionOf,
     isOpen,
     onToggle,
     onConfirmed,
   } = props;
   const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded } = batch;
   const { dialogs } = useCore().platform;
-  const isStoodBy = useIsStoodBy();
   const isLocked = useIsLocked();
   const nameOf = usePointName();
   const editor = useRunEditor();
@@ -161,8 +164,6 @@ export function BatchPart(props: BatchPartProps) {
     const isMore = (loaded.rounds ?? 0) > (actualRoundsLoaded ?? 0);
     const fired = result?.actualShotsFired ?? 0;
     if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
-    const asked = questionOf(loaded);
-    if (asked && !(await isStoodBy(asked.question, [], asked.answers))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }
@@ -194,7 +195,7 @@ export function BatchPart(props: BatchPartProps) {
           </View>
         ))}
       </View>
-      <FormInput field={lotField} />
+      {(lot !== '' || !round || unloadedText(round) === '') && <FormInput field={lotField} />}
       <LdButton
         disabled={isLocked || isConfirming || !isCounted}
         label={label}

@@ -30,9 +30,9 @@ import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
-import { nicknameQuestion } from '../../workflow/nickname-question';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
 import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
+import { whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -139,9 +139,9 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     });
 
   /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
-  async function settleNicknames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
+  async function settleNames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
     const { snapshot } = workbench.getState();
-    const question = nicknameQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
+    const question = whichPowderQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
     if (!question) return;
     const keeps = await new Promise<readonly string[]>((answer) =>
       dialogs.show({
@@ -188,7 +188,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         ask: (question) => isConfirmed(dialogs, question),
         async commit(content, reason, draft) {
           const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
-          await settleNicknames(plan, content);
+          await settleNames(plan, content);
           const { snapshot } = workbench.getState();
           const asked = maximumQuestion(
             { plan, snapshot },

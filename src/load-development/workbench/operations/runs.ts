@@ -33,6 +33,7 @@ import {
 } from '../../run-editor/chronograph-import';
 import { withMovedShots, withoutRows } from '../../run-editor/moved-shots';
 import { addedShots, leftOutInSession, saidAnew, withAllCounted } from '../../run-editor/said-of-shots';
+import { boxesQuestion, type LoadedBox } from '../../workflow/box-questions';
 import { leftInBox } from '../../workflow/boxes-before';
 import { assertPlanStillPublished, assertRunStillPublished } from '../../workflow/limits';
 import { lotInBox, otherThanPlanned } from '../../workflow/loaded-lots';
@@ -181,22 +182,27 @@ export const RUN_OPERATIONS = {
   }),
   confirmBatch: inRun(
     'Confirm loaded batch',
-    ({ snapshot, run }, batchId: string, actualRoundsLoaded: number, notes: string, lot?: string) => {
+    (place, batchId: string, actualRoundsLoaded: number, notes: string, lot?: string) => {
+      const { snapshot, run } = place;
       const batch = snapshot.developmentBatches.find(({ id, runId }) => id === batchId && runId === run.id);
       if (!batch) throw new Error('This batch is no longer part of the run. Nothing was confirmed.');
       const powderLot = lot === undefined ? lot : otherThanPlanned(lot, batch, snapshot);
       const confirmed = countedAnew({ batch, actualRoundsLoaded, notes, powderLot }, snapshot);
-      return { keep: kept('developmentBatches', confirmed) };
+      // Whoever only counts what is left has loaded nothing.
+      const loaded = lot === undefined ? [] : [{ box: batch, rounds: actualRoundsLoaded, lot }];
+      return { asks: boxesQuestion(place, loaded), keep: kept('developmentBatches', confirmed) };
     },
   ),
   /** Whoever has loaded all boxes says so once. Rounds that lay in the box `formerId` count there no longer. */
   confirmBatches: inRun(
     'Confirm loaded batches',
     (
-      { snapshot, run },
+      place,
       loaded: readonly { batchId: string; rounds: number; notes: string; lot?: string; formerId?: string }[],
     ) => {
+      const { snapshot, run } = place;
       const batches = batchesOfRun(snapshot.developmentBatches, run);
+      const boxes: LoadedBox[] = [];
       const confirmed = loaded.flatMap(
         ({ batchId, rounds: actualRoundsLoaded, notes, lot = '', formerId }) => {
           const batch = batches.find(({ id }) => id === batchId);
@@ -204,12 +210,13 @@ export const RUN_OPERATIONS = {
           // Another phone may have counted its rounds meanwhile, or taken or fired those.
           if (batch?.actualRoundsLoaded !== null || former?.left === 0) return [];
           const loadedLot = former ? lotInBox(former.box, snapshot) : lot;
+          boxes.push({ box: batch, rounds: actualRoundsLoaded, lot: loadedLot });
           const powderLot = otherThanPlanned(loadedLot, batch, snapshot);
           const count = { batch, actualRoundsLoaded, notes, powderLot };
           return former ? takenOver(count, former) : confirmDevelopmentReloadBatch(count);
         },
       );
-      return { keep: kept('developmentBatches', ...confirmed) };
+      return { asks: boxesQuestion(place, boxes), keep: kept('developmentBatches', ...confirmed) };
     },
   ),
   /** Where shots stand at the wrong test point: they move to another one, or with null out of the run. */

@@ -1,3 +1,4 @@
+import type { Dialogs } from '../../../platform/dialogs';
 import { memorySecureStore } from '../../../testing/test-platform';
 import { createRun } from '../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../store/testing/account';
@@ -13,8 +14,8 @@ export async function phoneWithRun() {
   const secureStore = memorySecureStore();
   return {
     run,
-    async start() {
-      const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore });
+    async start(dialogs?: Pick<Dialogs, 'show'>) {
+      const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore, dialogs });
       await workbench.open();
       workbench.goTo(runRoute(run));
       return workbench;

@@ -1,7 +1,12 @@
 import type { Workbench } from '../workbench';
 
-/** The owner was asked about their words, and changes them: nothing was saved, and nothing is in doubt. */
-export class WordsToChange extends Error {
+/** The owner was asked, and said no: nothing is in doubt. */
+export class SaidNo extends Error {
+  override readonly message: string = 'Nothing was saved.';
+}
+
+/** The same of their words, which they change. */
+export class WordsToChange extends SaidNo {
   override readonly message = 'Not saved. Change the words that tell of another charge first.';
 
   constructor(readonly words: readonly string[] = []) {
@@ -18,5 +23,6 @@ export async function requireDone(workbench: Workbench, isDone: Promise<boolean>
   if (await isDone) return;
   const { problem, readback, wordsToChange } = workbench.getState();
   if (isToldToChange({ problem })) throw new WordsToChange(wordsToChange);
+  if (!problem && !readback) throw new SaidNo();
   throw new Error(problem || readback?.message);
 }

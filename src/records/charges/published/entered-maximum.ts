@@ -117,8 +117,8 @@ export function maximumDoubt(
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
 export function saidAgainst(entered: PublishedCharge, published: Known): Said | undefined {
   const kinOf = whichPowder(entered.powder);
-  // A powder that has its own maximum by now, and looks like no other, is known: one of N 135 says nothing of N 150.
-  const meant = published.filter((said) => ['same', 'alike', 'apart'].includes(kinOf(said)));
+  // A powder that has its own maximum by now, and looks like no other, or was said to be none, is known: one of N 135 says nothing of N 150.
+  const meant = published.filter((said) => ['same', 'alike'].includes(kinOf(said)));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);
   if (below) return below;

@@ -14,6 +14,7 @@ import { openPlannedStore } from '../../../store/testing/open-store';
 import { oldSheets } from '../../../workflow/old-sheets';
 import { requirePlace } from '../../place';
 import { analysisRoute, exportsRoute, planRoute, runRoute } from '../../route/route';
+import { saysYes } from '../../testing/says-yes';
 import { createWorkbench } from '../../workbench';
 import { createReportOutputs } from './report-outputs';
 
@@ -25,7 +26,8 @@ async function openResults() {
   const run = { ...planned, results };
   await repository.saveRun(run);
   const phone = printingPhone();
-  const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
+  const records = { ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() };
+  const workbench = createWorkbench({ ...records, dialogs: saysYes });
   const sha256 = async (bytes: Uint8Array) => sha256Bytes(bytes);
   const news = { hear: async () => {} };
   const answers: string[] = [];

@@ -16,7 +16,7 @@ import type { DevelopmentArtifact } from '../../../model/records/evidence-types'
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
-import { saidOfCharges } from '../../../workflow/loaded-boxes';
+import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
 import { placeAt, requirePlace } from '../../place';
 import { offlineTargetsRoute } from '../../route/route';
@@ -59,10 +59,10 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
   const asCalledNow = (revision: DevelopmentRevision) =>
     withPowderByNow(revision, workbench.getState().snapshot.powders);
 
-  function warningsFor(revision: DevelopmentRevision, run?: DevelopmentRun) {
+  function warningsFor(revision: DevelopmentRevision) {
     const { snapshot } = workbench.getState();
     const plan = snapshot.plans.find(({ id }) => id === revision.planId);
-    return plan && saidOfCharges({ plan, revision, snapshot }, run);
+    return plan && saidOfCharges({ plan, revision, snapshot });
   }
 
   /** Another phone may have planned other charges since the button was drawn. */
@@ -96,14 +96,16 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
   async function keepPack(entry: Omit<TargetPackEntry, 'reprintOf'>): Promise<KeptPdf> {
     const { revision, run } = entry;
     await hearFirst();
-    const { artifacts, developmentBatches: boxes } = workbench.getState().snapshot;
+    const { snapshot } = workbench.getState();
+    const { artifacts, developmentBatches: boxes } = snapshot;
     const reprintOf = reprintedPack(artifacts, run, printedLook(entry));
     const pack = createDevelopmentTargetPack({
       ...entry,
       revision: asCalledNow(revision),
       boxes,
       reprintOf,
-      warnings: warningsFor(revision, run),
+      warnings: warningsFor(revision),
+      noted: notedOfRun(snapshot, run),
     });
     const pdf = await output.saveDevelopmentTargetPdf(pack);
     const { printBatchId, reprintOfBatchId, printInstances, density } = pack;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan } from '../model/testing/plan-fixture';
-import { nicknameQuestion } from './nickname-question';
 import { publishedChargesIn } from './published-by-plans';
+import { whichPowderQuestion } from './which-powder-question';
 
 test('a nickname is asked about once beside two powders, however many plans give a maximum for each', () => {
   const { plan, profile, revision } = createReadyPlan();
@@ -22,7 +22,7 @@ test('a nickname is asked about once beside two powders, however many plans give
   const snapshot = { plans, profiles: [profile], revisions: [revision, ...others] };
   const content = saying('own', '“green pot”', '45');
   const ask = (answers: readonly string[], plan = content, powders = others) =>
-    nicknameQuestion(
+    whichPowderQuestion(
       { plan: plans[0]!, snapshot: { ...snapshot, answers } },
       plan,
       publishedChargesIn({
@@ -62,4 +62,45 @@ test('a nickname is asked about once beside two powders, however many plans give
   expect(ofAll.message).toContain('“blue tin”: ');
   expect(ofAll.answers.map(({ keeps }) => keeps.length > 0)).toEqual([false, true]);
   expect(ask(ofAll.answers[1]!.keeps, both, more)).toBeUndefined();
+});
+
+test.each([
+  ['H435O', 'H4350'],
+  ['H4530', 'H4350'],
+  ['Varget 39', 'Varget'],
+])('“%s” is asked about beside %s alone, in another plan and in its own', (name, alike) => {
+  const { plan, profile, revision } = createReadyPlan();
+  const [step] = revision.steps as [(typeof revision.steps)[0]];
+  const comparing = (id: string, maxima: Record<string, string>) => ({
+    ...{ ...revision, id, planId: id, title: id },
+    fixedRecipe: { ...revision.fixedRecipe, powderManufacturer: '', powderName: '' },
+    safetyEnvelope: { ...revision.safetyEnvelope, publishedMaxCharge: null },
+    steps: [
+      {
+        ...step,
+        variable: 'powder' as const,
+        testPoints: Object.entries(maxima).map(([powder, most]) => ({
+          ...{ ...step.testPoints[0]!, id: powder, value: powder, label: powder },
+          powder: {
+            name: powder,
+            charge: null,
+            publishedStartCharge: null,
+            publishedMaxCharge: charge(most),
+          },
+        })),
+      },
+    ],
+  });
+  const known = comparing('Known', { H4350: '40.1', Varget: '37.5', N140: '36' });
+  const snapshot = { plans: [plan, { ...plan, id: 'Known' }], profiles: [profile], revisions: [known] };
+  const ask = (maxima: Record<string, string>) =>
+    whichPowderQuestion({ plan, snapshot }, comparing('Own', maxima), publishedChargesIn(snapshot));
+  const inOther = ask({ [name]: '44' });
+  expect(inOther?.message).toMatch(new RegExp(`Is “${name}” another powder than “${alike}”\\?$`));
+  expect(inOther?.answers.map(({ keeps }) => keeps.length > 0)).toEqual([true, true]);
+  // In one plan, a powder gets one name, and with it one maximum.
+  const inOwn = ask({ [name]: '44', [alike]: '36' });
+  expect(inOwn?.message).toMatch(new RegExp(`Is “${name}” another powder than “${alike}”\\?$`));
+  expect(inOwn?.answers.map(({ keeps }) => keeps.length > 0)).toEqual([false, true]);
+  expect(ask({ [name]: '36' })).toBeUndefined();
 });

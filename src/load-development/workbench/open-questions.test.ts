@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { requirePlace } from './place';
+import { hearOfPowder } from './testing/hear-of-powder';
+import { phoneWithRun } from './testing/phone-with-run';
+import { saysYes } from './testing/says-yes';
+import type { Workbench } from './workbench';
+import { requireDone, SaidNo } from './writes/require-done';
+
+/** A phone whose owner says yes to each question; `meanwhile` happens while the first one stands open. */
+async function askedPhone(meanwhile: (workbench: Workbench) => void) {
+  const asked: string[] = [];
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show(question) {
+      asked.push(`${question.title} ${question.message}`);
+      if (asked.length === 1) meanwhile(workbench);
+      saysYes.show(question);
+    },
+  });
+  return { workbench, asked };
+}
+
+test('a box is judged by what is published when its owner answers, whatever the question says that stood open', async () => {
+  const { workbench, asked } = await askedPhone((bench) => hearOfPowder(bench, 'N 150', 41.2));
+  await workbench.do.createBatches();
+  const { snapshot, step } = requirePlace('run', workbench.place());
+  const [, , hottest] = step!.testPoints;
+  const box = snapshot.developmentBatches.find(({ testPointId }) => testPointId === hottest!.id)!;
+  expect(await workbench.do.confirmBatch(box.id, 5, 'dropped 42.6 gr once, trickled back', '')).toBe(true);
+  expect(asked).toEqual([
+    expect.stringContaining('42.5 gr is the most that is published'),
+    expect.stringContaining('By now 41.2 gr is the most that is published'),
+    expect.stringContaining('41.2 gr is the most that is published'),
+  ]);
+});
+
+test('whoever says no is told that nothing was saved, and that is no failure', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start({ show: ({ buttons = [] }) => buttons[0]!.onPress?.() });
+  await workbench.do.createBatches();
+  hearOfPowder(workbench, 'N 150', 40);
+  const [box] = workbench.getState().snapshot.developmentBatches;
+  const confirmed = workbench.do.confirmBatch(box!.id, 5, '', '');
+  await expect(requireDone(workbench, confirmed)).rejects.toThrow(SaidNo);
+  expect(workbench.getState()).toMatchObject({ problem: '', readback: null });
+});
+
+test('limits are said to hold for what they are when their owner answers', async () => {
+  const { workbench, asked } = await askedPhone((bench) => hearOfPowder(bench, 'Harrier 4', 41.2));
+  workbench.hear({ powders: [['Harrier 4', 'N 150']] });
+  expect(await workbench.do.keepLimits()).toBe(true);
+  expect(asked).toEqual([expect.stringContaining('up to 42.5 gr'), expect.stringContaining('up to 41.2 gr')]);
+});
