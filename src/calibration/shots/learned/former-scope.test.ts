@@ -77,7 +77,7 @@ test.each(
     ),
   ),
 )(
-  'what a G7 of %f did farther away goes along to the next scope, where it %s',
+  'what a G7 of %f did farther away goes along to the next scope and back, where it %s',
   (trueBcG7, zero, first, next) => {
     const { shoot, sayZeroed, changeScope, offMoa } = createOwner(trueBcG7, first);
     shoot(100, zero === HIT ? 0 : 1.1);
@@ -86,6 +86,9 @@ test.each(
     expect(offMoa(430)).toBeLessThan(LEAST_MISS_MOA);
     changeScope({ ...next, scope: 'Other scope' });
     sayZeroed();
+    expect(offMoa(430)).toBeLessThan(LEAST_MISS_MOA);
+    changeScope({ ...first, scope: 'Long scope' });
+    shoot(100);
     expect(offMoa(430)).toBeLessThan(LEAST_MISS_MOA);
   },
 );
