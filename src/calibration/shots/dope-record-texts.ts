@@ -22,7 +22,7 @@ import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
-import { toldOfFlight } from './learned/sent-results';
+import { toldOfFlight } from './learned/sent-shot';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {

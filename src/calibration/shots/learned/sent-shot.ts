@@ -1,0 +1,144 @@
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
+import { createDefaultEnvironment } from '../../../ballistics/environment/environment';
+import { calculateBallistics } from '../../../ballistics/firing-solution';
+import type { StoredRecord } from '../../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { mountedAt } from '../../../records/rifle/mounted';
+import { recipeAt, withFormerRecipe } from '../../../records/rounds/former-recipes';
+import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
+import { createEmptyCalibrationLedger } from '../../ledger/ledger';
+import type { ShotResult } from '../../ledger/shot-results';
+import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
+import { createDopeObservation } from '../entry/observation';
+import { createUsedSolutionShot } from '../entry/used-solution';
+import { OF_SENDER } from './of-sender';
+import { isSameRound } from './same-round';
+
+// A shot stays with whoever fired it, and its flat record goes along in a file.
+
+/** What only the shot of a flat record tells, for whoever gets the record alone. */
+export function toldOfFlight({ shot, observation }: ShotResult, load: LoadProfile | undefined): Stored {
+  const { snapshot, actualInitialDial: dial } = shot;
+  const { inputs, contributions } = snapshot.calculation;
+  const { shotCount, size } = observation.group;
+  return {
+    usedAt: shot.usedAt,
+    group: { shotCount, size },
+    click: { clickUnit: dial.clickUnit, clickValue: dial.clickValue },
+    muzzleVelocityFps: inputs.muzzleVelocityFps,
+    // Where on earth that was, and in which direction, is nobody else’s business.
+    coriolisRad: contributions?.coriolis?.elevationRad || undefined,
+    ...(load && !isSameRound(snapshot.load, load) && { isOtherRound: true }),
+  };
+}
+
+const AIR = ['temperatureC', 'pressureHpa', 'windSpeedKmh'] as const;
+
+/** The result of a flat record as if its shot was known here; null where it tells too little. */
+export function resultOf(
+  record: StoredRecord,
+  rifleNow: RifleProfile,
+  loadNow: LoadProfile,
+): ShotResult | null {
+  const { shotAngleDeg, zeroDistanceM, formerZero, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
+    record.firedFor,
+  );
+  const [distanceM, centredMoa] = [record.distanceM, record.elevationMoa].map(numberOrNull);
+  if (!distanceM || centredMoa == null) return null;
+  const cameAt = loadNow.createdAt;
+  const then = mountedAt(rifleNow, cameAt);
+  const rifle = { ...then, ...clickOf(click), zeroDistanceM: numberOr(zeroDistanceM, then.zeroDistanceM) };
+  const load = withVelocity(
+    withFormerRecipe(loadNow, recipeAt(loadNow, cameAt)),
+    numberOrNull(muzzleVelocityFps),
+  );
+  const examples = AIR.filter((field) => numberOrNull(record[field]) == null);
+  const usual = createDefaultEnvironment();
+  const environment = {
+    ...usual,
+    temperatureC: numberOr(record.temperatureC, usual.temperatureC),
+    pressureHpa: numberOr(record.pressureHpa, usual.pressureHpa),
+    humidityPct: numberOr(record.humidityPct, usual.humidityPct),
+    windSpeedKmh: numberOr(record.windSpeedKmh, 0),
+    windFromClock: numberOr(record.windFromClock, usual.windFromClock),
+    shotAngleDeg: numberOr(shotAngleDeg, 0),
+    targetDistanceM: distanceM,
+  };
+  const shotCount = numberOr(membersOf(group).shotCount, 0);
+  const { extremeSpreadMm, meanRadiusMm } = membersOf(membersOf(group).size);
+  const centredRad = centredMoa * RADIANS_PER_MOA;
+  const highRad = Math.atan2(numberOr(record.impactVerticalCm, 0), distanceM * 100);
+  const elevationClicks = wholeClicks(centredRad + highRad, rifle);
+  const dialledRad = elevationClicks * clickRadians(rifle);
+  const highMm = (rad: number) => Math.tan(dialledRad - rad) * distanceM * 1000;
+  // Without what the turning earth did there.
+  const besideMm = highMm(centredRad - numberOr(coriolisRad, 0));
+  try {
+    const shot = createUsedSolutionShot({
+      id: record.id,
+      // With the rifle came a word on its zero, which tells what counted from that and what from a former one.
+      usedAt: laterBy(formerZero ? -HOUR_MS : 1, cameAt),
+      rangeSessionId: OF_SENDER,
+      targetId: OF_SENDER,
+      sequence: 1,
+      ballisticProfileVersion: baselineCalibrationProfileVersion(NO_LEDGER, rifle, load, cameAt),
+      calculationId: OF_SENDER,
+      rifle,
+      load,
+      solution: calculateBallistics(rifle, load, environment),
+      unmeasured: { examples, outdated: [] },
+      actualInitialDial: { elevationClicks },
+    });
+    const observation = createDopeObservation(shot, {
+      id: record.id,
+      shotEventId: shot.id,
+      observedAt: cameAt,
+      confidence: { level: 'medium' },
+      group: {
+        shotCount: shotCount || 1,
+        centre: { verticalMm: highMm(centredRad), horizontalMm: 0 },
+        size: { extremeSpreadMm: numberOrNull(extremeSpreadMm), meanRadiusMm: numberOrNull(meanRadiusMm) },
+      },
+      evidence: {
+        method: 'measured_impact',
+        inspectionState: 'observed',
+        vertical: { magnitude: Math.abs(besideMm), unit: 'mm', direction: besideMm > 0 ? 'HIGH' : 'LOW' },
+        horizontal: { magnitude: 0, unit: 'mm', direction: 'RIGHT' },
+      },
+    });
+    return {
+      shot: { ...shot, enteredAt: timeOf(record) },
+      observation: shotCount
+        ? observation
+        : { ...observation, group: { ...observation.group, shotCount: null } },
+    };
+  } catch {
+    // What can't be solved tells nothing of clicks.
+    return null;
+  }
+}
+
+const clickOf = (stored: unknown): Partial<Pick<RifleProfile, 'clickUnit' | 'clickValue'>> => {
+  const { clickUnit, clickValue } = membersOf(stored);
+  const size = numberOr(clickValue, 0);
+  return (clickUnit === 'mil' || clickUnit === 'moa') && size > 0 ? { clickUnit, clickValue: size } : {};
+};
+
+const NO_LEDGER = createEmptyCalibrationLedger();
+
+/** Of which day a former velocity was, its sender's sessions tell. */
+const withVelocity = (load: LoadProfile, fps: number | null | undefined): LoadProfile =>
+  fps && fps !== load.muzzleVelocityFps
+    ? { ...load, muzzleVelocityFps: fps, muzzleVelocityTemperatureC: undefined }
+    : load;
+
+const HOUR_MS = 3_600_000;
+
+export const laterBy = (ms: number, at: string): string => new Date(Date.parse(at) + ms).toISOString();
+
+/** A day alone would be that before, west of Greenwich. */
+export function timeOf({ observedAt, createdAt, firedFor }: StoredRecord): string {
+  const { usedAt } = membersOf(firedFor);
+  const time = Date.parse(textOf(usedAt) || `${textOf(observedAt).slice(0, 10)}T12:00`);
+  return Number.isNaN(time) ? textOf(createdAt) : new Date(time).toISOString();
+}
