@@ -73,12 +73,13 @@ test('what the screen warns of is said before the clicks, and what they lack wit
 
 test.each([
   [[121, 123], false, ' By your results, dial 121 clicks up.'],
+  [[121, 123], false, ' By its sender’s results, dial 121 clicks up.', 'sender'],
   [[0, 2], false, ' By your results, dial 0 clicks.'],
   [null, false, ' By your results, these hit low.'],
   [null, true, ''],
 ] as const)(
   'clicks that missed before are followed by what is known to hit: %j, from another zero: %s',
-  (neededClicks, isOfOtherZero, said) => {
+  (neededClicks, isOfOtherZero, said, resultsOf?: 'sender') => {
     const solution = {
       distanceM: 600,
       elevationClicks: 118,
@@ -86,7 +87,7 @@ test.each([
       windClicks: 0,
       windDirection: 'CENTER',
     } as const;
-    const misses = [{ turret: 'elevation', side: 'low', neededClicks, isOfOtherZero }] as const;
+    const misses = [{ turret: 'elevation', side: 'low', neededClicks, isOfOtherZero, resultsOf }] as const;
     expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, { misses })).toBe(
       `600 metres. Elevation adjustment: 118 clicks up.${said} Wind adjustment: zero clicks. Hold centre.`,
     );

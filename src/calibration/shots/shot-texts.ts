@@ -1,4 +1,4 @@
-import { clickRadians, wholeClicks } from '../../ballistics/angles';
+import { clickRadians, roundedClicks, wholeClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { Environment } from '../../ballistics/environment/environment';
 import type { DocumentSettings } from '../../document/local-data';
@@ -270,7 +270,7 @@ export const firedWithText = (result: ShotResult): string => inClicks(firedDial(
 /** "32 UP missed, 28 UP was right" */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
   const { elevation, wind } = result.observation.observedCorrection ?? {};
-  const rightClicks = [elevation, wind].map((axis) => Math.round(axis?.clicks ?? 0));
+  const rightClicks = [elevation, wind].map((axis) => roundedClicks(axis?.clicks ?? 0));
   const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, ...rightClicks)];
   return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
@@ -343,7 +343,7 @@ export const resultsText = (
 
 /** "92 UP would have centred it." */
 export const centredByText = ({ observation }: ShotResult): string =>
-  `${inClicks(toldDial(false, Math.round(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
+  `${inClicks(toldDial(false, roundedClicks(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
 
 export const zeroThenText = ({ shot }: ShotResult): string =>
   `That counted from the ${shot.snapshot.calculation.inputs.zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
