@@ -97,7 +97,8 @@ export function createSaving(
       const plain = phone().sees(button) ? button : WORDS[work.kind].save;
       const mayKeepUse = phone().sees(AND_USE);
       const isChoice = mayKeepUse && plain === WORDS[work.kind].save;
-      takesUse = isChoice ? wantsUse : !mayKeepUse;
+      // A stored load of a former barrel offers no use until they have said that it is for the present one: by then it is saved.
+      takesUse = isChoice ? wantsUse : !mayKeepUse && !(work.id ?? work.madeOf);
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone().press(isChoice && wantsUse ? AND_USE : plain);
       if (phone().question()) await meanwhile?.();
