@@ -46,6 +46,23 @@ export const isConfirmed = (dialogs: Asker, question: Question): Promise<boolean
     );
   });
 
+/**
+ * Asks before something is saved what only its owner knows. The first answer is the main button: pressed out of habit, it may cost a
+ * question, and no wrong clicks.
+ */
+export const askWhich = (
+  dialogs: Asker,
+  notice: Notice,
+  answers: Readonly<Record<string, () => void>>,
+): void =>
+  dialogs.show({
+    ...notice,
+    buttons: [
+      { label: 'KEEP EDITING', look: 'cancel' },
+      ...Object.entries(answers).map(([label, onPress]) => ({ label, onPress })),
+    ],
+  });
+
 /** Gives up what was typed only when the user says so. */
 export const askToDiscard = (dialogs: Asker, discard: () => void): void =>
   ask(

@@ -74,8 +74,10 @@ export interface FormerScope extends ComponentAttachment {
 /** What a rifle's zero rested on, until when. */
 export interface FormerMounted
   extends Sight,
-    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt'> {
+    Pick<RifleProfile, 'scope' | 'componentAttachments' | 'remountedAt' | 'correctedSight'> {
   until: string;
+  /** As of a former barrel. */
+  enteredAt?: string;
   /** Its owner has said since when it is off. Else that is only when somebody wrote it down. */
   isSaid?: boolean;
 }

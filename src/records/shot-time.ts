@@ -1,22 +1,20 @@
-import { madeAt } from '../shared/ids';
+import { type Entered, madeAt } from '../shared/ids';
 import { localDateOnly, nowMs } from '../shared/times';
 
-interface Shot {
-  id: string;
+interface Shot extends Entered {
   usedAt: string;
-  /** When that was, where the id was made by a clock that was ahead. */
-  enteredAt?: string;
 }
 
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
-export const firedAt = ({ id, usedAt, enteredAt = usedAt }: Shot): string =>
-  madeAt({ id, at: enteredAt < usedAt ? enteredAt : usedAt });
+export const firedAt = ({ id, usedAt, enteredAt }: Shot): string => madeAt({ id, at: usedAt, enteredAt });
+
+/** "YYYY-MM-DD" */
+export const firedOn = (shot: Shot): string => localDateOnly(new Date(firedAt(shot)));
 
 const EVER = '9999';
 
-/** When a shot was entered, which may be years after its day. Ids of other makers don't say. */
-export const enteredAt = ({ id, enteredAt }: Pick<Shot, 'id' | 'enteredAt'>): string =>
-  enteredAt ?? madeAt({ id, at: EVER });
+/** When a shot or what else is sealed was entered, which may be years after its day. Ids of other makers don't say. */
+export const enteredAt = ({ id, enteredAt }: Entered): string => enteredAt ?? madeAt({ id, at: EVER });
 
 /** Whether only the day of a shot is known, because it was recorded on a later one. */
 export function isOnlyDayKnown(shot: Shot): boolean {

@@ -6,12 +6,18 @@ export function makeId(prefix = 'item'): string {
   return `${prefix}-${nowMs().toString(36)}-${random}`;
 }
 
+export interface Entered {
+  id: string;
+  /** When that was, where the clock that the id was made by was ahead. */
+  enteredAt?: string;
+}
+
 /**
  * When something was really made. Where a clock was ahead, the times of what follows only tell the order, perhaps for a
  * year; the id tells what the clock said.
  */
-export function madeAt({ id, at }: { id: string; at: string }): string {
+export function madeAt({ id, at, enteredAt = at }: Entered & { at: string }): string {
   const [, made] = /-([0-9a-z]{8})-[0-9a-z]{1,8}$/.exec(id) ?? [];
-  const time = made && new Date(Number.parseInt(made, 36)).toISOString();
-  return time && time < at ? time : at;
+  const time = made ? new Date(Number.parseInt(made, 36)).toISOString() : at;
+  return [at, enteredAt, time].sort()[0]!;
 }

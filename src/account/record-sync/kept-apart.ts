@@ -5,8 +5,8 @@ import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { overruledText } from '../../records/join/replaced-values';
-import { firedAt } from '../../records/shot-time';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
+import { madeAt } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
@@ -18,8 +18,8 @@ const contradictedIn = remembered((legacyEvidence: LocalData['calibration']['leg
     .filter((entry) => isContradicted(entry) && !isContradictedResult(entry))
     .map(({ snapshot, capturedAt }) => {
       const { distanceM } = membersOf(snapshot.target);
-      const usedAt = textOf(snapshot.usedAt);
-      const day = dayText(usedAt ? firedAt({ id: textOf(snapshot.id), usedAt }) : capturedAt);
+      const enteredAt = textOf(snapshot.enteredAt) || undefined;
+      const day = dayText(madeAt({ id: textOf(snapshot.id), at: capturedAt, enteredAt }));
       return `${distanceM ? `a shot at ${distanceM} m` : 'a calibration step'} (${day})`;
     }),
 );

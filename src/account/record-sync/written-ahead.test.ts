@@ -1,16 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
-import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
+import { entriesIn, timeOfNextEntry } from '../../calibration/ledger/ledger-time';
 import { nextClicksText } from '../../calibration/shots/entry/next-steps';
+import { withSavedResult } from '../../calibration/shots/entry/save-result';
 import { flightLedger } from '../../calibration/shots/flight-ledger';
 import { withWordOnZero } from '../../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../../calibration/shots/zero/zero-of-load';
 import { createShooter } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
-import type { LocalData } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { firedAt, isOnlyDayKnown } from '../../records/shot-time';
+import { madeAt } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import { withTimesPutRight } from './written-ahead';
 
@@ -87,17 +90,18 @@ test('shots tell their true day, and nothing else of them changes, nor what came
   };
   const shooter = createShooter({ now, ledger: sent().calibration });
   shooter.startDay();
-  for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  const saved = [300, 400].map((distanceM) => shooter.enterResult(shooter.fire(distanceM)));
   const [sentLoad, ...others] = editedAhead().loads;
   const measured = { velocityAt: at(DAY + HOUR), updatedAt: at(DAY + HOUR) };
   const wrong = editedAhead({
     calibration: shooter.ledger,
+    dopeRecords: saved.reduce<StoredRecord[]>(withSavedResult, []),
     loads: [{ ...sentLoad!, ...measured }, ...others],
   });
   vi.setSystemTime(START + 3 * HOUR);
   const right = withTimesPutRight(wrong, sent(), { nowMs: Date.now(), aheadMs: DAY }, 'account');
 
-  const { shotEvents, ...history } = wrong.calibration;
+  const { shotEvents, legacyEvidence, ...history } = wrong.calibration;
   expect(right.calibration).toMatchObject(history);
   expect(right.calibration.shotEvents).toMatchObject(shotEvents);
   // No older edit than these beats what another phone has written meanwhile.
@@ -106,13 +110,32 @@ test('shots tell their true day, and nothing else of them changes, nor what came
   expect(right.calibration.shotEvents.map(isOnlyDayKnown)).toEqual([false, false]);
   const days = right.calibration.shotEvents.map((shot) => firedAt(shot).slice(0, 10));
   expect(days).toEqual(['2026-05-01', '2026-05-01']);
+  expect(entriesIn(right.calibration).filter((entry) => madeAt(entry) > at(DAY / 2))).toEqual([]);
+  expect(right.dopeRecords).toEqual(
+    wrong.dopeRecords.map((record) => ({ ...record, observedAt: '2026-05-01' })),
+  );
+  expect(() => normalizeCalibrationLedger(JSON.parse(JSON.stringify(right.calibration)))).not.toThrow();
   // A phone that was set up from this one's data still has the former copy.
   for (const [own, others] of [
     [wrong, right],
     [right, wrong],
   ] as const) {
-    expect(joinCalibrationLedgers(own.calibration, others.calibration)).toEqual(right.calibration);
+    const joined = joinCalibrationLedgers(own.calibration, others.calibration);
+    // The document makes these anew of its DOPE records.
+    expect({ ...joined, legacyEvidence }).toEqual({ ...right.calibration, legacyEvidence });
   }
+});
+
+test('a spoken DOPE record tells its true day, and edits of it by a wrong clock are no later than they were', () => {
+  const spoken = (id: string, createdAt: string, updatedAt = createdAt) => ({
+    ...{ id, createdAt, updatedAt, observedAt: createdAt.slice(0, 10) },
+  });
+  const server = { ...sent(), dopeRecords: [spoken('old', at(-DAY))] };
+  const wrong = editedAhead({
+    dopeRecords: [spoken('new', at(DAY + HOUR)), spoken('old', at(-DAY), at(DAY + HOUR))],
+  });
+  const right = withTimesPutRight(wrong, server, { nowMs: START + 3 * HOUR, aheadMs: DAY }, 'account');
+  expect(right.dopeRecords).toMatchObject([spoken('new', at(HOUR)), spoken('old', at(-DAY), at(HOUR))]);
 });
 
 test('a word on the zero tells its true day, and what is shot after another zero was entered counts from that', () => {

@@ -1,11 +1,16 @@
-import { timeOfNextEntry } from '../../calibration/ledger/ledger-time';
+import { findShot } from '../../calibration/ledger/ledger-lookup';
+import { entriesIn, timeOfNextEntry, withEntered } from '../../calibration/ledger/ledger-time';
+import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
+import { shotOfRecord } from '../../calibration/shots/entry/save-result';
 import { withReplacedMarks } from '../../document/join/lineage';
-import type { LocalData } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
-import { firedAt } from '../../records/shot-time';
+import { isAsSaved } from '../../records/join/settle-result';
+import { firedOn } from '../../records/shot-time';
+import { madeAt } from '../../shared/ids';
 import { preferStored } from '../../shared/prefer-stored';
-import type { Stored } from '../../shared/stored-values';
+import { type Stored, textOf } from '../../shared/stored-values';
 
 const MINUTE_MS = 60_000;
 const TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
@@ -37,11 +42,14 @@ export function withTimesPutRight(
   if (!(leastMs > 0) || server.updatedAt === last) return document;
 
   const since = settings.lastSyncAt ?? '';
-  const known = timesIn(editedParts(server), since);
+  const known = timesIn([editedParts(server), server.dopeRecords], since);
   const isUnsent = (time: string) => time <= last && !known.has(time);
-  const sent = new Set(server.calibration.shotEvents.map(({ id }) => id));
-  const shots = calibration.shotEvents.filter(({ id }) => !sent.has(id)).map(firedAt);
-  const unsent = [last, ...timesIn(editedParts(document), since), ...shots].filter(isUnsent).sort();
+  const sent = new Set(entriesIn(server.calibration).map(({ id }) => id));
+  const sealed = entriesIn(calibration).filter(({ id }) => !sent.has(id));
+  const spoken = document.dopeRecords.filter(({ id }) => shotOfRecord(document, id) === undefined);
+  const unsent = [last, ...timesIn([editedParts(document), spoken], since), ...sealed.map(madeAt)]
+    .filter(isUnsent)
+    .sort();
   // Where the clock was put right while the app was closed, nobody knows by how much: then the last change is of now.
   const wrong = [Math.max(aheadMs, leastMs), leastMs]
     .map((ms) => ({ ms, first: firstAhead(unsent, nowMs, ms) }))
@@ -57,19 +65,41 @@ export function withTimesPutRight(
     [...timesIn([chronographSessions, proposals], since)].some((time) => time >= first);
   const withTimesOf = isShotSince ? withEditTimes : withTimes<Partial<LocalData>>;
   const edited = withTimesOf(editedParts(document), since, putRight);
-  const shotEvents = calibration.shotEvents.map((shot) => {
-    const at = firedAt(shot);
-    return sent.has(shot.id) || putRight(at) === at ? shot : { ...shot, enteredAt: putRight(at) };
+  const entered = sealed.flatMap((entry): [string, string][] => {
+    const at = madeAt(entry);
+    return putRight(at) === at ? [] : [[entry.id, putRight(at)]];
   });
+  const ledger = withEntered(calibration, new Map(entered));
+  const { dopeRecords = [] } = withTimesOf({ dopeRecords: document.dopeRecords }, since, putRight);
   const next = {
     ...changed,
     ...edited,
-    calibration: preferStored(calibration, { ...calibration, shotEvents }),
+    calibration: ledger,
+    dopeRecords: dopeRecords.map((record, i) => {
+      const before = document.dopeRecords[i]!;
+      const observedAt = dayOfResult(before, ledger, putRight);
+      // Both times are one until somebody edits it.
+      const updatedAt = isAsSaved(before) ? record.createdAt : record.updatedAt;
+      return preferStored(before, { ...record, observedAt, updatedAt });
+    }),
   };
   return withReplacedMarks(normalizePersonalItemData(next, { accountId }), document);
 }
 
-/** What others have sealed, or nobody edits. */
+/** The day of a DOPE record: that of its shot, or the one on which somebody had it written down. */
+function dayOfResult(
+  { id, observedAt, createdAt }: StoredRecord,
+  calibration: CalibrationLedger,
+  putRight: (time: string) => string,
+): unknown {
+  const shotId = shotOfRecord({ calibration }, id);
+  const shot = shotId === undefined ? undefined : findShot(calibration, shotId);
+  if (shot) return shot.enteredAt ? firedOn(shot) : observedAt;
+  const isOfThatDay = observedAt === textOf(createdAt).slice(0, 10);
+  return isOfThatDay ? putRight(textOf(createdAt)).slice(0, 10) : observedAt;
+}
+
+/** What others have sealed, or nobody edits. DOPE records have the times of sealed results, which may only tell the order. */
 const LEFT_AS_IT_IS: readonly PartName[] = [
   'calibration',
   'chatMessages',

@@ -47,6 +47,7 @@ export async function simulate(seed: number, steps = STEPS) {
     [2, elsewhere.choose],
     [3, elsewhere.speakOrEnter],
     [4, cabinet.tidyUp],
+    [2, cabinet.typeNextOver],
     [3, elsewhere.lookElsewhere],
     [2, elsewhere.develop],
     [5, photographer.photograph],

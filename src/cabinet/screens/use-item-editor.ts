@@ -9,7 +9,7 @@ import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kin
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
-import { hasForm } from '../../records/form-requests';
+import { hasForm, type TypedOver } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/rifle/settle-rifle';
@@ -46,7 +46,7 @@ export interface ItemEditing {
   onSave(change: (current: LocalData) => LocalData, saved: PersonalItemRef): void | Promise<void>;
   onDismiss(): void;
   /** Leads to the record's own form, which begins a new one of what was typed over it. */
-  onOpenForm(target: PersonalItemRef, typedOver?: object, leave?: () => void): void;
+  onOpenForm(target: PersonalItemRef, typedOver?: TypedOver): void;
   dialogs: Dialogs;
   unsavedForms: UnsavedForms;
 }
@@ -146,7 +146,10 @@ export function useItemEditor({
   }
 
   /** The entries are another record: its own form asks what else of this one holds for that. */
-  const addAnew = () => onOpenForm(target, findItem(withEntries(data, target, entries), target), close);
+  function addAnew() {
+    const record = findItem(withEntries(data, target, entries), target);
+    if (record) onOpenForm(target, { record, taken: close });
+  }
 
   const itemNow = useEvent(() => findItem(data, target));
   /** What was asked and answered is of the item as it stood then: one that was changed elsewhere meanwhile is judged anew. */

@@ -1,5 +1,6 @@
 import { addAgreeing } from '../../document/join/add-agreeing';
 import { enteredAt } from '../../records/shot-time';
+import type { Entered } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { compareEvents, instantOf } from './event-order';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
@@ -8,7 +9,6 @@ import type {
   CalibrationProfileVersion,
   CalibrationRangeDay,
   LegacyEvidenceRecord,
-  UsedSolutionShotEvent,
 } from './ledger-types';
 import { contradictedEvidence } from './legacy-evidence';
 import { isSameProfileVersion } from './profile-versions';
@@ -26,7 +26,7 @@ export function mergeCalibrationLedgerStates(
   );
   return normalizeCalibrationLedger({
     calibrationWorkflowEvents: workflowEvents.sort(compareEvents),
-    shotEvents: unite('Shot event', local.shotEvents, server.shotEvents, joinShot),
+    shotEvents: unite('Shot event', local.shotEvents, server.shotEvents, sameRecord),
     dopeObservations: unite('DOPE observation', local.dopeObservations, server.dopeObservations, sameRecord),
     rangeDays: unite('Range Day', local.rangeDays, server.rangeDays, joinRangeDay),
     calibrationProposals: unite(
@@ -67,15 +67,11 @@ export function joinCalibrationLedgers(
   }
 }
 
-interface Identified {
-  id: string;
-}
-
 type Lists = Partial<Omit<CalibrationLedger, 'schemaVersion'>>;
 
 /** One thing that was recorded, in the lists that it can't stand outside of. */
 interface Entry {
-  record: Identified & { type?: string; at?: string; rangeDayId?: string };
+  record: Entered & { type?: string; at?: string; rangeDayId?: string };
   lists: Lists;
 }
 
@@ -122,7 +118,7 @@ function withEntries(ledger: CalibrationLedger, entries: readonly Entry[]): Cali
 type Join<Item> = (name: string, kept: Item, other: Item) => Item;
 
 /** The first list in its order, then what only the second one has. */
-function unite<Item extends Identified>(
+function unite<Item extends Entered>(
   name: string,
   first: readonly Item[],
   second: readonly Item[],
@@ -137,18 +133,12 @@ function unite<Item extends Identified>(
   return [...united.values()];
 }
 
-function sameRecord<Item extends Identified>(name: string, kept: Item, other: Item): Item {
-  if (isSameContent(kept, other)) return kept;
-  throw new Error(`${name} ${kept.id} has conflicting immutable content.`);
-}
-
 /** Only one of the copies may know by now that its clock was ahead. */
-function joinShot(
-  name: string,
-  kept: UsedSolutionShotEvent,
-  other: UsedSolutionShotEvent,
-): UsedSolutionShotEvent {
-  sameRecord(name, { ...kept, enteredAt: undefined }, { ...other, enteredAt: undefined });
+function sameRecord<Item extends Entered>(name: string, kept: Item, other: Item): Item {
+  if (isSameContent(kept, other)) return kept;
+  if (!isSameContent({ ...kept, enteredAt: undefined }, { ...other, enteredAt: undefined })) {
+    throw new Error(`${name} ${kept.id} has conflicting immutable content.`);
+  }
   return enteredAt(other) < enteredAt(kept) ? other : kept;
 }
 

@@ -119,7 +119,7 @@ const OBSERVATION_RULES: readonly Rule<StoredObservation>[] = [
   ],
   [
     'DOPE observation <id> integrity fingerprint failed.',
-    (observation) => !isSealed(observation, 'recordFingerprint'),
+    (observation) => !isSealed(observation, 'recordFingerprint', ['enteredAt']),
     'seal',
   ],
   [

@@ -1,18 +1,46 @@
 import type { LocalData } from '../../document/local-data';
+import type { Entered } from '../../shared/ids';
+import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { localDateOnly, nowAfter, nowIso } from '../../shared/times';
 import type { CalibrationLedger } from './ledger-types';
 
+/** Everything that was done, at its sealed time. */
+export const entriesIn = remembered((ledger: CalibrationLedger): (Entered & { at: string })[] => [
+  ...ledger.rangeDays.flatMap(({ events }) => events),
+  ...ledger.shotEvents.map(({ id, usedAt: at, enteredAt }) => ({ id, at, enteredAt })),
+  ...ledger.dopeObservations.map(({ id, observedAt: at, enteredAt }) => ({ id, at, enteredAt })),
+  ...ledger.calibrationWorkflowEvents,
+]);
+
+/** The same ledger, which knows when these of its entries really were: the time that is sealed in them only tells the order. */
+export function withEntered(
+  ledger: CalibrationLedger,
+  known: ReadonlyMap<string, string>,
+): CalibrationLedger {
+  const told = <Sealed extends Entered>(entries: readonly Sealed[]): readonly Sealed[] =>
+    preferStored(
+      entries,
+      entries.map((entry) =>
+        preferStored(entry, { ...entry, enteredAt: known.get(entry.id) ?? entry.enteredAt }),
+      ),
+    );
+  const days = ledger.rangeDays.map((day) => preferStored(day, { ...day, events: told(day.events) }));
+  return preferStored(ledger, {
+    ...ledger,
+    rangeDays: preferStored(ledger.rangeDays, days),
+    shotEvents: told(ledger.shotEvents),
+    dopeObservations: told(ledger.dopeObservations),
+    calibrationWorkflowEvents: told(ledger.calibrationWorkflowEvents),
+  });
+}
+
 const lastTimeIn = remembered(
-  ({ rangeDays, shotEvents, dopeObservations, calibrationWorkflowEvents }: CalibrationLedger): string => {
-    const times = [
-      ...rangeDays.flatMap(({ events }) => events.map(({ at }) => at)),
-      ...shotEvents.map(({ usedAt }) => usedAt),
-      ...dopeObservations.map(({ observedAt }) => observedAt),
-      ...calibrationWorkflowEvents.map(({ at }) => at),
-    ];
-    return times.reduce((last, time) => (time > last ? time : last), '');
-  },
+  (ledger: CalibrationLedger): string =>
+    entriesIn(ledger)
+      .map(({ at }) => at)
+      .sort()
+      .at(-1) ?? '',
 );
 
 /**

@@ -7,6 +7,7 @@ import type {
   WindDirection,
 } from '../../ballistics/firing-solution-types';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
+import type { Entered } from '../../shared/ids';
 
 /** Everything the calibration knows. It only grows, and its records never change once they are in it. */
 export interface CalibrationLedger {
@@ -78,7 +79,7 @@ export interface UsedSolutionSnapshot {
   recommendedCorrection: RecommendedCorrection;
 }
 
-export interface UsedSolutionShotEvent {
+export interface UsedSolutionShotEvent extends Entered {
   schemaVersion: 1;
   id: string;
   rangeSessionId: string;
@@ -86,8 +87,6 @@ export interface UsedSolutionShotEvent {
   targetId: string;
   sequence: number;
   usedAt: string;
-  /** When it was entered, where the clock that its id was made by was ahead. */
-  enteredAt?: string;
   status: 'used_unreviewed';
   evidenceRole: EvidenceRole;
   target: { distanceM: number; bearingDeg: number; inclinationDeg: number };
@@ -152,7 +151,7 @@ export interface AxisCorrection {
 }
 
 /** The inspected result of one shot. A correction is a new observation that supersedes the last one. */
-export interface DopeObservation {
+export interface DopeObservation extends Entered {
   schemaVersion: 1;
   id: string;
   shotEventId: string;
@@ -194,7 +193,7 @@ export interface RangeDayRow {
   printableTarget: PlannedTargetSnapshot | null;
 }
 
-interface RangeDayStep {
+interface RangeDayStep extends Entered {
   id: string;
   at: string;
   actorId: string;
@@ -333,7 +332,7 @@ export interface BlindHoldoutEvaluation {
   recordFingerprint: string;
 }
 
-interface WorkflowStep {
+interface WorkflowStep extends Entered {
   id: string;
   proposalId: string;
   at: string;

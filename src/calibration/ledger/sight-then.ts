@@ -42,7 +42,8 @@ export function withSight(kept: UsedSolutionShotEvent, now: RifleProfile): UsedS
   const { snapshot, actualInitialDial: dial } = shot;
   const { rifle } = snapshot;
   const isAsNow = now.clickValue === dial.clickValue && now.clickUnit === dial.clickUnit;
-  if (isAsNow && now.sightHeightMm === rifle.sightHeightMm && !now.formerScopes) return shot;
+  if (isAsNow && now.sightHeightMm === rifle.sightHeightMm && !now.formerScopes && !now.formerMounted)
+    return shot;
   const { sightHeightMm, clickUnit, clickValue } = sightKnownBy(now)(shot);
   const isOtherClick = clickValue !== dial.clickValue || clickUnit !== dial.clickUnit;
   if (!isOtherClick && sightHeightMm === rifle.sightHeightMm) return shot;
@@ -76,28 +77,45 @@ const sightKnownBy = remembered((now: RifleProfile) => {
       dial.clickValue,
       ...MOUNTED.map((member) => snapshot.rifle[member]),
     ]);
-    const sight = known.get(key) ?? { ...clickOf(shot, now), sightHeightMm: heightOf(shot, now) };
+    const sight = known.get(key) ?? sightFor(shot, now);
     known.set(key, sight);
     return sight;
   };
 });
 
-function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProfile): number {
-  const isOfNow =
-    now.sightHeightMm > 0 &&
-    isSameMounted(mountedOn(rifle), mountedOn(now)) &&
-    [now, ...wrongSightsOf(now)].some((sight) => isSameHeight(sight, rifle));
-  return isOfNow ? now.sightHeightMm : rifle.sightHeightMm;
+function sightFor(shot: UsedSolutionShotEvent, now: RifleProfile): Sight {
+  const mounted = mountedFor(shot, now);
+  return { ...clickOf(shot, now, mounted), sightHeightMm: heightOf(shot, mounted) };
 }
 
+type Known = Partial<Sight> & Pick<RifleProfile, 'correctedSight'>;
+
+/** What was last said of the scope and mount that a shot was fired with, also once these are off. */
+const mountedFor = ({ snapshot: { rifle } }: UsedSolutionShotEvent, now: RifleProfile): Known | undefined =>
+  isSameMounted(mountedOn(rifle), mountedOn(now))
+    ? now
+    : now.formerMounted?.find(({ remountedAt }) => remountedAt === rifle.remountedAt);
+
+function heightOf({ snapshot: { rifle } }: UsedSolutionShotEvent, mounted: Known = {}): number {
+  const isThis = (sight: Partial<Sight>) => isSameHeight(sight, rifle);
+  return (saidOf(mounted, isThis) && mounted.sightHeightMm) || rifle.sightHeightMm;
+}
+
+/** Whether that sight is it by its record, be it by what stood there wrongly before. */
+const saidOf = (known: Known, isThis: (sight: Partial<Sight>) => boolean): boolean =>
+  [known, ...wrongSightsOf(known)].some(isThis);
+
 /** A scope keeps its click on other rings, and once it is off. */
-function clickOf({ snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent, now: RifleProfile) {
-  const isOn = hasStillScope(rifle, now);
-  const isThis = (sight: Partial<Sight>) => isSameClick(sight, dial);
-  const former = now.formerScopes?.findLast(({ componentId }) => componentId === scopePartOf(rifle))?.click;
-  const isKnown = isOn ? [now, ...wrongSightsOf(now)].some(isThis) : !!former && isThis(former);
-  const click = (isKnown && (isOn ? now : former)) || dial;
-  const { clickUnit, clickValue } = click.clickValue > 0 ? click : dial;
+function clickOf(
+  { snapshot: { rifle }, actualInitialDial: dial }: UsedSolutionShotEvent,
+  now: RifleProfile,
+  mounted: Known | undefined,
+) {
+  const ofPart = now.formerScopes?.findLast(({ componentId }) => componentId === scopePartOf(rifle))?.click;
+  const known = [hasStillScope(rifle, now) ? now : ofPart, mounted].find(
+    (sight) => sight?.clickValue && saidOf(sight, (each) => isSameClick(each, dial)),
+  );
+  const { clickUnit = dial.clickUnit, clickValue = dial.clickValue } = known ?? dial;
   return { clickUnit, clickValue };
 }
 

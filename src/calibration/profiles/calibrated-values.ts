@@ -2,11 +2,11 @@ import type { LocalData } from '../../document/local-data';
 import { isOnePart } from '../../records/parts/part-names';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { type Barrel, barrelOf, stillHasBarrel } from '../../records/rifle/barrel';
-import { hasSameScope, mountedOn } from '../../records/rifle/mounted';
+import { isSameMounted, mountedOn } from '../../records/rifle/mounted';
 import { asFired } from '../../records/rifle/mounted-since';
 import { type Driven, isOtherRound, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
-import { isOtherVelocity } from '../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../records/velocity/other-velocity';
 import { numberOrNull, textOf } from '../../shared/stored-values';
 import { itemsOf } from '../ledger/ledger-links';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
@@ -224,14 +224,14 @@ function roundSince({ shot, proposalId }: Found, load: LoadProfile): ChangedRoun
     : [];
 }
 
-/** With another scope come others, and the former ones were no slips. */
+/** With another scope or mount come others, and the former ones were no slips. */
 const OF_SCOPE: readonly CalculatorKey[] = ['sightHeightMm', 'clickUnit', 'clickValue'];
 
 type Shot = Pick<UsedSolutionShotEvent['snapshot'], 'rifle' | 'load'>;
 
 function valuesSince(found: Found, inUse: ValuesInUse, { rifle, load }: Pair): ChangedValue[] {
   const { key: foundKey, foundWith, proposalId, shot } = found;
-  const isOtherScope = !!shot && !hasSameScope(mountedOn(shot.rifle), mountedOn(rifle));
+  const isRemounted = !!shot && !isSameMounted(mountedOn(shot.rifle), mountedOn(rifle));
   // Other rounds have another velocity, and the former one was no slip.
   const isOfOtherRound = roundSince(found, load).length > 0;
   return (
@@ -244,7 +244,7 @@ function valuesSince(found: Found, inUse: ValuesInUse, { rifle, load }: Pair): C
           (before ?? null) !== null &&
           !isSameValue(before, now) &&
           matters(key, before, now) &&
-          !(isOtherScope && OF_SCOPE.includes(key)) &&
+          !(isRemounted && OF_SCOPE.includes(key)) &&
           !(isOfOtherRound && key === 'muzzleVelocityFps'),
       )
   );

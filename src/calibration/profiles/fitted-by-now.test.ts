@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../ballistics/angles';
+import { rifles } from '../../records/document-parts';
 import type { RifleProfile } from '../../records/record-types';
 import { sightOf } from '../../records/rifle/sight';
 import { sidedTextOf } from '../../ui/form/sides';
@@ -27,6 +28,18 @@ function createOwner(truth: Partial<RifleProfile>) {
       const wrong = [sightOf(shooter.rifle), ...(correctedSight?.wrong ?? [])];
       const right = { ...shooter.rifle, ...change };
       shooter.rifle = { ...right, correctedSight: { right: sightOf(right), wrong } };
+    },
+    /** The scope is another one, or sits otherwise. */
+    remount(change: Partial<RifleProfile>) {
+      const updatedAt = shooter.now();
+      const typed = {
+        ...shooter.rifle,
+        ...change,
+        correctedSight: undefined,
+        remountedAt: updatedAt,
+        updatedAt,
+      };
+      [shooter.rifle] = rifles.edited!([shooter.rifle], [typed]) as [RifleProfile];
     },
     calibrate(meanwhile = () => {}) {
       shooter.startDay({ 400: 'calibration_fit', 600: 'calibration_fit', 800: 'blind_holdout' });
@@ -56,6 +69,23 @@ test.each<[what: string, truth: Partial<RifleProfile>]>([
   expect(state()).toMatchObject(RIGHT);
   expect(shooter.calculate(1000).solution.elevationClicks).not.toBe(clicksBefore);
 });
+
+test.each<[what: string, truth: Partial<RifleProfile>, next: Partial<RifleProfile>]>([
+  ['sight height', { sightHeightMm: 58 }, TENTH_MIL],
+  ['measured click', { clickValue: 0.245 }, { ...TENTH_MIL, sightHeightMm: 40 }],
+])(
+  'a %s that was corrected stays so for what was shot with it, whichever scope is on next',
+  (_, truth, next) => {
+    const { shooter, correct, remount, calibrate, state } = createOwner(truth);
+    calibrate();
+    correct(truth);
+    const former = sightOf(shooter.rifle);
+    for (const sight of [next, former]) {
+      remount(sight);
+      expect(state()).toMatchObject(RIGHT);
+    }
+  },
+);
 
 test('a click that is corrected during a Range Day spoils neither its fit nor its blind shot, and leaves no doubt', () => {
   const { shooter, correct, calibrate, state } = createOwner({});

@@ -3,9 +3,8 @@ import { useSubject } from '../../core/core-context';
 import { createUnsavedForms } from '../../core/unsaved-forms';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import { keptDraft } from '../../records/forms/record-form';
-import { firedAt } from '../../records/shot-time';
+import { firedAt, firedOn } from '../../records/shot-time';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { localDateOnly } from '../../shared/times';
 import { findShot } from '../ledger/ledger-lookup';
 import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -33,7 +32,7 @@ interface ResultDrafts {
 
 /** Whoever shoots on goes on as before; another rifle or day has nothing to do with it. */
 const outingOf = (shot: UsedSolutionShotEvent | undefined): string =>
-  shot ? `${shot.snapshot.rifle.id} ${localDateOnly(new Date(firedAt(shot)))}` : '';
+  shot ? `${shot.snapshot.rifle.id} ${firedOn(shot)}` : '';
 
 const firstEntries = ({ next, outing }: ResultDrafts, shot: UsedSolutionShotEvent | undefined) =>
   outing === outingOf(shot) ? next : FIRST_ENTRIES;

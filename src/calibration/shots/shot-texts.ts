@@ -484,7 +484,7 @@ export function resultCard(
       ? otherResultText(other, settings, 'If that one is right, press CORRECT RESULT.')
       : undefined,
     quiet: [
-      `Result of ${localTimeText(madeAt({ id, at: observation.observedAt }))}`,
+      `Result of ${localTimeText(madeAt({ ...observation, at: observation.observedAt }))}`,
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
     ],
   };

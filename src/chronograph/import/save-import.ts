@@ -6,7 +6,7 @@ import { nameAmong } from '../../records/names/name-among';
 import { dayInFile } from '../../records/names/session-words';
 import type { LoadProfile } from '../../records/record-types';
 import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
-import { isOtherVelocity } from '../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../records/velocity/other-velocity';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { meanForLoad } from '../../records/velocity/session-figures';
 import { errorText } from '../../shared/error-text';

@@ -1,24 +1,93 @@
+import { knownCharge } from '../../records/charges/known-charge';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
-import type { RecipeText } from '../model/plans/recipe-parts';
-import type { Edit } from './inputs';
+import { weighed } from '../../shared/units';
+import { loadsRecipePowder, named, type PowderPlan } from '../model/plans/plan-powders';
+import { isSamePowder } from '../model/plans/powder';
+import { limitsText, revisionWithLimits } from '../model/plans/published-limits';
+import { recipeCharge } from '../model/plans/recipe-charge';
+import { getsRecipeCharge } from '../model/plans/same-charge';
+import type { ChargeLimits } from '../model/records/plan-types';
+import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { grainsOf } from '../model/values/quantity';
+import { type Edit, enterPublishedSource, enterQuantity, PUBLISHED_LIMITS, typedCharge } from './inputs';
 import { enterRecipeText } from './lots';
+import { enterRecipeCharge } from './same-charge-question';
 
-type Part = readonly [member: RecipeText, text: string];
+// What stands in the load of a plan's bullet needn't be typed again.
 
-/** The parts that a load names, as its plan calls them. Its charge is what the plan is to find. */
-export const recipePartsOf = (
-  { powder, primer, brass }: Pick<LoadProfile, 'powder' | 'primer' | 'brass'>,
-  isPowderFixed: boolean,
-): readonly Part[] => {
-  const parts: Part[] = [
-    ['powderName', isPowderFixed ? powder.trim() : ''],
-    ['primer', primer.trim()],
-    ['brass', brass.trim()],
+/** What a button tells of it, and enters. */
+interface Part {
+  told: string;
+  enter: Edit;
+}
+
+type Load = Pick<LoadProfile, 'name' | 'powder' | 'powderChargeGrains' | 'primer' | 'brass'>;
+
+/** What is published for a load, and where its owner has read that. */
+interface KnownLimits {
+  source: string;
+  limits: ChargeLimits;
+}
+
+/** As they have entered it for these rounds before: of their book, or in another plan. */
+export function limitsOfLoad(
+  load: LoadProfile,
+  publishedCharges: readonly PublishedCharge[],
+  { plans, revisions }: Pick<LoadDevelopmentSnapshot, 'plans' | 'revisions'>,
+): KnownLimits | undefined {
+  const { published: said } = knownCharge(load, publishedCharges);
+  if (!said || said.loadId) return undefined;
+  if (said.isOfBook) {
+    const publishedMaxCharge = typedCharge(String(said.mostGrains));
+    return {
+      source: `My book, as for “${load.name}”`,
+      limits: { publishedStartCharge: null, publishedMaxCharge },
+    };
+  }
+  const plan = plans.find(({ id }) => id === said.planId);
+  const limits = plan && revisionWithLimits(plan, revisions, named(load.powder))?.safetyEnvelope;
+  const most = limits?.publishedMaxCharge;
+  return most && grainsOf(most) === said.mostGrains
+    ? { source: limits.publishedDataReference, limits }
+    : undefined;
+}
+
+const enterLimits =
+  ({ source, limits }: KnownLimits): Edit =>
+  (state) =>
+    PUBLISHED_LIMITS.reduce((current, input) => {
+      const known = limits[input.quantity as keyof ChargeLimits];
+      return known?.unit === input.unit ? enterQuantity(input, known.enteredText)(current) : current;
+    }, enterPublishedSource(source)(state));
+
+/** What a load says that the plan doesn't yet. A charge that the plan is to find isn't its load's. */
+export function partsOfLoad(load: Load, plan: PowderPlan, known?: KnownLimits): Part[] {
+  const { fixedRecipe, safetyEnvelope, steps } = plan;
+  const { powderName, primer, brass } = fixedRecipe;
+  const isOfPowder = load.powder.trim() !== '' && loadsRecipePowder(plan);
+  const isSame = isOfPowder && (!powderName.trim() || isSamePowder(fixedRecipe, named(load.powder)));
+  const hasCharge = load.powderChargeGrains > 0 && steps.length > 0 && steps.every(getsRecipeCharge);
+  const texts = [
+    ['powderName', isOfPowder ? load.powder.trim() : ''],
+    ['primer', load.primer.trim()],
+    ['brass', load.brass.trim()],
+  ] as const;
+  const isBegun = [powderName, primer, brass].some((text) => text.trim());
+  const parts = isBegun ? [] : texts.filter(([, text]) => text !== '');
+  const isPublished = safetyEnvelope.publishedDataReference.trim() || safetyEnvelope.publishedMaxCharge;
+  return [
+    ...parts.map(([member, text]) => ({ told: text, enter: enterRecipeText(member, text) })),
+    ...(isSame && hasCharge && !recipeCharge(fixedRecipe)
+      ? [{ told: weighed(load.powderChargeGrains), enter: enterRecipeCharge(`${load.powderChargeGrains}`) }]
+      : []),
+    ...(isSame && known && !isPublished
+      ? [{ told: `published ${limitsText(known.limits)}`, enter: enterLimits(known) }]
+      : []),
   ];
-  return parts.filter(([, text]) => text !== '');
-};
+}
 
-export const enterRecipeTexts =
+export const enterParts =
   (parts: readonly Part[]): Edit =>
   (state) =>
-    parts.reduce((current, [member, text]) => enterRecipeText(member, text)(current), state);
+    parts.reduce((current, { enter }) => enter(current), state);

@@ -1,4 +1,4 @@
-import { isThisOf } from '../../records/rifle/barrel';
+import { enteredTime, isThisOf } from '../../records/rifle/barrel';
 import { dayText } from '../../shared/times';
 import { countedTogether, type KnownOfRounds } from '../model/analysis/counted-together';
 import { notCountedWithRest } from '../model/analysis/texts';
@@ -15,7 +15,7 @@ export function shotWithText(
   const others = notCountedWithRest(leftOut);
   const former = barrels.filter((barrel) => barrel !== null).at(-1);
   if (!former) return others;
-  const until = dayText(former.until);
+  const until = dayText(enteredTime(former));
   return [
     isThisOf(barrels) === null
       ? `The barrel was changed on ${until}, and nobody has said whether this was shot before. Enter “Date shot” in the run: until then, no load gets this velocity.`

@@ -10,7 +10,7 @@ import { isOtherWeight } from '../parts/bullet-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isOfThisBarrel } from '../rifle/barrel';
 import { type Driven, formerRoundText, recipeWhenFired } from '../rounds/former-recipes';
-import { isOtherVelocity } from '../velocity/measured-velocity';
+import { isOtherVelocity } from '../velocity/other-velocity';
 import { risesSteadily } from '../velocity/rising-velocities';
 
 // A typed velocity, beside what a chronograph has measured with more or less of the same powder.

@@ -215,8 +215,11 @@ export const isThisOf = (barrels: readonly ShotWith[]): boolean | null =>
 
 type IsBefore = (at: string) => boolean;
 
-/** For all that isn't a shot of the history. */
-const enteredTime = ({ until, enteredAt = until }: FormerBarrel): string => enteredAt;
+/** For whoever reads it, and for all that isn't a shot of the history. */
+export const enteredTime = ({
+  until,
+  enteredAt = until,
+}: Pick<FormerBarrel, 'until' | 'enteredAt'>): string => enteredAt;
 
 /** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
 function timesShot(rifle: Barrelled | undefined, { savedAt, at: days, since = '' }: ShotTime): IsBefore[] {

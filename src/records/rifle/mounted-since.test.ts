@@ -8,7 +8,7 @@ import { rifles } from '../document-parts';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalizeRifles } from '../repair/rifle';
 import type { ChronographSession } from '../velocity/chronograph-session';
-import { keptAsItIs } from '../velocity/measured-velocity';
+import { keptAsItIs } from '../velocity/kept-velocity';
 import { isOfThisBarrel, type ShotTime, stillHasBarrel } from './barrel';
 import { isSameMounted, mountedOn } from './mounted';
 import { asFired, asSaid, lastChanges, type MountedChange, withMountedSince } from './mounted-since';

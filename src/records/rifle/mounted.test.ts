@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { rifles } from '../document-parts';
-import { scopesPutOn } from './mounted';
+import { enteredTime } from './barrel';
+import { remountedOn, scopesPutOn, withRemounted } from './mounted';
 
 const on = (attachedAt: string) => [{ componentId: 'scope', role: 'scope', attachedAt }];
 
@@ -35,3 +36,14 @@ test.each(['is taken off each time', 'stays in their records'])(
     expect(putOn.sort()).toEqual(moves.map((at, i) => `${at} ${[away, home][i % 2]}`));
   },
 );
+
+test('a change after shots of a wrong clock comes after them, and tells its own day', () => {
+  const [updatedAt, afterShots] = ['2026-05-02T08:00:00.000Z', '2027-06-01T08:00:00.000Z'];
+  const [now] = withRemounted(
+    [exampleRifle],
+    [{ ...exampleRifle, barrelLengthMm: 500, updatedAt }],
+    () => afterShots,
+  );
+  expect(now!.remountedAt).toBe(afterShots);
+  expect([remountedOn(now!), ...now!.formerBarrels!.map(enteredTime)]).toEqual([updatedAt, updatedAt]);
+});

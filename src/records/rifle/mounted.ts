@@ -6,7 +6,14 @@ import { isSameContent } from '../../shared/same-content';
 import { hasWords, searchable, searchedWords } from '../../shared/search';
 import { isAmong } from '../parts/part-names';
 import type { ComponentAttachment, FormerMounted, FormerScope, RifleProfile } from '../record-types';
-import { barrelOf, type FormerBarrel, formerBarrelsOf, hasLengthOf, withUnnamedBarrel } from './barrel';
+import {
+  barrelOf,
+  enteredTime,
+  type FormerBarrel,
+  formerBarrelsOf,
+  hasLengthOf,
+  withUnnamedBarrel,
+} from './barrel';
 import { clickScopeOf } from './former-scope';
 import { isSameClick, isSameHeight, type Sight, sightOf, wrongSightsOf } from './sight';
 
@@ -196,17 +203,29 @@ export const isOtherScope = (before: Sighted, now: Sighted): boolean =>
 export const isOtherMount = (before: Sighted, now: Sighted): boolean =>
   !isSameHeight(before, now) || holdingOf(before).join() !== holdingOf(now).join();
 
-/** The scope and what holds it, without the barrel beneath. */
+/** The scope and what holds it, without the barrel beneath, and what was said of them. */
 export const sightingOf = (rifle: Sighted): Omit<Sighted, 'remountedAt'> => ({
   ...sightOf(rifle),
   scope: rifle.scope,
+  ...(rifle.correctedSight && { correctedSight: rifle.correctedSight }),
   componentAttachments: rifle.componentAttachments.filter(holdsScope),
 });
 
+type OffSince = Pick<FormerMounted, 'until' | 'enteredAt'>;
+
 /** What its zero rested on, once that was changed. */
-function formerMountedOf(before: RifleProfile, until: string): FormerMounted[] {
+function formerMountedOf(before: RifleProfile, then: OffSince): FormerMounted[] {
   const { formerMounted = [], remountedAt } = before;
-  return [...formerMounted, { ...sightingOf(before), remountedAt, until }].slice(-MOST_FORMER);
+  return [...formerMounted, { ...sightingOf(before), remountedAt, ...then }].slice(-MOST_FORMER);
+}
+
+/** The day of the last change that its owner remembers: `remountedAt` only comes after all shots, and one may have a wrong clock's time. */
+export function remountedOn({
+  remountedAt = '',
+  formerMounted = [],
+}: Partial<Pick<RifleProfile, 'remountedAt' | 'formerMounted'>>): string {
+  const former = formerMounted.findLast(({ until }) => until === remountedAt);
+  return former ? enteredTime(former) : remountedAt;
 }
 
 /** What the record of a rifle tells of what it had, and since when. */
@@ -239,9 +258,8 @@ function hasNextBarrel(
 }
 
 /** Whoever was asked about the barrel has changed it with all else that this edit changes. */
-function sinceThen(before: RifleProfile, now: FormerBarrel[] | undefined, until: string, enteredAt: string) {
+function sinceThen(before: RifleProfile, now: FormerBarrel[] | undefined, then: OffSince) {
   if (!hasNextBarrel(before, now)) return now;
-  const then = { until, ...(enteredAt !== until && { enteredAt }) };
   return now?.map((barrel, i) => (i === now.length - 1 ? { ...barrel, ...then } : barrel));
 }
 
@@ -261,14 +279,15 @@ export const withRemounted = (
       if (isOnlyDated(old, edited)) return edited;
       const at = inHistory(editedAt);
       const rifle = withUnnamedBarrel(old, edited);
-      const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), at, editedAt);
+      const then = { until: at, ...(editedAt !== at && { enteredAt: editedAt }) };
+      const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), then);
       const isOff = isTakenOff(old, rifle) || hasNextBarrel(old, formerBarrels);
       const clickScope = clickScopeOf(old, rifle);
       const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {
         ...rifle,
         ...(formerBarrels && { formerBarrels }),
-        ...(isOff && { remountedAt: at, formerMounted: formerMountedOf(old, at) }),
+        ...(isOff && { remountedAt: at, formerMounted: formerMountedOf(old, then) }),
         ...(clickScope !== rifle.clickScope && { clickScope }),
         ...(formerScopes !== rifle.formerScopes && { formerScopes }),
       });

@@ -3,7 +3,7 @@ import { withConfirmed } from '../called-right';
 import { daysShot } from '../names/session-words';
 import type { RifleProfile } from '../record-types';
 import type { ChronographSession } from '../velocity/chronograph-session';
-import { keptForBarrel } from '../velocity/measured-velocity';
+import { keptForBarrel } from '../velocity/kept-velocity';
 import { isOfThisBarrel } from './barrel';
 import { withBarrelOnBy } from './mounted-since';
 

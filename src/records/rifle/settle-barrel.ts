@@ -1,3 +1,4 @@
+import { askWhich } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
@@ -5,17 +6,13 @@ import { dayText, nowIso } from '../../shared/times';
 import type { RifleProfile } from '../record-types';
 import { velocitiesTold } from '../rounds/former-values';
 import {
-  type Barrel,
   type Barrelled,
   barrelOf,
-  type Chambered,
-  type CorrectedLength,
-  type FormerBarrel,
+  enteredTime,
   firesTheSame,
   hasLengthOf,
   isNamedFirst,
   isOtherPart,
-  isSameLength,
   isSameTwist,
   mayBeUnnamedAgain,
   NO_NAME,
@@ -23,11 +20,8 @@ import {
   withFormer,
   withUnnamedBarrel,
 } from './barrel';
-import { isOtherMount, isOtherScope } from './mounted';
 import { saidOfRifle } from './rifle-change';
-
-type Typed = Chambered & Pick<RifleProfile, 'id' | 'twistInches'>;
-type Save = (settled: DocumentChange) => void;
+import { type Save, settleWrongLength, type Typed } from './wrong-length';
 
 const asItIs: DocumentChange = (document) => document;
 
@@ -50,17 +44,13 @@ export function settleBarrel(
     return;
   }
   const name = barrelName(stored, components);
-  dialogs.show({
+  const question = {
     title: 'Which barrel is on now?',
     message: `You took “${name}” out of this record, and ${have}. If the former barrel is back on, what was measured with it counts again.`,
-    buttons: [
-      { label: 'KEEP EDITING', look: 'cancel' },
-      {
-        label: 'THE FORMER ONE',
-        onPress: () => save(saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
-      },
-      { label: 'STILL THE SAME', onPress: settleSame },
-    ],
+  };
+  askWhich(dialogs, question, {
+    'THE FORMER ONE': () => save(saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
+    'STILL THE SAME': settleSame,
   });
 }
 
@@ -99,91 +89,27 @@ function settleSameBarrel(
     save(isNew);
     return;
   }
-  const isCorrected = isOtherLength
-    ? saidOfRifle(rifle.id, { correctedLength: correctedFrom(now.barrelLengthMm, before) })
-    : asItIs;
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
-  const since = isOnlyNamed && stored.formerBarrels?.at(-1)?.until;
+  const last = isOnlyNamed && stored.formerBarrels?.at(-1);
   const name = `“${barrelName(rifle, components)}”`;
   const changed = isOtherLength
     ? `length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm`
     : `twist from 1:${stored.twistInches} to 1:${rifle.twistInches}`;
-  dialogs.show({
+  const question = {
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',
-    message: since
-      ? `This rifle got another barrel on ${dayText(since)}. If ${name} is that one, what was measured with it still counts.`
+    message: last
+      ? `This rifle got another barrel on ${dayText(enteredTime(last))}. If ${name} is that one, what was measured with it still counts.`
       : isOnlyNamed
         ? `${name} is the first barrel that you name here, and ${have}. If it is new on this rifle, measure again with it.`
         : `You changed its ${changed}, and ${have}. If the barrel was changed, measure again with it.`,
-    buttons: [
-      { label: 'KEEP EDITING', look: 'cancel' },
-      // Pressed out of habit, the main button may cost a question, and no wrong clicks.
-      {
-        label: since ? 'IT IS A NEWER ONE' : isOnlyNamed ? 'IT IS A NEW ONE' : 'IT WAS CHANGED',
-        onPress: () => save(isNew),
-      },
-      {
-        label: since ? 'IT IS THAT ONE' : isOnlyNamed ? 'IT WAS ALWAYS ON' : 'ONLY THE RECORD WAS WRONG',
-        onPress: () => {
-          const former = isOtherLength && formerOfLength(stored, rifle);
-          if (former) settleFormer(dialogs, { stored, rifle, former, isCorrected }, save);
-          else save(isCorrected);
-        },
-      },
-    ],
-  });
-}
-
-/** A barrel of this length, with all that its record said before; the first one last. */
-const correctedFrom = (mm: number, ...written: Barrel[]): CorrectedLength => ({
-  mm,
-  wrongMm: written.flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm]),
-});
-
-/** The last barrel that a rifle is said to have had, where only a length told it from the next one, and this is that length. */
-function formerOfLength(
-  stored: RifleProfile,
-  { barrelLengthMm, twistInches }: Typed,
-): FormerBarrel | undefined {
-  const former = stored.formerBarrels?.at(-1);
-  return former &&
-    !isOtherPart(former, barrelOf(stored)) &&
-    isSameLength(former.barrelLengthMm, barrelLengthMm) &&
-    isSameTwist(former.twistInches, twistInches)
-    ? former
-    : undefined;
-}
-
-interface BackToFormer extends Pick<OneBarrel, 'stored' | 'rifle'> {
-  former: FormerBarrel;
-  isCorrected: DocumentChange;
-}
-
-/** The length in between may have been the slip, and then nothing was ever changed. */
-function settleFormer(
-  dialogs: Pick<Dialogs, 'show'>,
-  { stored, rifle, former, isCorrected }: BackToFormer,
-  save: Save,
-): void {
-  const { formerBarrels = [], formerMounted = [] } = stored;
-  const mounted = formerMounted.at(-1);
-  const isAllOn =
-    mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
-  const wasNeverOff = saidOfRifle(rifle.id, {
-    correctedLength: correctedFrom(rifle.barrelLengthMm ?? 0, barrelOf(stored), former),
-    formerBarrels: formerBarrels.slice(0, -1),
-    ...(isAllOn && { formerMounted: formerMounted.slice(0, -1), remountedAt: mounted.remountedAt }),
-  });
-  dialogs.show({
-    title: 'Was the barrel ever changed?',
-    message: `Until ${dayText(former.until)}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
-    buttons: [
-      { label: 'KEEP EDITING', look: 'cancel' },
-      { label: 'IT IS ANOTHER ONE', onPress: () => save(isCorrected) },
-      {
-        label: 'IT WAS NEVER CHANGED',
-        onPress: () => save(wasNeverOff),
-      },
-    ],
+  };
+  const [newOne, sameOne] = last
+    ? ['IT IS A NEWER ONE', 'IT IS THAT ONE']
+    : isOnlyNamed
+      ? ['IT IS A NEW ONE', 'IT WAS ALWAYS ON']
+      : ['IT WAS CHANGED', 'ONLY THE RECORD WAS WRONG'];
+  askWhich(dialogs, question, {
+    [newOne]: () => save(isNew),
+    [sameOne]: () => (isOtherLength ? settleWrongLength(dialogs, stored, rifle, save) : save(asItIs)),
   });
 }

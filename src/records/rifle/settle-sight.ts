@@ -1,4 +1,4 @@
-import { ask } from '../../core/asking';
+import { ask, askWhich } from '../../core/asking';
 import type { Core } from '../../core/core';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
@@ -38,14 +38,13 @@ export function settleSight(
   }
   const isNew = () => save(saidOfRifle(typed.id, { remountedAt: nowIso(), correctedSight: undefined }));
   if (isSameSight(stored, typed)) {
-    dialogs.show({
+    const question = {
       title: 'Is this a new scope?',
       message: `“${typed.scope}” is the first scope that you name here. If it is new on this rifle, what was shot at the zero counts no longer.`,
-      buttons: [
-        { label: 'KEEP EDITING', look: 'cancel' },
-        { label: 'IT IS A NEW ONE', onPress: isNew },
-        { label: 'IT WAS ALWAYS ON', onPress: () => save((document) => document) },
-      ],
+    };
+    askWhich(dialogs, question, {
+      'IT IS A NEW ONE': isNew,
+      'IT WAS ALWAYS ON': () => save((document) => document),
     });
     return;
   }
@@ -58,18 +57,14 @@ export function settleSight(
       : `the click from ${[stored, typed].map((sight) => clickText(sight.clickUnit, sight.clickValue)).join(' to ')}`,
   ].flat();
   const wrong = [sightOf(stored), ...wrongSightsOf(stored)];
-  dialogs.show({
+  const question = {
     title: 'Was the scope or its mount changed?',
     message: `You changed ${listed(changes)}. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.`,
-    buttons: [
-      { label: 'KEEP EDITING', look: 'cancel' },
-      // Pressed out of habit, the main button may cost a question, and no wrong clicks.
-      { label: 'IT WAS CHANGED', onPress: isNew },
-      {
-        label: 'ONLY THE RECORD WAS WRONG',
-        onPress: () => save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
-      },
-    ],
+  };
+  askWhich(dialogs, question, {
+    'IT WAS CHANGED': isNew,
+    'ONLY THE RECORD WAS WRONG': () =>
+      save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
   });
 }
 

@@ -70,7 +70,7 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
 );
 
 function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
-  const { loadSaid, ...says } = membersOf(asCalledNow(batch, load));
+  const { loadSaid, isChargeUnknown, ...says } = membersOf(asCalledNow(batch, load));
   const said = Object.fromEntries(Object.entries(says).filter(([, value]) => value));
   const rounds = { ...load, ...membersOf(loadSaid), ...said } as LoadProfile;
   const others = otherParts(rounds, load);
@@ -78,7 +78,9 @@ function boxOf(batch: Batch, load: LoadProfile, document: Boxes): Box {
     // A lot that the load doesn't tell may be the same.
     .filter((part) => others.includes(part) || lotIn(load[part]) !== '')
     .map((part) => [part, rounds[part]]);
-  const { bulletWeightGrains, powderChargeGrains } = rounds;
+  const { bulletWeightGrains } = rounds;
+  // What their load had is no charge of rounds of which nobody knows it.
+  const powderChargeGrains = isChargeUnknown && !said.powderChargeGrains ? 0 : rounds.powderChargeGrains;
   return {
     ...drivenOf({ ...load, ...Object.fromEntries(own), bulletWeightGrains, powderChargeGrains }),
     id: batch.id,

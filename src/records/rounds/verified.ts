@@ -8,7 +8,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { RECIPE, RECORD_FIELDS } from '../join/record-fields';
 import { asCalledNow } from '../parts/part-names';
 import type { LoadProfile } from '../record-types';
-import { isOtherVelocity } from '../velocity/measured-velocity';
+import { isOtherVelocity } from '../velocity/other-velocity';
 import { type Driven, formerRoundText, isOtherRound, recipeAt } from './former-recipes';
 
 // A load was verified with the rounds and values that it had then. Another one has proven nothing yet.

@@ -99,9 +99,14 @@ export function EquipmentRecords(screen: RecordScreenProps) {
           <View key={each.id} style={cardStyles.recordCard}>
             <Text style={textStyles.cardTitle}>{each.name}</Text>
             <Text style={textStyles.cardMeta}>
-              {each.category} | {each.makeModel || 'Make/model not recorded'}
-              {each.serialNumber && ` | S/N ${each.serialNumber}`}
-              {onlyOfCopy(each.id, document) && ` | ${onlyOfCopy(each.id, document)}`}
+              {[
+                each.category,
+                each.makeModel || 'Make/model not recorded',
+                each.serialNumber && `S/N ${each.serialNumber}`,
+                onlyOfCopy(each.id, document),
+              ]
+                .filter(Boolean)
+                .join(' | ')}
             </Text>
             {each.notes !== '' && <Text style={textStyles.cardBody}>{each.notes}</Text>}
             <ChargeNotice document={document} item={each} kind="equipment" />

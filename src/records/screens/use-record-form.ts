@@ -281,7 +281,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     form.guide.goTo(key);
   }
 
-  const waysFrom = (from: RecordDraft<Form>) =>
+  const waysFrom = (from: RecordDraft<Form>, taken = () => {}) =>
     waysToNew({
       draft: from,
       saving,
@@ -289,6 +289,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
       emptyForm,
       begin(next) {
         if (!from.isStored) kept.forget(from);
+        taken();
         show(kept.another(next));
       },
       goTo: form.guide.goTo,
@@ -318,8 +319,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     }
     const asked = record ? draftOfRecord(record, saving) : newRecord(draft.form, rifleId);
     if (record && typedOver) {
-      const form = saving.formOf({ ...record, ...typedOver });
-      leave(() => waysFrom({ ...asked, form }).takeAlong(form));
+      const form = saving.formOf({ ...record, ...typedOver.record });
+      leave(() => waysFrom({ ...asked, form }, typedOver.taken).takeAlong(form));
       return;
     }
     leave(() => show({ ...withKnown(asked, entries), doubtful }, key));

@@ -5,13 +5,13 @@ import { nowIso } from '../../shared/times';
 import type { LoadProfile } from '../record-types';
 import type { ChronographSession } from './chronograph-session';
 import {
-  hasMeanOf,
   meansOfLoad,
   type OtherMean,
   sessionsSaying,
   type ToldOfVelocities,
   toldMean,
 } from './measured-velocity';
+import { hasMeanOf } from './session-beside-load';
 import { temperatureOfVelocity } from './velocity-time';
 
 // How warm it was when a velocity was measured belongs to the shots: it comes back with their mean, whatever the load had meanwhile.

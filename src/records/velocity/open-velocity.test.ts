@@ -8,9 +8,9 @@ import { normalizeLoads } from '../repair/load';
 import { loadSaidThen } from '../rounds/former-recipes';
 import { formerVelocityDoubt } from '../rounds/former-values';
 import type { ChronographSession } from './chronograph-session';
-import { muzzleVelocityProvenance } from './measured-velocity';
 import { measuredAtC } from './measured-warmth';
 import { openVelocity } from './open-velocity';
+import { muzzleVelocityProvenance } from './provenance';
 
 const [typed] = normalizeLoads(
   [

@@ -9,19 +9,9 @@ import type { FormRequest } from '../form-requests';
 import type { LoadProfile, RifleProfile, VelocityOfShots } from '../record-types';
 import { saidOfThisBarrel } from '../rifle/said-since';
 import { formerRoundText } from '../rounds/former-recipes';
-import {
-  ENTERED_BEFORE,
-  isKept,
-  isKeptForRound,
-  isOtherVelocity,
-  keptAsItIs,
-  keptBeside,
-  keptForCharges,
-  openOf,
-  otherMean,
-  sessionOfVelocity,
-  UNKNOWN_BARREL,
-} from './measured-velocity';
+import { isKept, isKeptForRound, keptAsItIs, keptBeside, keptForCharges } from './kept-velocity';
+import { ENTERED_BEFORE, openOf, otherMean, sessionOfVelocity } from './measured-velocity';
+import { isOtherVelocity } from './other-velocity';
 import {
   type Developed,
   type DevelopedVelocity,
@@ -29,6 +19,7 @@ import {
   type RetoldVelocity,
   retoldText,
 } from './retold-velocities';
+import { UNKNOWN_BARREL } from './session-beside-load';
 import { roundOfVelocity } from './velocity-time';
 
 /** Why a load's velocity may not be that of what is fired now, and what only its owner can say of it. */

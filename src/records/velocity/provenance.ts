@@ -1,11 +1,28 @@
+import { numberOr } from '../../shared/stored-values';
 import { bcText } from '../../shared/units';
 import { factNumber } from '../catalog/facts';
 import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } from '../record-types';
 import type { Barrelled } from '../rifle/barrel';
-import { isSameNumber, latestMatchingApply } from './applied-values';
+import { isSameNumber, latestMatchingApply, matchingApplies } from './applied-values';
 import type { ChronographSession } from './chronograph-session';
-import { type MeasuredLoad, muzzleVelocityProvenance, type ToldOfVelocities } from './measured-velocity';
-import type { DevelopedVelocity } from './retold-velocities';
+import { isKept } from './kept-velocity';
+import {
+  ENTERED_BEFORE,
+  NEVER_MEASURED,
+  openOf,
+  sayingVelocity,
+  type ToldOfVelocities,
+  takenFromDevelopment,
+} from './measured-velocity';
+import { type DevelopedVelocity, takenVelocityOf } from './retold-velocities';
+import {
+  changeSince,
+  isCorrectedSince,
+  type MeasuredLoad,
+  nearest,
+  ROUNDED_BY_FPS,
+  sourceOf,
+} from './session-beside-load';
 import { applyLabel, type LoadValueProvenance, sessionLabel, USER_ENTERED } from './value-source';
 
 export interface LoadProfileProvenance {
@@ -32,6 +49,61 @@ export function resolveLoadProfileProvenance(
     workingG7: workingG7Provenance(load, told.chronographSessions),
     publishedG7: publishedG7Provenance(load),
   };
+}
+
+/** Where a load's velocity comes from, and whether its owner stands by it though something has changed since. */
+export function muzzleVelocityProvenance(
+  load: MeasuredLoad,
+  { chronographSessions: sessions, confirmedChanges: answers }: ToldOfVelocities,
+  rifle: Barrelled | undefined,
+  developed: DevelopedVelocity | undefined,
+): LoadValueProvenance {
+  const all = matchingApplies(sessions, load.id, 'mean_v0', load.muzzleVelocityFps);
+  const applies = all.filter(({ session }) => !isCorrectedSince(session, load));
+  const measured = nearest(
+    applies.map(({ session }) => session),
+    load,
+    rifle,
+  );
+  if (measured && !measured.change) {
+    const { session } = measured;
+    const applied = applies.find((each) => each.session === session)!;
+    return {
+      badge: `MEASURED / APPLIED · ${sessionLabel(session)}`,
+      detail: `${applyLabel(applied)} retained from this chronograph session. This working value is editable; changing it does not alter the source session.`,
+    };
+  }
+  if (takenFromDevelopment(load, rifle, developed)) {
+    return {
+      badge: 'MEASURED IN LOAD DEVELOPMENT',
+      detail: 'The shots of this load there have this mean velocity.',
+    };
+  }
+  const confirming = sayingVelocity(load, sessions).find(
+    (session) =>
+      (measured || session.source === 'manual' || session.id === takenVelocityOf(load)?.sessionId) &&
+      !changeSince(session, load, rifle),
+  );
+  if (confirming) {
+    const offFps = Math.abs(numberOr(confirming.meanFps, 0) - load.muzzleVelocityFps);
+    const source = sourceOf(confirming, load);
+    return {
+      badge: `${source === 'MEASURED' && offFps >= ROUNDED_BY_FPS ? 'NEARLY AS MEASURED' : source} · ${sessionLabel(confirming)}`,
+      detail: 'The mean of this session is the same, or so near that no hit shows it.',
+    };
+  }
+  const [corrected] = all;
+  if (corrected && applies.length === 0) {
+    return {
+      badge: `MEASURED, CORRECTED SINCE · ${sessionLabel(corrected.session)}`,
+      detail: 'The rounds of this session say another velocity by now.',
+    };
+  }
+  const open = openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;
+  if (!isKept(open, load, rifle, answers)) return open;
+  return open === ENTERED_BEFORE
+    ? NEVER_MEASURED
+    : { badge: `KEPT BY YOU · ${open.badge}`, detail: 'You have said that it holds for what you fire now.' };
 }
 
 function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {

@@ -12,6 +12,7 @@ import {
   POWDER_CHARGE_KEY,
 } from './flat-values';
 import type { LoadedWith } from './loaded-with';
+import { normalizeReloadRecordBatch } from './repair-batch';
 import type { LoadSaid } from './seen-recipe';
 import type { SaidOfRounds } from './spent-rounds';
 
@@ -34,6 +35,8 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   /** Batches from before the app kept it lack it. */
   loadSaid?: LoadSaid;
   saidOfRounds?: SaidOfRounds;
+  /** Its charge was emptied, because nobody knows it; says nothing once there is one again. */
+  isChargeUnknown?: true;
 }
 
 /** How the document stores a batch: the whole record beside its main values. */
@@ -81,6 +84,7 @@ export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored
     ...mainValues(batch),
     ...unmeasuredValues(batch, existing),
     ...formerNumbers(batch, existing),
+    ...emptiedCharge(batch, existing),
     // A photo stays linked as it was first.
     ...(existing.photoUri ? {} : photoLink(batch)),
     lot: batch.lot || batch.displayNumber,
@@ -95,6 +99,13 @@ function formerNumbers({ id, displayNumber }: ReloadRecordBatch, row: Stored) {
   const known = [...listOf(row.formerNumbers).map(textOf), before];
   const former = [...new Set(known)].filter((number) => number && number !== displayNumber);
   return former.length > 0 || row.formerNumbers ? { formerNumbers: former } : {};
+}
+
+/** Each form asks before it takes the only charge from rounds that exist. */
+function emptiedCharge(batch: ReloadRecordBatch, { recordV2 }: Stored) {
+  if (mainValues(batch).powderChargeGrains > 0) return {};
+  const before = normalizeReloadRecordBatch(recordV2);
+  return before && mainValues(before).powderChargeGrains > 0 ? { isChargeUnknown: true as const } : {};
 }
 
 /** Measurements that the batch's form has no field for. */

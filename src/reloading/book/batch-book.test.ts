@@ -11,6 +11,7 @@ import { greatestCharge } from '../batch/charge';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
+import { withRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { reloadBatches } from '../document-parts';
 import { batchNotice } from '../editor/batch-notices';
@@ -25,6 +26,7 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { batchCardTexts } from './card-texts';
 import { activeBatches, photoDestinations, photoDraftsElsewhere } from './lists';
 import { emptyForm } from './quick-batch';
+import { cautionsAtHand } from './rounds-at-hand';
 
 const form = formOf();
 const printed = compactTemplatePayload(form.id, form.revision);
@@ -646,11 +648,62 @@ test.each([
   expect([begun('coal'), begun('cbto')]).toEqual(lengths);
 });
 
-test('a quick batch whose powder was emptied says what its load had that day', () => {
+test.each([
+  [
+    { powder: ' ', charge: '' },
+    { powder: 'Kestrel N 150', powderChargeGrains: 43 },
+  ],
+  [
+    { powder: 'Varget', charge: '' },
+    { powder: 'Varget', powderChargeGrains: 0 },
+  ],
+  [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }],
+])('what %j leaves empty in a quick batch is what its load had that day', (typed, stored) => {
   const { book, documents } = openBook();
-  const recipe = recipeOf({ ...documents.latest().loads[0]!, powder: 'Kestrel N 150' });
-  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', powder: ' ' }, { recipe })).toBe(true);
-  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Kestrel N 150' }]);
+  const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };
+  const recipe = recipeOf(load);
+  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', ...typed }, { recipe })).toBe(true);
+  expect(documents.latest().reloadBatches).toMatchObject([stored]);
+});
+
+test('a new batch without a charge has what its load had, and a saved one is one that nobody should fire', async () => {
+  const { book, documents } = openBook();
+  book.createBatchFromBuilder({ template: form });
+  const { entryBatchId } = book.getState();
+  const editor = book.editorOf(entryBatchId)!;
+  const charge = ENTRY_HEADER.find(({ key }) => key === 'powderChargeGrains')!;
+  const savedWith = async (typed: string) => {
+    editor.type(charge, typed);
+    expect(await editor.save()).toBe(true);
+    return documents.latest().reloadBatches[0]!.powderChargeGrains;
+  };
+  expect(await savedWith('')).toBe(41.5);
+  const told = () => {
+    const document = documents.latest();
+    const cautions = cautionsAtHand(document.loads[0]!, document);
+    return [batchNotice(batchRows(document)[0]!, document), ...cautions.map(({ line }) => line)];
+  };
+  editor.type(charge, '');
+  expect(editor.judge(charge)).toMatchObject({
+    message: 'These rounds were recorded with 41.5 gr. Is that wrong?',
+    answer: { label: 'THEY HOLD 41.5 GR', enters: '41.5' },
+    kept: 'NOBODY KNOWS WHAT THEY HOLD',
+  });
+  expect(told()).toEqual(['']);
+  expect(await savedWith('')).toBe(0);
+  const unknown = [
+    expect.stringMatching(/^Nobody knows how much powder is in these rounds\. Do not fire them/),
+    expect.stringMatching(/^Nobody knows how much powder is in “.+”\.$/),
+  ];
+  expect(told()).toEqual(unknown);
+  documents.update((document) => withRoundsSpent(document, [entryBatchId!]));
+  expect(told()).toEqual(unknown.slice(0, 1));
+
+  // Whoever knows it after all says so.
+  editor.type(charge, '40.8');
+  expect(editor.judge(charge)?.message).toBe('Nobody knew what these rounds hold. Is it surely 40.8 gr?');
+  expect(await savedWith('40.8')).toBe(40.8);
+  expect(told()).toEqual(['']);
 });
 
 test('a batch from the builder opens once its form is stored, and no record has it before it is saved', async () => {

@@ -17,6 +17,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { batchNotice, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
+import { isUnknown } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
@@ -56,10 +57,10 @@ export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
   const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
   return [
     {
-      ...ABOVE,
+      ...ABOVE.look,
       isOfRun: true,
       title: 'Don’t fire these boxes',
-      line: aboveLine(`boxes of ${inShort(plans, 'plans')}`),
+      line: ABOVE.lineOf(`boxes of ${inShort(plans, 'plans')}`),
       message: [
         ...plans.map((plan) =>
           [
@@ -90,11 +91,23 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
 
-const ABOVE = { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } } as const;
+/** Why boxes are not to be fired, as that is told of them. */
+interface Danger {
+  look: Pick<RoundsCaution, 'onPaper' | 'aloud'>;
+  lineOf(boxes: string): string;
+}
+
+const ABOVE: Danger = {
+  look: { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } },
+  lineOf: (boxes) => `More powder than the maximum is in ${boxes}.`,
+};
+const UNKNOWN: Danger = {
+  look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
+  lineOf: (boxes) => `Nobody knows how much powder is in ${boxes}.`,
+};
+const dangerOf = (row: ReloadBatchRow): Danger => (isUnknown(row) ? UNKNOWN : ABOVE);
 
 const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
-
-const aboveLine = (boxes: string): string => `More powder than the maximum is in ${boxes}.`;
 
 /** What fits in a second line beside the clicks. */
 const LONGEST_NAMES = 60;
@@ -110,8 +123,9 @@ export function cautionOfBox(batchId: string, document: LocalData): RoundsCautio
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
   if (!message) return undefined;
+  const { look, lineOf } = dangerOf(row);
   return aboveNotice(document, row)
-    ? { ...ABOVE, batchId, message, line: aboveLine(nameOf(row, document)) }
+    ? { ...look, batchId, message, line: lineOf(nameOf(row, document)) }
     : {
         ...{ batchId, message, line: `A warning stands at ${nameOf(row, document)}.` },
         ...{ onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
@@ -126,18 +140,22 @@ interface BoxAbove {
   told: string;
   /** What says that this is too much. */
   said: string;
+  danger: Danger;
 }
 
-/** The boxes that hold too much, and that may be fired with a load's rifle. One whose record was put away may still stand on the shelf. */
+/**
+ * The boxes that hold too much, or nobody knows how much, and that may be fired with a load's rifle. One whose record was put away may still
+ * stand on the shelf.
+ */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {
     const { loads, publishedCharges, reloadBatches } = document;
-    if (publishedCharges.length === 0) return [];
+    const isJudged = (row: ReloadBatchRow) => publishedCharges.length > 0 || isUnknown(row);
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
       const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
       if (!madeFor) return [];
-      return rows.flatMap((row) => {
+      return rows.filter(isJudged).flatMap((row) => {
         // Its load may be for another cartridge by now.
         const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
           mayBeFiredIn({ ...madeFor, cartridge }, inUse),
@@ -147,36 +165,35 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
         const name = nameOf(row, document);
         const { held: charge, said } = tooMuchInShort(row, document);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
-        return { id: row.id, loadId, name, told: `${name}${ofLoad}: ${charge}`, said };
+        const told = `${name}${ofLoad}: ${charge}`;
+        return { id: row.id, loadId, name, told, said, danger: dangerOf(row) };
       });
     });
   },
 );
 
-function cautionOfBoxes(boxes: ReturnType<typeof boxesAbove>): RoundsCaution[] {
-  const [first] = boxes;
-  if (!first) return [];
-  const message = [...grouped(boxes, ({ said }) => said)]
-    .map(([said, each]) => [said, ...each.map(({ told }) => `• ${told}`)].join('\n'))
-    .join('\n\n');
-  return [
-    {
-      ...{ ...ABOVE, batchId: first.id, batchIds: boxes.map(({ id }) => id), message },
-      title: `Don’t fire ${boxes.length === 1 ? first.name : `these ${boxes.length} boxes`}`,
-      line: aboveLine(
+const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
+  [...grouped(boxes, ({ danger }) => danger)].map(([{ look, lineOf }, alike]) => {
+    const message = [...grouped(alike, ({ said }) => said)]
+      .map(([said, each]) => [said, ...each.map(({ told }) => `• ${told}`)].join('\n'))
+      .join('\n\n');
+    const [{ id, name }] = alike as [BoxAbove];
+    return {
+      ...{ ...look, batchId: id, batchIds: alike.map((box) => box.id), message },
+      title: `Don’t fire ${alike.length === 1 ? name : `these ${alike.length} boxes`}`,
+      line: lineOf(
         inShort(
-          boxes.map(({ name }) => name),
+          alike.map((box) => box.name),
           'boxes',
         ),
       ),
-    },
-  ];
-}
+    };
+  });
 
 /** Every batch that holds too much, and that somebody may fire. */
 export const warnedBatches: WarnedIn = (document) =>
   batchRows(document).flatMap((row) =>
-    !areRoundsSpent(row, document) && aboveNotice(document, row)
+    !areRoundsSpent(row, document) && aboveNotice(document, row) && !isUnknown(row)
       ? `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`
       : [],
   );
@@ -193,11 +210,11 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
   if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
   const above = boxesAbove(document, load);
-  if (box === undefined) return [...firingCautions(load, document), ...cautionOfBoxes(above)];
+  if (box === undefined) return [...firingCautions(load, document), ...cautionsOfBoxes(above)];
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same.
   const others = otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id);
   const meant = above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
-  return [...firingCautions(load, document), ...cautionOfBoxes(meant)];
+  return [...firingCautions(load, document), ...cautionsOfBoxes(meant)];
 }
 
 /** Whether both are of the load, of its boxes, or of load development's. */
@@ -213,6 +230,6 @@ export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choi
   choices.map((choice) => {
     const row = findBatchRow(document, choice.value);
     return row && aboveNotice(document, row)
-      ? { ...choice, label: `${choice.label} · ${ABOVE.onPaper}` }
+      ? { ...choice, label: `${choice.label} · ${dangerOf(row).look.onPaper}` }
       : choice;
   });

@@ -7,9 +7,10 @@ import { weighed } from '../../shared/units';
 import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
 import { toldReview } from '../batch/cell';
-import { greatestCharge, loadedChargeText, unreviewedText } from '../batch/charge';
+import { loadedChargeText, unreviewedText } from '../batch/charge';
 import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
+import { mostHeld } from '../editor/powder-by-weight';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
 import { REPORT_STYLE } from './report-style';
@@ -144,8 +145,11 @@ function aboveMaximum(
   batch: ReloadRecordBatch,
   { publishedMaxGrains: most, powderName: powder, ...context }: Parameters<typeof chargeRemarks>[1],
 ): string {
-  const above = aboveText(greatestCharge(batch), most);
-  if (above || most === undefined) return above;
+  const { grains, byWeight } = mostHeld(batch, context.bulletWeightGrains);
+  const above = aboveText(grains, most);
+  if (above || most === undefined) {
+    return above && byWeight ? `${above} BY THE WEIGHT OF ${byWeight.toUpperCase()}` : above;
+  }
   const known = { ...context, powder, published: { mostGrains: most } };
   const written = writtenAbove([batch.lot, batch.notes], known);
   return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';

@@ -379,6 +379,31 @@ test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s�
   });
 });
 
+test.each(['350', ''])(
+  'a weight that told of too much powder isn’t replaced unasked: “%s”',
+  async (typed) => {
+    const builtInFieldKeys = ['case_weight', 'finished_round_weight'];
+    const template = createReloadWorksheetTemplate({ layout: 'individual_rounds', builtInFieldKeys });
+    const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: 40.5 }));
+    const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+    const load = { ...documents.latest().loads[0]!, ...parts };
+    documents.update((document) => withMaximumOfBook(load, 41)({ ...document, loads: [load] }));
+    const [brass, round] = template.fields.map((field) => entryValueInput(field, FIRST));
+    editor.type(brass!, '166');
+    editor.type(round!, '356.1');
+    expect(editor.judge(round!)).toMatchObject({ kept: 'KEEP 356.1' });
+    await editor.save();
+    expect(editor.judge(round!)).toBeUndefined();
+    editor.type(round!, typed);
+    expect(editor.judge(round!)).toMatchObject({
+      message: expect.stringMatching(
+        /round 1 holds some 45 gr of powder\. .* of 41 gr .* Is that no longer so\?$/,
+      ),
+      answer: { enters: '356.1' },
+    });
+  },
+);
+
 test.each([
   ['grams', '2.95', ['THEY HOLD 45.5 GR', 'IT IS 45.53 GR']],
   ['grams below the maximum', '2.7', ['THEY HOLD 45.5 GR']],

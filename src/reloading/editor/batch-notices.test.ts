@@ -3,10 +3,15 @@ import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { UNDATED } from '../batch/create-batch';
+import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
 import { warnedBatches } from '../book/rounds-at-hand';
+import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
 
 test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
@@ -77,6 +82,64 @@ test.each([
   for (const notice of [tooMuchNotice, chargeNotice]) {
     expect(notice(row, document)).toEqual(told && expect.stringContaining(told));
   }
+});
+
+test('a round that holds too much by its weight stays marked, whatever charge was written down', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['case_weight', 'finished_round_weight'],
+  });
+  const weigh = (batch: ReloadRecordBatch, rowIndex: number, fieldKey: string, grains: string) =>
+    setManualReloadRoundValue(batch, { pageIndex: 1, rowIndex, fieldKey }, grains);
+  const cased = [0, 1].reduce(
+    (batch, rowIndex) => weigh(batch, rowIndex, 'case_weight', '166'),
+    newBatch({ template, powderChargeGrains: 40.5 }),
+  );
+  const sound = weigh(cased, 0, 'finished_round_weight', '350');
+  const { documents } = reloadersDocuments();
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 41)({ ...document, loads: [load] }));
+  const told = (batch: ReloadRecordBatch) => {
+    documents.update((document) => withRecordBatch(document, batch));
+    const document = documents.latest();
+    const row = findBatchRow(document, 'reload-1')!;
+    return [
+      ...[tooMuchNotice, chargeNotice].map((notice) => notice(row, document)),
+      ...warnedBatches(document),
+      ...chargeRemarks(batch, { publishedMaxGrains: 41, bulletWeightGrains: 140 }),
+    ];
+  };
+  expect(told(sound)).toEqual(['', '']);
+  const notice = expect.stringMatching(
+    /^By its weight, with 140 gr ELD Match, round 2 holds some 45 gr of powder\. 45 gr exceeds .* of 41 gr/,
+  );
+  expect(told(weigh(sound, 1, 'finished_round_weight', '356.1'))).toEqual([
+    notice,
+    notice,
+    'The batch “Lot 1”: 45 gr by the weight of round 2',
+    'ABOVE THE PUBLISHED 41 gr BY THE WEIGHT OF ROUND 2',
+  ]);
+});
+
+test.each([
+  [{}, /^No charge was recorded, and their load had 43 gr\. 43 gr exceeds .* of 41 gr/],
+  [{ powder: 'N 150' }, /^$/],
+  [{ loadedAt: UNDATED }, /^$/],
+])('a batch of an earlier release without a charge is held to its load’s of then: %j', (change, told) => {
+  const { documents } = reloadersDocuments();
+  const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, powderChargeGrains: 43 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 41)({ ...document, loads: [load] }));
+  documents.update((document) => withRecordBatch(document, newBatch()));
+  const lowered = { ...load, powderChargeGrains: 40 };
+  documents.update((document) => ({
+    ...document,
+    loads: [lowered],
+    reloadBatches: document.reloadBatches.map((row) => ({ ...row, ...change })),
+  }));
+  const document = documents.latest();
+  expect(tooMuchNotice(findBatchRow(document, 'reload-1')!, document)).toMatch(told);
 });
 
 test('whoever deletes a maximum hears of each batch that it warned of', () => {

@@ -4,21 +4,23 @@ import type { LocalData } from '../../document/local-data';
 import { maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { namedNotices, type WordsNotice } from '../../records/charges/words';
-import { remembered, rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
-import { numberOr, textOf } from '../../shared/stored-values';
+import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
-import { greatestCharge, loadedChargeText } from '../batch/charge';
+import { loadedChargeText } from '../batch/charge';
 import { type Held, knownForAlike, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { heldIn, isUnknown, sourceText } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
+import { weightNotices } from './powder-by-weight';
 import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
@@ -38,11 +40,7 @@ function wordsOf(row: ReloadBatchRow): string[] {
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
 
-/** Whoever fires has the batches of years read again after each change of a load. */
-const grainsOf = remembered((row: ReloadBatchRow): number => {
-  const batch = recordBatchOf(row);
-  return (batch ? greatestCharge(batch) : numberOr(row.powderChargeGrains, 0)) ?? 0;
-});
+const UNKNOWN_ROUNDS = 'Nobody knows how much powder is in these rounds. Do not fire them: take them apart.';
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
@@ -56,12 +54,14 @@ const tooMuchIn = rememberedFor(
 
 const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(row);
 
-/** Why its rounds hold too much, by what is published; empty where they don't. */
+/** Why its rounds hold too much, by what is published, or may hold anything; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
+  if (isUnknown(row)) return UNKNOWN_ROUNDS;
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
-  return published || similar ? noticeOf(String(grainsOf(row))) : '';
+  const notice = published || similar ? noticeOf(String(heldIn(row).grains)) : '';
+  return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
@@ -75,11 +75,15 @@ export const notToFire = (
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
+  if (isUnknown(row)) return { held: 'not known', said: UNKNOWN_ROUNDS };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
-  const grains = grainsOf(row);
+  const { grains, byWeight } = heldIn(row);
   const isPublished = published && isAboveMaximum(grains, published.mostGrains);
-  return { held: weighed(grains), said: isPublished ? saidWords(published) : noticeOf(String(grains)) };
+  return {
+    held: `${weighed(grains)}${byWeight ? ` by the weight of ${byWeight}` : ''}`,
+    said: isPublished ? saidWords(published) : noticeOf(String(grains)),
+  };
 }
 
 /** Cards are drawn with every change, and most changes say nothing of their rounds. */
@@ -92,13 +96,16 @@ function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => 
 }
 
 /**
- * What stands at it until its owner has said that it is as recorded: a similar recipe has less as its maximum, or its words name another
- * powder or bullet, for which it holds too much.
+ * What stands at it until its owner has said that it is as recorded: the weight of a round speaks of another charge, a similar recipe
+ * has less as its maximum, or its words name another powder or bullet, for which it holds too much.
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
-  const grains = grainsOf(row);
+  const { grains, byWeight } = heldIn(row);
+  const batch = recordBatchOf(row);
+  const isTooMuch = byWeight !== undefined && tooMuchNotice(row, document) !== '';
   return [
+    ...(batch && !isTooMuch ? weightNotices(batch, known) : []),
     ...[uncomparedNotice(grains, known) ?? []].flat(),
     ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
   ];
@@ -129,11 +136,15 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 
 /** The first of them alone. */
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
-  const grains = grainsOf(row);
+  const { grains } = heldIn(row);
   const known = knownForRounds(row, document);
-  const above = maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
+  const above = isUnknown(row)
+    ? UNKNOWN_ROUNDS
+    : maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
-  return [above, ...asked, loadSinceNotice(row, document)].filter(Boolean).join(' ');
+  return [tooMuchNotice(row, document) && sourceText(row), above, ...asked, loadSinceNotice(row, document)]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function loadSinceNotice(row: ReloadBatchRow, { loads }: Held): string {

@@ -8,13 +8,16 @@ import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../u
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { greatestCharge, hasChargeOnSheet } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { findBatchRow } from '../batch/stored-batches';
 import { type BatchEditorState, inputText } from './editor-state';
+import { isUnknown } from './held-powder';
 import { type BatchInput, placeKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,
   formerLoadDoubt,
   meantTooMuchText,
   otherBulletDoubt,
+  reweighedDoubt,
   typedChargeDoubt,
 } from './value-doubts';
 
@@ -79,10 +82,13 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     const { batch, isBegun } = stateOf();
     const stored = isBegun ? null : storedBatch();
     const text = stored ? input.load(stored) : '';
+    const row = findBatchRow(latest(), batch.id);
     return {
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
+      isToldElsewhere: greatestCharge(batch) !== null,
+      areUnknown: row !== undefined && CHARGE_OF_BATCH.includes(input.key) && isUnknown(row),
     };
   }
 
@@ -97,6 +103,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
             ? formerLoadDoubt(grains, knownIn(document))
             : undefined))
       : (typedChargeDoubt(0, ofRounds(input)) ??
+          reweighedDoubt(input, storedBatch() ?? opened, batch, knownIn(document)) ??
           input.besideLoad?.(input.read(text), knownIn(document), batch));
   }
 

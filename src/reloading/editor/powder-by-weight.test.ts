@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { answerTo } from '../../records/called-right';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { powderByWeightDoubt } from './powder-by-weight';
+import { powderByWeightDoubt, weightNotices } from './powder-by-weight';
 
 const template = createReloadWorksheetTemplate({
   id: 'form',
@@ -57,7 +58,7 @@ test.each<[rounds: [string, string][], charge: number, bullet: number, told?: st
     'finished_round_weight',
     weighedRounds(rounds, charge),
     { pageIndex: 1, rowIndex: 0 },
-    { bulletWeightGrains, ofLoad: 0 },
+    { bulletWeightGrains },
   );
   expect(doubt?.message ?? '').toEqual(told ? expect.stringContaining(told) : '');
 });
@@ -76,8 +77,52 @@ test('a load with another bullet’s weight is asked about once, and not at each
       'finished_round_weight',
       batch,
       { pageIndex: 1, rowIndex },
-      { bulletWeightGrains: 140, ofLoad: 0 },
+      { bulletWeightGrains: 140 },
     ),
   );
   expect(asked).toEqual([0]);
+});
+
+const WEIGHT = 'finished_round_weight';
+const UNASKED = { bulletWeightGrains: 140 };
+const uncased = (rounds: readonly string[]) =>
+  weighedRounds(
+    rounds.map((round) => ['', round]),
+    40.5,
+  );
+const place = { pageIndex: 1, rowIndex: 1 };
+
+test.each([
+  [['350.0', '356,1', '350.2', '350.1', '349.9'], 'Round 2 weighs 6.1 gr more than the others,'],
+  [['350', '359', '352', '351', '350.5', '351.5'], 'Round 2 weighs 8 gr more than the others,'],
+  [['350', '341', '350.2', '350.1'], 'Round 2 weighs 9.1 gr less than the others,'],
+])('a round that stands apart in %j is asked about until its owner knows why', (rounds, told) => {
+  const batch = uncased(rounds);
+  const [{ message, words, answers = [] } = { message: '', words: '' }] = weightNotices(batch, UNASKED);
+  expect(message).toContain(told);
+  expect(powderByWeightDoubt(WEIGHT, batch, place, UNASKED)).toMatchObject({
+    kept: `KEEP ${rounds[1]}`,
+    answers,
+  });
+  expect(powderByWeightDoubt(WEIGHT, batch, { ...place, rowIndex: 0 }, UNASKED)).toBeUndefined();
+  const known = {
+    ...UNASKED,
+    answers: answers.flatMap(({ keeps }) => keeps.map((each) => answerTo(each, words))),
+  };
+  expect(weightNotices(batch, known)).toEqual([]);
+  expect(powderByWeightDoubt(WEIGHT, batch, place, known)).toBeUndefined();
+});
+
+test.each([
+  ['soft brass', ['350', '353.5', '352', '351', '350.5', '351.5']],
+  ['brass of two makers', ['350', '356.1', '357', '350.4', '355.8']],
+  ['too few', ['350', '356.1']],
+])('nobody is asked about %s', (_, rounds) => {
+  expect(weightNotices(uncased(rounds), UNASKED)).toEqual([]);
+});
+
+test('a round whose case was weighed tells by that how much powder it holds', () => {
+  const batch = uncased(['350', '356.1', '350.2', '350.1']);
+  const cased = setManualReloadRoundValue(batch, { ...place, fieldKey: 'case_weight' }, '172');
+  expect(weightNotices(cased, UNASKED)).toEqual([]);
 });

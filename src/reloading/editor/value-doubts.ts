@@ -37,8 +37,8 @@ import { otherBulletText } from '../batch/loaded-with';
 import { numberFields } from '../batch/statistics-table';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
-import { type CellPlace, valuesBefore } from './inputs';
-import { FINISHED_WEIGHT_KEY, powderByWeightDoubt } from './powder-by-weight';
+import { type BatchInput, type CellPlace, valuesBefore } from './inputs';
+import { FINISHED_WEIGHT_KEY, mostHeld, powderByWeightDoubt } from './powder-by-weight';
 
 const MEASURES: Readonly<Record<string, Measure>> = {
   [POWDER_CHARGE_KEY]: 'powderChargeGrains',
@@ -229,29 +229,75 @@ const theyHold = ({ grains, text }: Recorded) => ({
   enters: text,
 });
 
-/** Whoever corrects a charge that is too much, or clears it, takes its warning away, and says that of the rounds. */
-function loweredDoubt(grains: number, recorded: Recorded, known: KnownCharge): Doubt | undefined {
+/** Whoever corrects a charge that is too much takes its warning away, and says that of the rounds. */
+function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | undefined {
   // What can be no charge is asked about itself.
   if (grains >= recorded.grains || isNoChargeOf(grains, known)) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
-  if (!tooMuch || !isReleased([recorded.grains, known], [grains, known])) return undefined;
-  const told = `These rounds were recorded with ${weighed(recorded.grains)}. ${tooMuch}`;
+  return tooMuch && isReleased([recorded.grains, known], [grains, known])
+    ? {
+        message: `${recordedText(recorded)} ${tooMuch} Were they loaded with ${weighed(grains)}?`,
+        answer: theyHold(recorded),
+        isPossible: true,
+      }
+    : undefined;
+}
+
+/** An empty charge says nothing of rounds that exist: where no other one tells of them, nobody knows what they hold. */
+function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
+  if (recorded.grains <= 0) return undefined;
+  const tooMuch = recordedTooMuch(recorded.grains, known);
+  if (!tooMuch && isToldElsewhere) return undefined;
+  const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
   const answer = theyHold(recorded);
-  return grains > 0
-    ? { message: `${told} Were they loaded with ${weighed(grains)}?`, answer, isPossible: true }
+  return isToldElsewhere
+    ? // The others would seem to tell of these, too.
+      { message: `${told} What do they hold? If nobody knows, leave that here.`, mayStand: false, answer }
     : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
 }
+
+const recordedText = ({ grains }: Recorded): string => `These rounds were recorded with ${weighed(grains)}.`;
 
 interface OfRounds {
   known: KnownCharge;
   recorded: Recorded;
   /** What the whole batch has, for one of its rounds. */
   ofBatch?: number | null;
+  /** Once it is emptied, another charge still tells of these rounds. */
+  isToldElsewhere: boolean;
+  /** Nobody knew what they hold. */
+  areUnknown?: boolean;
 }
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
-export const typedChargeDoubt = (grains: number, { known, recorded, ofBatch }: OfRounds): Doubt | undefined =>
-  loweredDoubt(grains, recorded, known) ?? (grains > 0 ? chargeDoubt(grains, known, ofBatch) : undefined);
+export function typedChargeDoubt(grains: number, rounds: OfRounds): Doubt | undefined {
+  if (grains <= 0) return emptiedDoubt(rounds);
+  const doubt = loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch);
+  return doubt || !rounds.areUnknown
+    ? doubt
+    : { message: `Nobody knew what these rounds hold. Is it surely ${weighed(grains)}?`, isPossible: true };
+}
+
+/** The same of a weight by which a round holds too much. */
+export function reweighedDoubt(
+  { key, load }: Pick<BatchInput, 'key' | 'load'>,
+  stored: ReloadRecordBatch,
+  batch: ReloadRecordBatch,
+  known: KnownCharge,
+): Doubt | undefined {
+  const recorded = WITH_CASE.some((fieldKey) => key.endsWith(` ${fieldKey}`)) ? load(stored) : '';
+  if (!recorded) return undefined;
+  const { grains, byWeight } = mostHeld(stored, known.bulletWeightGrains);
+  const now = mostHeld(batch, known.bulletWeightGrains);
+  return byWeight && isReleased([grains, known], [now.grains, known])
+    ? {
+        message: `By what was recorded here, ${byWeight} holds some ${weighed(grains)} of powder. ${tooMuchText(grains, known)} Is that no longer so?`,
+        answer: { label: `LEAVE ${recorded}`, enters: recorded },
+        kept: 'NO LONGER SO',
+        isFault: true,
+      }
+    : undefined;
+}
 
 /** The same as it is asked: what can be no charge never takes the place of one that is too much. */
 export function askedOfCharge<Told extends Doubt>(

@@ -379,7 +379,14 @@ export function Form({ form, bar: given, children }: FormProps) {
   const page = useFormPage();
   const shown = usePaneShown();
   const view = useRef<View>(null);
-  useEffect(() => guide.place(FORM_TOP, () => view.current && page?.scrollTo(view.current)), [guide, page]);
+  useEffect(
+    () =>
+      guide.place(FORM_TOP, () => {
+        page?.dock.used(name);
+        if (view.current) page?.scrollTo(view.current);
+      }),
+    [guide, name, page],
+  );
   useEffect(
     () => (shown && view.current ? page?.addForm(name, view.current) : undefined),
     [page, name, shown],

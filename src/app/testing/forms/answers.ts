@@ -179,8 +179,10 @@ export function createAnswers(
     'Save your changes?': leaveForm,
     'Discard unsaved changes?': leaveForm,
   };
-  const replyTo = ({ title }: DialogRequest, { work }: Talk): Reply =>
-    REPLIES[title] ?? (work && ASKS_WHETHER_IT_HOLDS.test(title) ? sayWhatHolds : goOn);
+  function replyTo({ title }: DialogRequest, { work }: Talk): Reply {
+    if (work && ASKS_WHETHER_IT_HOLDS.test(title)) return sayWhatHolds;
+    return REPLIES[title] ?? (work && /^Change “/.test(title) ? changeOrAdd : goOn);
+  }
 
   async function answer(work?: Work): Promise<boolean> {
     const talk: Talk = { work, isForNow: false };

@@ -1,6 +1,6 @@
 import type { World } from '../../../account/record-sync/testing/world';
 import { membersOf } from '../../../shared/stored-values';
-import { DOUBT, OVERTAKEN } from './form-words';
+import { DOUBT, NEEDED, OVERTAKEN, WORDS } from './form-words';
 import type { Invention } from './invention';
 import { type Entry, type FormKind, MEMBERS, nameOf } from './ledger';
 import type { Person } from './person';
@@ -49,14 +49,38 @@ export function createCabinetVisits(person: Person, { pick, chance }: World, { i
     return { kind, id, owner, typed, found: texts, isGuarded: true };
   }
 
-  async function saveEditor(work: Work): Promise<void> {
+  async function pressSave(work: Work): Promise<void> {
     await phone().press('Save item changes');
     await person.answer(work);
-    while (phone().sees(DOUBT) || phone().reads(OVERTAKEN)) {
-      if (!(await person.compare(work))) await phone().press(DOUBT);
-      await person.answer(work);
+    while (phone().sees('Save item changes') && (phone().sees(DOUBT) || phone().reads(OVERTAKEN))) {
+      await person.answerField(work);
     }
+  }
+
+  async function saveEditor(work: Work): Promise<void> {
+    await pressSave(work);
     await person.book(work, false);
+  }
+
+  /** Types the next record over one in the editor, which hands it to its own form. */
+  async function typeNextOver(): Promise<void> {
+    const kind = pick(['load', 'equipment'] as const)!;
+    if (!(await toPage('cabinet'))) return;
+    const chosen = pick(person.inUse(kind).filter((entry) => !hasNamesake(entry)));
+    // What its form still holds would have to be settled first.
+    if (!chosen || phone().works.some((work) => work.isGuarded)) return;
+    await findInCabinet(chosen, 'edit');
+    const typed = await typeInEditor(chosen, kind === 'load' ? NEEDED.load : ['name', 'makeModel']);
+    const work: Work = { ...typed, id: null, madeOf: chosen.id, isGuarded: false };
+    await pressSave(work);
+    // All that stands there is the new load's by now: so much is asked about where that is for another barrel.
+    const isThere = ([key, text]: [string, string]) => text !== '' && !work.emptied?.includes(key);
+    if (kind === 'load') {
+      work.typed = Object.fromEntries(Object.entries({ ...work.found, ...work.typed }).filter(isThere));
+    }
+    person.takeUp(work);
+    await person.until('Its own form', () => phone().sees(WORDS[kind].save));
+    await person.save(work);
   }
 
   async function changeInCabinet(id: string, keys: readonly string[]): Promise<void> {
@@ -98,6 +122,7 @@ export function createCabinetVisits(person: Person, { pick, chance }: World, { i
     typeInEditor,
     saveEditor,
     changeInCabinet,
+    typeNextOver,
     tidyUp,
   };
 }

@@ -3,10 +3,12 @@ import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausib
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../../reloading/batch/charge';
+import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
 import { roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import { isUnknown } from '../../../reloading/editor/held-powder';
 import { askedOfCharge, otherPowderDoubt, typedChargeDoubt } from '../../../reloading/editor/value-doubts';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
@@ -53,11 +55,15 @@ export const BATCH: EditKind = {
         ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
         hint: measuredChargeHint(item),
         doubtAmong: (value, batch, document) => {
-          const recorded = findBatchRow(document, textOf(batch.id))?.powderChargeGrains ?? 0;
+          const row = findBatchRow(document, textOf(batch.id));
+          const recorded = row?.powderChargeGrains ?? 0;
+          const emptied = editReloadBatchRow({ ...row }, { powderChargeGrains: null }, '');
           const grains = numberOr(value, 0);
           const rounds = {
             known: knownOfBatch(batch, document),
             recorded: { grains: recorded, text: String(recorded) },
+            isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
+            areUnknown: row && isUnknown(row),
           };
           return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
         },

@@ -50,8 +50,8 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
   }
   // Of an earlier shot, they are for its own air.
-  const isNow = misses.every(({ shot, observation: { id, observedAt: at } }) =>
-    isSameWeather(firedAt(shot), madeAt({ id, at })),
+  const isNow = misses.every(({ shot, observation }) =>
+    isSameWeather(firedAt(shot), madeAt({ ...observation, at: observation.observedAt })),
   );
   const needed = misses.map(toDialText);
   const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);

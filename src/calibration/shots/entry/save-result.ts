@@ -1,11 +1,11 @@
 import type { Attempt } from '../../../core/steps';
 import { lifecycleOf, withLifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../../document/local-data';
-import { firedAt } from '../../../records/shot-time';
+import { isAsSaved } from '../../../records/join/settle-result';
+import { firedOn } from '../../../records/shot-time';
 import { makeId } from '../../../shared/ids';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
-import { localDateOnly } from '../../../shared/times';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -134,9 +134,6 @@ export const shotOfRecord = (
   recordId: string,
 ): string | undefined => shotIds(calibration).get(recordId);
 
-/** Whether nobody has edited or moved the record since. */
-const isAsWritten = ({ createdAt, updatedAt }: StoredRecord): boolean => createdAt === updatedAt;
-
 /**
  * The DOPE list after a save. A corrected impact takes the place of the wrong one, which the ledger's history keeps;
  * Trash gets only what nothing replaces, or what somebody has made their own.
@@ -152,7 +149,7 @@ export function withSavedResult(
   const wrong = records.find(
     (record) => earlierRecordIds.includes(record.id) && lifecycleOf(record).state !== 'trashed',
   );
-  if (wrong && dopeRecord && isAsWritten(wrong)) {
+  if (wrong && dopeRecord && isAsSaved(wrong)) {
     return [{ ...dopeRecord, id: wrong.id }, ...records.filter((record) => record !== wrong)];
   }
   const others = records.map((record) =>
@@ -180,7 +177,7 @@ function dopeRecordOf(
     id: dopeRecordId(id),
     rifleId: snapshot.rifle.id,
     loadId: snapshot.load.id,
-    observedAt: localDateOnly(new Date(firedAt(shot))),
+    observedAt: firedOn(shot),
     distanceM: target.distanceM,
     elevationMoa: observedCorrection.elevation.moa,
     windMoa: observedCorrection.wind.moa,

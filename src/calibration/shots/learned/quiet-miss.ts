@@ -7,7 +7,7 @@ import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { firedAt } from '../../../records/shot-time';
-import { isOtherVelocity } from '../../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { fewShotsText, wasCentred, windOfShot } from '../shot-texts';

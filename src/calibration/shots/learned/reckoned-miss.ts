@@ -176,8 +176,7 @@ function likeliest(
   const unmoved = inOrder.find((account) => !isMovedSince(account));
   const least = unmoved && unmoved.oddness <= inOrder[0]!.oddness + HARDLY_ODDER ? unmoved : inOrder[0]!;
   const ofClicks = !least.hadOtherClicks && inOrder.find(({ hadOtherClicks }) => hadOtherClicks);
-  // All that is odder of it is that a record was wrong.
-  return ofClicks && ofClicks.oddness <= least.oddness + IS_OF_CLICKS ? [least, ofClicks] : [least];
+  return ofClicks && ofClicks.oddness <= least.oddness + HARDLY_ODDER ? [least, ofClicks] : [least];
 }
 
 /** An angle, and how far off it may be by chance. */
@@ -192,8 +191,8 @@ function knownBy({ belief, tells }: Account, groups: readonly SeenMiss[]) {
     belief,
     groups.filter((_, index) => tells[index] === 'now'),
   );
-  return (place: Place, of = belief): Known => {
-    const { missedRad, variance } = expected(of, place);
+  return (place: Place, of = belief, isOfFormerZero = false): Known => {
+    const { missedRad, variance } = expected(of, place, isOfFormerZero);
     return { missedRad: missedRad + oddAt(odd, place.distanceM), openRad: Math.sqrt(variance) };
   };
 }
@@ -337,9 +336,9 @@ export function reckonedMiss(
   const { belief, tells } = likely[0];
   const knownAt = knownBy(likely[0], now.groups);
   const { missedRad } = knownAt(there, withShownPowder(belief));
-  /** What no chance explains of it. */
-  const sureRad = (place: Place): number => {
-    const known = knownAt(place);
+  /** What no chance explains of it. Of a group from a former zero, only what its flight missed by goes on. */
+  const sureRad = (place: Place, isOfNow: boolean): number => {
+    const known = isOfNow ? knownAt(place) : knownAt(place, withFormerZero(belief, 0), true);
     return Math.abs(known.missedRad) > SURE_DEVIATIONS * known.openRad ? known.missedRad : 0;
   };
   const inAirOfNow = (group: SeenMiss): SeenMiss => ({
@@ -357,7 +356,10 @@ export function reckonedMiss(
     likely: likely.map((account) => likelyMiss(account, now.groups, there)),
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
-      .map((group, index) => (isTelling(index) ? leastOf([group, inAirOfNow(group)].map(sureRad)) : 0)),
+      .map((group, index) => {
+        if (!isTelling(index)) return 0;
+        return leastOf([group, inAirOfNow(group)].map((place) => sureRad(place, index < now.groups.length)));
+      }),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,

@@ -5,6 +5,7 @@ import { beyondNear, isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile } from '../../../records/record-types';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
+import { followedAdvice } from './followed-advice';
 import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
@@ -69,6 +70,10 @@ export function repeatedMiss(
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
   const solvedRad = unroundedRad(solution).elevation + known.missingRad;
   const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
+  const followed = followedAdvice(solution, solvedRad, telling, (results) =>
+    missTold(now, results, known, reckonedWays(solution, results, known)),
+  );
+  if (followed) return followed;
   const reckoned = telling.length > 0 ? reckonedWays(solution, telling, known) : null;
   const miss = reckoned && missTold(now, telling, known, reckoned);
   if (miss) return miss;
@@ -112,10 +117,15 @@ function missTold(
   const { distanceM, inputs } = now.solution;
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
+  /** Beside a former zero and other powder, a group leaves too much open. */
+  const isKnownHere = ({ formerZero, air, shot }: ReadResult) =>
+    !formerZero || (formerZero.isSure && !isOtherWarmth(now.solution, air, unsolvedNow(now.solution, shot)));
   // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
   const open = Math.min(
     1,
-    ...ofNow.filter(isOfWind).map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
+    ...results
+      .filter((result) => isOfWind(result) && isKnownHere(result))
+      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
   );
   const waysMissed = ways.map(({ likely }) => {
     const rads = likely.flatMap(([least, most]) => {

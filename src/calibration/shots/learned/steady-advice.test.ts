@@ -7,6 +7,7 @@ import type { ClickUnit } from '../../../records/record-types';
 import { seededRandom } from '../../../testing/seeded-random';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
+import { fireSolution } from '../entry/fire';
 import { learnedMisses, quietMiss } from './learned-miss';
 import { leastToDial } from './told-miss';
 
@@ -138,6 +139,37 @@ test('10 m farther, the clicks by results change by no more than the trajectory 
       const jump = Math.abs(added - (before ?? added));
       expect(jump, `seed ${seed}: a group at ${groupM} m, on the way to ${distanceM} m`).toBeLessThan(2.1);
       before = added;
+    }
+  }
+});
+
+test('whoever dials what results ask for, and hits, is told the same again', () => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const random = seededRandom(seed);
+    const between = (least: number, most: number) => least + random() * (most - least);
+    const shooter = createShooter({ trueBcG7: between(0.25, 0.28), conditions: { windSpeedKmh: 0 } });
+    const [clickUnit, clickValue] = random() < 0.5 ? (['mil', 0.1] as const) : (['moa', 0.25] as const);
+    shooter.rifle = { ...shooter.rifle, clickUnit, clickValue, manualClickValue: clickValue };
+    shooter.enterResult(shooter.fire(Math.round(between(400, 700))), { shotCount: '5' });
+    const distanceM = Math.round(between(250, 600));
+    const { solution, ...pair } = shooter.calculate(distanceM);
+    const asked = () => {
+      const document = {
+        ...createDefaultData(),
+        ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+      };
+      const [miss] = learnedMisses(document, solution);
+      return miss?.neededClicks ? leastToDial(miss.neededClicks, miss.side) : solution.elevationClicks;
+    };
+    const elevationDial = `${asked()}`;
+    for (const besideMoa of [between(-0.12, 0.12), between(-0.12, 0.12)]) {
+      const fired = { ...pair, solution, staleReasons: [], currentTargetId: 'QNT-000000000000' };
+      shooter.take(
+        fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0', usedAt: shooter.now() }),
+      );
+      const impactVertical = sidedTextOf((besideMoa * 0.0291 * distanceM).toFixed(1));
+      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { shotCount: '5', impactVertical });
+      expect(`${asked()}`, `seed ${seed} at ${distanceM} m`).toBe(elevationDial);
     }
   }
 });

@@ -3,7 +3,8 @@ import type { Environment } from '../../../ballistics/environment/environment';
 import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import type { LocalData } from '../../../document/local-data';
-import { keptBeside, type OtherMean } from '../../../records/velocity/measured-velocity';
+import { keptBeside } from '../../../records/velocity/kept-velocity';
+import type { OtherMean } from '../../../records/velocity/measured-velocity';
 import { createShooter } from '../../testing/outing';
 import { besideDeveloped, nextOfDoubt, unmeasuredText, velocityDoubt } from './velocity-doubt';
 

@@ -6,15 +6,11 @@ import type { LocalData } from '../../../document/local-data';
 import { stillHasBarrel } from '../../../records/rifle/barrel';
 import { markedClick } from '../../../records/rifle/scope-click';
 import { firedAt } from '../../../records/shot-time';
-import {
-  isOtherVelocity,
-  measuredText,
-  type OtherMean,
-  type VelocityGap,
-  velocityGap,
-} from '../../../records/velocity/measured-velocity';
+import { measuredText, type OtherMean, velocityGap } from '../../../records/velocity/measured-velocity';
 import { measuredAtC } from '../../../records/velocity/measured-warmth';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
+import type { VelocityGap } from '../../../records/velocity/session-beside-load';
 import { dayText } from '../../../shared/times';
 import { storedText } from '../../../shared/units';
 import { capitalized } from '../../../shared/words';

@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
-import { isOtherVelocity } from '../../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';

@@ -1,6 +1,6 @@
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../../records/record-types';
 import { barrelOf, isOtherPart, isSameBarrel } from '../../../records/rifle/barrel';
-import { hasSameScope, mountedOn } from '../../../records/rifle/mounted';
+import { hasSameScope, mountedOn, remountedOn } from '../../../records/rifle/mounted';
 import { clickText, markedClick } from '../../../records/rifle/scope-click';
 import { otherRoundText } from '../../../records/rounds/former-recipes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
@@ -8,7 +8,7 @@ import { roundTo } from '../../../shared/numbers';
 import { dayText } from '../../../shared/times';
 import { listed } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { isSaidSince, type KnownZeroing, scalesSet } from '../zero/zeroing';
+import { isSaidSince, type KnownZeroing, scalesSet, trueSince } from '../zero/zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
 
@@ -83,12 +83,12 @@ export function formerZeroText(
     const isFirstWord = !!shot && isOnlyDayKnown(shot) && !set.saidBy && !set.replaced;
     return set.shownBy || isFirstWord
       ? ', and the scope may have been turned since'
-      : `, before the scope was zeroed on ${dayText(set.at, isKept)}`;
+      : `, before the scope was zeroed on ${dayText(trueSince(set), isKept)}`;
   }
   const { remountedAt = '' } = now;
   // Its owner may have written the change down later than the shot.
   const isOfNow = !!shot && shot.snapshot.rifle.remountedAt === now.remountedAt;
   return at && remountedAt > at && !isOfNow
-    ? `, before scope, barrel or mount was changed on ${dayText(remountedAt, isKept)}`
+    ? `, before scope, barrel or mount was changed on ${dayText(remountedOn(now), isKept)}`
     : '';
 }

@@ -1,7 +1,7 @@
 import { isHitAtZero, isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
-import { isSameMounted, mountedOn } from '../../../records/rifle/mounted';
+import { isSameMounted, mountedOn, remountedOn } from '../../../records/rifle/mounted';
 import { isSameHeight } from '../../../records/rifle/sight';
 import { dayText } from '../../../shared/times';
 import { flightLedger } from '../flight-ledger';
@@ -49,7 +49,8 @@ export function endedZero(
     const rifle = document.rifles.find(({ id }) => id === rifleId);
     // Its owner has said by when it was on, and not the day.
     const isSaid = rifle?.formerMounted?.at(-1)?.isSaid;
-    return { change: `scope, barrel or mount was changed${isSaid ? '' : ` on ${dayText(remountedAt)}`}` };
+    const day = dayText(rifle ? remountedOn(rifle) : remountedAt);
+    return { change: `scope, barrel or mount was changed${isSaid ? '' : ` on ${day}`}` };
   }
   const load = document.loads.find(({ id }) => id === loadId);
   const isOfNow = ({ shot: { snapshot, usedAt } }: ZeroResult) =>

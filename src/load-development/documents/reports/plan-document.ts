@@ -151,15 +151,17 @@ function instructionsOf(
   const text = [
     powder && `Powder: ${powder}.`,
     warning && `${warning}.`,
-    instructions || 'User-defined development step.',
     needsText(step),
-    // Nobody here can tell whether the owner's words go further.
-    instructions && !isProposed(instructions) && most.length > 0 && `Never load more than ${listed(most)}.`,
+    // Not everybody ends their words with a stop.
+    instructions || 'User-defined development step.',
   ]
     .filter(Boolean)
     .join(' ');
   const isNameLong = lineWidthMm(name, STEP_NAME) > STEP_NAME.widthMm;
-  return [isNameLong && name, notWorkedUp(step), text].filter(Boolean).join('\n');
+  // Nobody here can tell whether the owner's words go further.
+  const limit =
+    instructions && !isProposed(instructions) && most.length > 0 && `Never load more than ${listed(most)}.`;
+  return [isNameLong && name, notWorkedUp(step), text, limit].filter(Boolean).join('\n');
 }
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });

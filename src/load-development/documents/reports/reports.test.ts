@@ -190,8 +190,8 @@ test('beside the owner’s own words stands what no round may exceed, because th
     const lowerMaxima = { 'Kestrel N 150': charge('41.2')! };
     return createDevelopmentPlanHtml(reportOf({ ...ready, lowerMaxima, reportKind: 'plan' }));
   };
-  expect(form('Bare videre til trykktegn.')).toContain(
-    'Bare videre til trykktegn. Never load more than 41.2 gr Kestrel N 150.',
+  expect(form('Bare videre til trykktegn')).toMatch(
+    /Bare videre til trykktegn(?:\n|<[^>]+>)+Never load more than 41\.2 gr Kestrel N 150\./,
   );
   expect(form('')).not.toContain('Never load more');
 });

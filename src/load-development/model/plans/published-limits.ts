@@ -1,11 +1,11 @@
 import { isAboveMaximum, sayerOf } from '../../../records/charges/known-charge';
 import type { PublishedCharge } from '../../../records/charges/published/published-charges';
 import { bareName } from '../../../shared/words';
-import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision, FixedRecipe } from '../records/plan-types';
+import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision } from '../records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../values/quantity';
 import { outsideLimits } from './executable';
 import { hasMaximum } from './plan-powders';
-import { isSamePowder } from './powder';
+import { isSamePowder, type Powder } from './powder';
 
 /** "37 gr to 41.5 gr", or "up to 41.5 gr": by itself, a weight would read like a charge. */
 export function limitsText({ publishedStartCharge, publishedMaxCharge }: ChargeLimits): string {
@@ -31,9 +31,9 @@ export const rankIn = (plan: DevelopmentPlan, { id, revisionNumber }: Developmen
 export function revisionWithLimits(
   plan: DevelopmentPlan,
   revisions: readonly DevelopmentRevision[],
-  recipe: FixedRecipe,
+  recipe: Powder,
 ): DevelopmentRevision | undefined {
-  const mayBeSame = (other: FixedRecipe) =>
+  const mayBeSame = (other: Powder) =>
     isSamePowder(other, recipe) || [other, recipe].some(({ powderName }) => bareName(powderName) === '');
   return revisions
     .filter(

@@ -121,6 +121,16 @@ test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 S
   },
 );
 
+test.each<[string, DevelopmentStep, boolean]>([
+  ['clicks of a tuner', typed('custom', 'count', '0', '20', '40'), false],
+  ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
+  ['numbers that lie as close as charges', typed('custom', 'count', '38', '40'), true],
+  ['weights', typed('custom', 'gr', '0', '40'), true],
+])('whoever compares %s has said enough of their charge: %s', (_, step, isAsked) => {
+  const { plan, revision } = planned(step);
+  expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
+});
+
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();

@@ -20,18 +20,26 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
   'temperature_c',
 ];
 
+/** The charges that one step compares lie close together: what goes from 0 to 40 are the clicks of a tuner. */
+function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
+  const counts = testPoints.map(({ quantity }) =>
+    quantity?.unit === 'count' ? Number(quantity.canonicalDecimal) : Number.NaN,
+  );
+  return counts.length > 1 && 2 * Math.min(...counts) < Math.max(...counts);
+}
+
 /** What stands on a point's box and target besides its charge; a length in its unit can't be one. */
-function shownAt(point: DevelopmentTestPoint): string[] {
+function shownAt(point: DevelopmentTestPoint, isOtherCount = false): string[] {
   const { quantity, value, label } = point;
   const shown = enteredAt(point);
-  const isMeasure = quantity !== null && isNoWeight(quantity.unit);
+  const isMeasure = isOtherCount || (quantity !== null && isNoWeight(quantity.unit));
   const isOwnLabel = !isByTheApp(label) && label.trim() !== shown.trim();
   return [isMeasure || textOf(value) === '' ? '' : shown, isOwnLabel ? label : ''];
 }
 
 /** The owner's own words at a point. They may say anything, also a charge. */
-const wordsAt = (point: DevelopmentTestPoint): string =>
-  [...shownAt(point), point.notes]
+const wordsAt = (point: DevelopmentTestPoint, isOtherCount = false): string =>
+  [...shownAt(point, isOtherCount), point.notes]
     .map((text) => text.trim())
     .filter(Boolean)
     .join(', ');
@@ -44,9 +52,14 @@ export const getsRecipeCharge = (step: DevelopmentStep): boolean =>
 
 type Powders = Pick<PowderPlan, 'fixedRecipe' | 'steps'>;
 
-/** What a step says besides plain lengths and temperatures. */
+/** What the owner has written at the points besides plain lengths, temperatures and clicks. */
+function wordsAtPoints(step: Pick<DevelopmentStep, 'testPoints'>): string[] {
+  const isOtherCount = countsOther(step);
+  return step.testPoints.map((point) => wordsAt(point, isOtherCount));
+}
+
 function wordsOf({ name, customVariable, instructions, testPoints }: DevelopmentStep): string {
-  const words = [...testPoints.map(wordsAt), weightWords(textOf(instructions))];
+  const words = [...wordsAtPoints({ testPoints }), weightWords(textOf(instructions))];
   return [name, textOf(customVariable), ...words].filter(Boolean).join(SEPARATOR);
 }
 
@@ -62,7 +75,7 @@ function plannedUpTo(step: DevelopmentStep, plan: Powders): Powders {
 
 /** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
-  const { variable, name, testPoints, instructions } = step;
+  const { variable, name, customVariable, instructions } = step;
   const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
   // Where test points name other powders, rounds of a later step may be meant for one of those. So may those of a step that is called so.
   const isOther =
@@ -70,15 +83,15 @@ function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
     [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(name, plan)].length > 0;
   if (!getsRecipeCharge(step)) {
     const isLadder = variable === 'powder_charge_grains';
-    const words = isLadder ? [] : unnamedPoints(step).map(wordsAt).filter(Boolean);
+    const words = isLadder ? [] : wordsAtPoints({ testPoints: unnamedPoints(step) }).filter(Boolean);
     const isOpen = words.length > 0 || (isOther && (isLadder || unnamedPoints(step).length > 0));
     return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
   }
   const powder = isOther ? recipePowder : '';
   const isPlain =
-    MEASURED.includes(variable) &&
-    testPoints.every((point) => wordsAt(point) === '') &&
-    [name, textOf(instructions)].every((text) => weightWords(text) === '');
+    (MEASURED.includes(variable) || countsOther(step)) &&
+    wordsAtPoints(step).every((words) => words === '') &&
+    [name, customVariable, instructions].every((text) => weightWords(textOf(text)) === '');
   return isPlain && !powder ? null : [wordsOf(step), powder].filter(Boolean).join(SEPARATOR);
 }
 

@@ -1,12 +1,14 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { knownCharge } from '../../../records/charges/known-charge';
+import { withMaximumOfBook } from '../../../records/charges/published/entered-maximum';
 import { normalizeLoads } from '../../../records/repair/load';
+import { obstaclesOf } from '../../model/plans/executable';
 import { reviseDevelopmentPlan } from '../../model/plans/plans';
 import { recipeCharge } from '../../model/plans/recipe-charge';
 import { LOAD_DEVELOPMENT_SAFETY_NOTICE } from '../../model/plans/safety-notice';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { charge, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
+import { charge, ladder, projectile, quantity, rifle } from '../../model/testing/plan-fixture';
 import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
@@ -54,6 +56,32 @@ test('what its load is made of is one press away from a new plan, but for the ch
   const { fixedRecipe } = workbench.place().revision!;
   expect(fixedRecipe).toMatchObject({ powderName: 'N 150', primer: 'LR 2', brass: 'Once fired' });
   expect(recipeCharge(fixedRecipe)).toBeFalsy();
+});
+
+test('a plan that tests no powder takes all that is said of its load with one press, and asks nothing more', async () => {
+  const clicks = ladder(['0', '20', '40'], { variable: 'custom', customVariable: 'Tuner', name: 'Tuner' });
+  const testPoints = clicks.testPoints.map((point, i) => ({
+    ...point,
+    label: `Point ${i + 1}`,
+    quantity: quantity(`${i * 20}`, 'count', 'custom'),
+  }));
+  const { core, workbench, shown } = await openedPlan({ step: { ...clicks, testPoints } });
+  const rounds = { cartridge: rifle.calibre, bullet: projectile.model, bulletWeightGrains: 140 };
+  const member = { ...rounds, id: projectile.key, rifleId: rifle.id, name: 'Match load', powder: 'N 150' };
+  const loads = normalizeLoads([{ ...member, powderChargeGrains: 41 }], []);
+  await act(async () =>
+    core.documents.update((document) => withMaximumOfBook(loads[0]!, 42)({ ...document, loads })),
+  );
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  await press('ACCEPT CURRENT USER RESPONSIBILITY NOTICE');
+  const asInLoad = 'AS IN Match load: N 150 · 41 gr · published up to 42 gr';
+  await screen.findByRole('button', { name: asInLoad });
+  await press(asInLoad);
+  await press('SAVE PLAN & CONTINUE');
+  await screen.findByText('PLAN SAVED · IMMUTABLE RECEIPT');
+  expect(shown).toEqual([]);
+  const { revision, snapshot } = workbench.place();
+  expect(obstaclesOf(revision!, snapshot.safetyAcknowledgements[0])).toEqual([]);
 });
 
 test('a ladder’s charges are read in grams, too, as its limits are', async () => {

@@ -1,9 +1,10 @@
+import { useMemo } from 'react';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { nameAmong } from '../../../records/names/name-among';
 import { LdButton } from '../../../ui/strong/LdButton';
-import { loadsRecipePowder } from '../../model/plans/plan-powders';
-import { enterRecipeTexts, recipePartsOf } from '../../plan-editor/parts-of-load';
+import type { PowderPlan } from '../../model/plans/plan-powders';
+import { enterParts, limitsOfLoad, partsOfLoad } from '../../plan-editor/parts-of-load';
 import { loadOfWorkspace } from '../../workbench/desks/choices';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -12,19 +13,20 @@ interface RecipeOfLoadProps extends PlaceProps<'plan'> {
   isOff: boolean;
 }
 
-/** What stands in the load needn't be typed again. Whether a plan develops another powder, only its owner knows. */
+/** Whether a plan develops another powder than its load has, only its owner knows: they press for it. */
 export function RecipeOfLoad({ place: { profile, snapshot }, isOff }: RecipeOfLoadProps) {
-  const { edit } = usePlanEditor();
+  const { edit, shown } = usePlanEditor();
   const load = useDocument((document) => loadOfWorkspace(profile, document, snapshot));
   const name = useDocument(({ loads, settings }) => load && nameAmong('load', load, { loads, settings }));
-  const { powderName, primer, brass } = usePlanContent(({ fixedRecipe }) => fixedRecipe);
-  const isPowderFixed = usePlanContent(loadsRecipePowder);
-  const parts = load && isPersonalItemVisible(load) ? recipePartsOf(load, isPowderFixed) : [];
-  if (isOff || parts.length === 0 || [powderName, primer, brass].some((text) => text.trim())) return null;
-  return (
-    <LdButton
-      label={`AS IN ${name}: ${parts.map(([, text]) => text).join(' · ')}`}
-      onPress={() => edit(enterRecipeTexts(parts))}
-    />
+  const published = useDocument(({ publishedCharges }) => publishedCharges);
+  const known = useMemo(() => load && limitsOfLoad(load, published, snapshot), [load, published, snapshot]);
+  const partsIn = (plan: PowderPlan) =>
+    load && isPersonalItemVisible(load) ? partsOfLoad(load, plan, known) : [];
+  const told = usePlanContent((plan) =>
+    partsIn(plan)
+      .map((part) => part.told)
+      .join(' · '),
   );
+  if (isOff || told === '') return null;
+  return <LdButton label={`AS IN ${name}: ${told}`} onPress={() => edit(enterParts(partsIn(shown())))} />;
 }

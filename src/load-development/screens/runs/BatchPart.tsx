@@ -12,7 +12,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { pageStyles } from '../../../ui/styles/page';
-import { boxText, chargeLine, type RoundCharge } from '../../model/plans/round-charge';
+import { boxText, chargeLine, type RoundCharge, unloadedText } from '../../model/plans/round-charge';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -195,7 +195,7 @@ export function BatchPart(props: BatchPartProps) {
           </View>
         ))}
       </View>
-      <FormInput field={lotField} />
+      {(lot !== '' || !round || unloadedText(round) === '') && <FormInput field={lotField} />}
       <LdButton
         disabled={isLocked || isConfirming || !isCounted}
         label={label}

@@ -106,6 +106,8 @@ describe('what somebody enters of their book', () => {
   test.each([
     ['Hornady ELD-M', 195, 47, /A heavier bullet takes less powder\. Does your book give 47 gr/],
     ['Hornady ELD-M', 195, 43, /^$/],
+    ['Hornady ELD-M', 168, 47.3, /behind 168 gr Sierra MatchKing\. Does your book give 47\.3 gr/],
+    ['Hornady ELD-M', 167, 47.3, /only a little more powder\. Does your book give 47\.3 gr/],
     ['Hornady V-Max', 150, 44.5, /^$/],
     ['Hornady V-Max', 150, 38, /A lighter bullet takes more powder, so one of the two is wrong\./],
   ])('is asked about beside that of another bullet: %s %d gr with %d gr', (bullet, weight, grains, told) => {

@@ -1,0 +1,80 @@
+import { askWhich } from '../../core/asking';
+import type { DocumentChange } from '../../document/document-store';
+import type { Dialogs } from '../../platform/dialogs';
+import { dayText } from '../../shared/times';
+import type { RifleProfile } from '../record-types';
+import {
+  type Barrel,
+  barrelOf,
+  type Chambered,
+  type CorrectedLength,
+  enteredTime,
+  type FormerBarrel,
+  isOtherPart,
+  isSameLength,
+  isSameTwist,
+} from './barrel';
+import { isOtherMount, isOtherScope } from './mounted';
+import { saidOfRifle } from './rifle-change';
+
+/** A rifle as it is typed. */
+export type Typed = Chambered & Pick<RifleProfile, 'id' | 'twistInches'>;
+export type Save = (settled: DocumentChange) => void;
+
+/**
+ * Before a rifle is saved whose owner says that only its barrel's length was wrong in the record. Where the barrel before had this length,
+ * the one in between may have been the slip, and then nothing was ever changed.
+ */
+export function settleWrongLength(
+  dialogs: Pick<Dialogs, 'show'>,
+  stored: RifleProfile,
+  rifle: Typed,
+  save: Save,
+): void {
+  const { barrelLengthMm = 0 } = rifle;
+  const isCorrected = saidOfRifle(rifle.id, {
+    correctedLength: correctedFrom(barrelLengthMm, barrelOf(stored)),
+  });
+  const former = formerOfLength(stored, rifle);
+  if (!former) {
+    save(isCorrected);
+    return;
+  }
+  const { formerBarrels = [], formerMounted = [] } = stored;
+  const mounted = formerMounted.at(-1);
+  const isAllOn =
+    mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
+  const wasNeverOff = saidOfRifle(rifle.id, {
+    correctedLength: correctedFrom(barrelLengthMm, barrelOf(stored), former),
+    formerBarrels: formerBarrels.slice(0, -1),
+    ...(isAllOn && { formerMounted: formerMounted.slice(0, -1), remountedAt: mounted.remountedAt }),
+  });
+  const question = {
+    title: 'Was the barrel ever changed?',
+    message: `Until ${dayText(enteredTime(former))}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
+  };
+  askWhich(dialogs, question, {
+    'IT IS ANOTHER ONE': () => save(isCorrected),
+    'IT WAS NEVER CHANGED': () => save(wasNeverOff),
+  });
+}
+
+/** A barrel of this length, with all that its record said before; the first one last. */
+const correctedFrom = (mm: number, ...written: Barrel[]): CorrectedLength => ({
+  mm,
+  wrongMm: written.flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm]),
+});
+
+/** The last barrel that a rifle is said to have had, where only a length told it from the next one, and this is that length. */
+function formerOfLength(
+  stored: RifleProfile,
+  { barrelLengthMm, twistInches }: Typed,
+): FormerBarrel | undefined {
+  const former = stored.formerBarrels?.at(-1);
+  return former &&
+    !isOtherPart(former, barrelOf(stored)) &&
+    isSameLength(former.barrelLengthMm, barrelLengthMm) &&
+    isSameTwist(former.twistInches, twistInches)
+    ? former
+    : undefined;
+}

@@ -1,0 +1,59 @@
+import { roundCalculated } from '../../shared/numbers';
+import { answerTo, isCalledRight } from '../called-right';
+import type { LoadProfile, VelocityOfShots } from '../record-types';
+import type { Barrelled } from '../rifle/barrel';
+import type { Change, MeasuredLoad } from './session-beside-load';
+import { roundOfVelocity, velocityQuestion } from './velocity-time';
+
+// What a load's owner has said that its velocity holds for.
+
+/** As what it is kept that a load's owner has called its velocity right beside that. */
+export const keptBeside = (
+  { id, muzzleVelocityFps }: Pick<LoadProfile, 'id' | 'muzzleVelocityFps'>,
+  { fps, sessionId }: VelocityOfShots,
+): string =>
+  answerTo(`${muzzleVelocityFps} fps holds beside ${roundCalculated(fps, 1)} fps of ${sessionId}`, id);
+
+/** The same for the barrel that its rifle has now; with the next one, that is another matter. */
+export const keptForBarrel = (
+  { id, muzzleVelocityFps }: MeasuredLoad,
+  rifle: Barrelled | undefined,
+): string | undefined => {
+  const changedAt = rifle?.formerBarrels?.at(-1)?.until;
+  return changedAt && answerTo(`${muzzleVelocityFps} fps holds since ${changedAt}`, id);
+};
+
+/** What is asked for the rounds that the load has now. The first is the question of its form, whose answer counts here, too. */
+function askedForRound(load: MeasuredLoad): string[] {
+  const then = roundOfVelocity(load);
+  return then ? then.since.map((round) => velocityQuestion(load.muzzleVelocityFps, then.round, round)) : [];
+}
+
+/** The same beside the charges that it was measured with. */
+export const keptForCharges = ({ id, muzzleVelocityFps }: MeasuredLoad, gap: Change['gap']): string =>
+  answerTo(`${muzzleVelocityFps} fps holds, ${gap}`, id);
+
+/** What is kept once the owner of a load has said that its velocity holds for what is fired now. */
+export const keptAsItIs = (load: MeasuredLoad, rifle: Barrelled | undefined): string[] =>
+  [
+    keptForBarrel(load, rifle) ?? [],
+    askedForRound(load)
+      .slice(0, 1)
+      .map((question) => answerTo(question, load.id)),
+  ].flat();
+
+/** Whether its owner has said that a velocity holds, though this has changed since it was measured. */
+export function isKept(
+  { of, gap }: Change,
+  load: MeasuredLoad,
+  rifle: Barrelled | undefined,
+  answers: readonly string[],
+): boolean {
+  if (of === 'barrel') return answers.includes(keptForBarrel(load, rifle) ?? '');
+  if (of === 'charges') return answers.includes(keptForCharges(load, gap));
+  // Whoever has entered it since the load was changed has entered it for that.
+  return of === 'round' && (!roundOfVelocity(load) || isKeptForRound(load, answers));
+}
+
+export const isKeptForRound = (load: MeasuredLoad, answers: readonly string[]): boolean =>
+  askedForRound(load).some((question) => isCalledRight(question, load.id, answers));

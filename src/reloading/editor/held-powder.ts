@@ -1,0 +1,42 @@
+import { powderKinship } from '../../records/charges/names/powder-names';
+import { remembered } from '../../shared/remembered';
+import { numberOr } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { UNDATED } from '../batch/create-batch';
+import { bulletText } from '../batch/loaded-with';
+import { recordBatchOf } from '../batch/stored-batches';
+import { mostHeld } from './powder-by-weight';
+
+// How much powder the rounds of a stored batch may hold, and who says so.
+
+/** Whoever fires has the batches of years read again after each change of a load. */
+export const heldIn = remembered(
+  (row: ReloadBatchRow): ReturnType<typeof mostHeld> & { isOfLoad?: boolean } => {
+    const batch = recordBatchOf(row);
+    const held = batch
+      ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
+      : { grains: numberOr(row.powderChargeGrains, 0) };
+    const ofLoad = held.grains > 0 || row.isChargeUnknown ? 0 : chargeOfLoadThen(row);
+    return ofLoad > 0 ? { grains: ofLoad, isOfLoad: true } : held;
+  },
+);
+
+/** Earlier releases took batches without a charge. Nobody knows what the load of an undated one had. */
+const chargeOfLoadThen = ({ loadSaid, loadId, loadedAt, powder }: ReloadBatchRow): number =>
+  loadSaid?.loadId === loadId && loadedAt !== UNDATED && powderKinship(powder, loadSaid.powder) === 'same'
+    ? numberOr(loadSaid.powderChargeGrains, 0)
+    : 0;
+
+/** What tells of a charge that nobody has written down. */
+export function sourceText(row: ReloadBatchRow): string {
+  const { grains, byWeight, isOfLoad } = heldIn(row);
+  if (isOfLoad) return `No charge was recorded, and their load had ${weighed(grains)}.`;
+  return byWeight
+    ? `By its weight, with ${bulletText(row)}, ${byWeight} holds some ${weighed(grains)} of powder.`
+    : '';
+}
+
+/** Whether its owner has said that nobody knows what is in its rounds. */
+export const isUnknown = (row: ReloadBatchRow): boolean =>
+  row.isChargeUnknown === true && heldIn(row).grains === 0;
