@@ -421,6 +421,28 @@ test.each([
   },
 );
 
+test('two names in one plan that may mean one powder are held to the lower of their maxima', () => {
+  const { profile, plan, revision: ready } = createReadyPlan();
+  const varget = {
+    ...{ name: 'Varget', charge: charge('41'), publishedStartCharge: null },
+    publishedMaxCharge: charge('41.2'),
+  };
+  const compared = ladder(['Varget'], { id: 'step-2', variable: 'powder', name: 'Powders' });
+  const testPoints = compared.testPoints.map((point) => ({ ...point, powder: varget }));
+  const fixedRecipe = { ...ready.fixedRecipe, powderManufacturer: '', powderName: 'Varget 39' };
+  const revision = { ...ready, fixedRecipe, steps: [...ready.steps, { ...compared, testPoints }] };
+  const told = (answers: readonly string[]) => {
+    const snapshot = { plans: [plan], revisions: [revision], profiles: [profile], answers };
+    return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
+  };
+  const [same, another] = powderQuestion('Varget 39', ['Varget']).answers.map(({ keeps }) => told(keeps));
+  expect([told([]), same, another]).toEqual([
+    expect.stringContaining('gives 41.2 gr as the most for Varget, which may be'),
+    expect.stringContaining('gives 41.2 gr as the most for this powder'),
+    '',
+  ]);
+});
+
 test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
   const { profile, plan, revision } = createReadyPlan();
   const lower = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
