@@ -416,7 +416,7 @@ test.each([
       `gives 41.2 gr as the most for ${other}, which may be the same powder, behind`,
     );
     const [same, another] = powderQuestion(powderName, [other]).answers.map(({ keeps }) => told(keeps));
-    expect(same).toContain('gives 41.2 gr as the most for this powder behind');
+    expect(same).toContain(`for ${other}, which you called the same powder, behind`);
     expect(another).toBe('');
   },
 );
@@ -438,7 +438,7 @@ test('two names in one plan that may mean one powder are held to the lower of th
   const [same, another] = powderQuestion('Varget 39', ['Varget']).answers.map(({ keeps }) => told(keeps));
   expect([told([]), same, another]).toEqual([
     expect.stringContaining('gives 41.2 gr as the most for Varget, which may be'),
-    expect.stringContaining('gives 41.2 gr as the most for this powder'),
+    expect.stringContaining('gives 41.2 gr as the most for Varget, which you called the same powder'),
     '',
   ]);
 });
@@ -605,7 +605,7 @@ test('what a plan said before it named its powder ends with that name', () => {
 });
 
 test.each([
-  [{ plan: 'Winter' }, 'Compare both plans with their source.'],
+  [{ plan: 'Winter' }, 'Compare both maxima with their source.'],
   [
     { plan: '', isOfBook: true },
     'By now your book gives 41 gr as the most for this powder behind this projectile in 6.5 mm. Compare this plan with it.',
