@@ -4,6 +4,7 @@ import { centreSpreadRad } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { ReadResult } from './telling-results';
 import { isNoGroup, leastToDial, type RepeatedMiss, shotCountOf } from './told-miss';
+import { isOtherAir, unsolvedNow } from './unsolved-air';
 
 /** Whether it was dialled by more than the calculator. */
 const isAdvised = ({ shot: { actualInitialDial: dial, snapshot } }: ReadResult): boolean =>
@@ -18,14 +19,17 @@ const lackedRad = ({ shot: { actualInitialDial: dial }, observation }: ReadResul
  * the last groups here weren't dialled by what the others ask for, or didn't hit. `adviceBy`: what results ask for.
  */
 export function followedAdvice(
-  { distanceM, inputs }: BallisticSolution,
+  solution: BallisticSolution,
   solvedRad: number,
   results: readonly ReadResult[],
   adviceBy: (results: readonly ReadResult[]) => RepeatedMiss | null,
 ): RepeatedMiss | null {
   const here = results.filter(
     (result) =>
-      result.formerZero === null && !isNoGroup(result) && isNearlyAt(result.shot.target.distanceM, distanceM),
+      result.formerZero === null &&
+      !isNoGroup(result) &&
+      isNearlyAt(result.shot.target.distanceM, solution.distanceM) &&
+      !isOtherAir(solution, result.air, unsolvedNow(solution, result.shot)),
   );
   const before = here.findIndex((result) => !isAdvised(result));
   const hits = before < 0 ? here : here.slice(0, before);
@@ -35,20 +39,20 @@ export function followedAdvice(
   const shotCount = hits.reduce((sum, result) => sum + shotCountOf(result), 0);
   const besideRad =
     hits.reduce((sum, result) => sum + lackedRad(result) * shotCountOf(result), 0) / shotCount;
-  const clickRad = clickRadians(inputs);
+  const clickRad = clickRadians(solution.inputs);
   // No whole click would have brought them nearer, or no more than chance.
   const isHit =
     Math.abs(besideRad) < Math.max(clickRad / 2, centreSpreadRad({ shotCount }, last.shot.target.distanceM));
   const advice = isHit ? adviceBy(others) : null;
   if (!advice?.neededClicks || advice.isUnconfirmed) return null;
-  const { turret, neededClicks, side, isLarge, movedSince } = advice;
-  const askedRad = leastToDial(neededClicks, side) * clickRad;
+  const { turret, neededClicks, side, isLarge, movedSince, warmerC } = advice;
+  const asked = leastToDial(neededClicks, side);
   const isFollowed = hits.every((result) => {
     const dialledRad = solvedRad + result.readings[0]!.missedRad - lackedRad(result);
-    return Math.abs(dialledRad - askedRad) < clickRad;
+    return Math.abs(dialledRad - asked * clickRad) < clickRad;
   });
   if (!isFollowed) return null;
   const { shot, observation } = last;
   const told = { shot, observation, isOfAll: true, isOfFew: false, isOfOtherZero: false };
-  return { ...told, turret, neededClicks, side, isLarge, movedSince };
+  return { ...told, turret, neededClicks: [asked, asked], side, isLarge, movedSince, warmerC };
 }

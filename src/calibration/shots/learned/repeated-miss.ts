@@ -96,12 +96,7 @@ const missAlone = ({ solution, solvedRad }: Now, result: ReadResult): RepeatedMi
 /** The last one that would ask for other clicks if the record of that scope was right, and is none if that was wrong. */
 function missOfFormerScope(now: Now, results: readonly ReadResult[]): RepeatedMiss | null {
   for (const result of results) {
-    const { missedRad } = result.readings[0]!;
-    const isExplained = result.formerZero?.formerScope?.smallerBy.some(
-      (share) => Math.abs(missedRad - share * formerDialRad(result)) < Math.abs(missedRad) / 2,
-    );
-    if (!isExplained) continue;
-    const miss = missAlone(now, result);
+    const miss = formerDialRad(result) === 0 ? null : missAlone(now, result);
     if (miss) return { ...miss, isOfFormerClicks: true };
   }
   return null;

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
+import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
+import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import type { LocalData } from '../../../document/local-data';
 import { rifles } from '../../../records/document-parts';
@@ -33,8 +35,8 @@ function now(): string {
 }
 
 /** A shooter whose load slows down more than its record says, with what their phones know. */
-function createOwner(first: Partial<RifleProfile> = {}) {
-  const shooter = createShooter({ trueBcG7: 0.25, conditions: CALM, now });
+function createOwner(first: Partial<RifleProfile> = {}, load = exampleLoad, trueBcG7 = 0.25) {
+  const shooter = createShooter({ load, trueBcG7, conditions: CALM, now });
   shooter.rifle = { ...shooter.rifle, ...first };
   let { zeroings } = createDefaultData();
   const document = (): LocalData => ({
@@ -69,7 +71,7 @@ function createOwner(first: Partial<RifleProfile> = {}) {
       const { solution } = shooter.calculate(distanceM);
       const misses = learnedMisses(document(), solution);
       const { rifle, load } = shooter;
-      const truth = calculateBallistics(rifle, { ...load, bcG7: 0.25 }, solution.inputs.environment);
+      const truth = calculateBallistics(rifle, { ...load, bcG7: trueBcG7 }, solution.inputs.environment);
       const trueClicks = truth.elevationRadSigned / clickRadians(rifle);
       const [least, most] = misses[0]?.neededClicks ?? [Number.NaN, Number.NaN];
       const offClicks = Math.max(0, least - trueClicks, trueClicks - most);
@@ -166,5 +168,42 @@ test.each(['was seen to hit there', 'is the only one'])(
     edit({ ...QUARTER, scope: 'Long scope' });
     sayZeroed();
     expect(toldAt(600).text).toMatch(/low at 600 m\. /);
+  },
+);
+
+test.each(
+  [0.15, 0.14].flatMap((trueBcG7) =>
+    [[MIL, QUARTER] as const, [QUARTER, MIL] as const, [MIL, MIL] as const].flatMap(([first, next]) =>
+      ['hit', 'missed'].map((zero) => [trueBcG7, zero, first, next] as const),
+    ),
+  ),
+)(
+  'what a G7 of %f did farther away goes along to another scope and back, also where it %s at the zero until that was set',
+  (trueBcG7, zero, first, next) => {
+    const load = {
+      ...exampleLoad,
+      verified: false,
+      bcG7: 0.18,
+      publishedBcG7: 0.18,
+      muzzleVelocityFps: 2887,
+    };
+    const { shooter, edit, sayZeroed, toldAt } = createOwner(
+      { ...first, scope: 'Long scope' },
+      load,
+      trueBcG7,
+    );
+    const shoot = (distanceM: number, lowMoa = 0) =>
+      shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' }, lowMoa);
+    const offMoa = () => (toldAt(430).offClicks * clickRadians(shooter.rifle)) / RADIANS_PER_MOA;
+    shoot(100, zero === 'hit' ? 0 : 1.1);
+    if (zero === 'missed') sayZeroed();
+    shoot(430);
+    expect(offMoa()).toBeLessThan(LEAST_MISS_MOA);
+    edit({ ...next, scope: 'Other 5-25' });
+    sayZeroed();
+    expect(offMoa()).toBeLessThan(LEAST_MISS_MOA);
+    edit({ ...first, scope: 'Long scope' });
+    shoot(100);
+    expect(offMoa()).toBeLessThan(LEAST_MISS_MOA);
   },
 );
