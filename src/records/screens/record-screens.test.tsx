@@ -2356,7 +2356,7 @@ test('a charge that no form has asked about is to be compared with a similar bul
 
   // More of it is another charge, and whoever types it is asked there.
   press('EDIT');
-  expect(told()).toBeNull();
+  screen.getByText(/ 31\.5 gr is more, and no published maximum is known here/);
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);
