@@ -16,7 +16,7 @@ import {
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
-import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import type { DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { isProposed } from '../templates/proposed-words';
@@ -30,9 +30,15 @@ export const RECIPE_CHARGE_KEY = 'recipe.powderCharge';
 const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
   Object.values(doubtfulWords(step, state)).some((words) => words.length > 0);
 
-/** "Match 140", "CCI 450": it may also be the name of a powder. */
-const isNamed = ({ value, quantity }: DevelopmentTestPoint): boolean =>
-  !quantity && textOf(value).trim() !== '';
+/** Their makers call them by numbers, too: "CCI 450". */
+const HAVE_NAMES: readonly DevelopmentStep['variable'][] = ['primer', 'brass'];
+
+/** "Match 140" may also be the name of a powder, unless the step says what it names. */
+const mayNamePowder = ({ variable, testPoints }: DevelopmentStep): boolean =>
+  testPoints.some(({ value, quantity }) => {
+    const name = textOf(value).trim();
+    return !quantity && name !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(name));
+  });
 
 /**
  * The charge of all rounds whose step varies something else. Typed beneath a step's test points, it is said of what stands there,
@@ -60,7 +66,7 @@ export const enterRecipeCharge =
       said,
     );
     const step = asked.steps.find(({ id }) => id === stepId);
-    return step && !doubtful.some(({ id }) => id === stepId) && !step.testPoints.some(isNamed)
+    return step && !doubtful.some(({ id }) => id === stepId) && !mayNamePowder(step)
       ? confirmSameCharge(step)(asked)
       : asked;
   };

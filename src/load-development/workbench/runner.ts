@@ -165,7 +165,7 @@ export function createRunner({
         if (words.length > 0) change(words);
         return false;
       }
-      keep(answers);
+      if (answers.length > 0) keep(answers);
       const isDone = await run(operation, given, [...answered, wordsOf(question)]);
       if (isDone) for (const text of words) stoodBy.add(text);
       return isDone;

@@ -46,6 +46,17 @@ test.each([
   if (told) expect(question?.title).toBe(`Is “${lot}” a lot of Kestrel N 150?`);
 });
 
+test('the number of a lot is asked about where plans know it only of another powder', () => {
+  const place = createPlace();
+  const { revision, snapshot } = place;
+  const recipe = { ...revision.fixedRecipe, powderName: 'Harrier', powderLot: '88' };
+  const other = { ...revision, id: 'other', fixedRecipe: recipe };
+  const known = { ...place, snapshot: { ...snapshot, revisions: [revision, other] } };
+  const asked = (lot: string) => boxQuestion(known, boxAt(place, 1), { rounds: 5, lot })?.message;
+  expect(asked('lot 88')).toContain('no more than 41.2 gr is published');
+  expect(asked('89')).toBeUndefined();
+});
+
 test('a powder’s name as a lot is asked about once, and each box by itself', () => {
   const place = createPlace();
   const noted = { box: boxAt(place, 0), rounds: 5, lot: 'Varget' };

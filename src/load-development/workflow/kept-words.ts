@@ -19,8 +19,8 @@ interface Words {
 
 const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
 
-/** An answer repeats the words that it was given to, and the recipe's charge is one itself. */
-const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'powderCharge']);
+/** An answer repeats the words that it was given to, the recipe's charge is one itself, and the app makes the codes of boxes. */
+const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'powderCharge', 'batchCode']);
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
@@ -134,8 +134,7 @@ export function doubtfulWords(
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
-      const isOfBox = 'batchCode' in record;
-      const doubt = doubtBeside({ ...words, isNote: words.isNote && !isOfBox }, rounds, known);
+      const doubt = doubtBeside(words, rounds, known);
       const isKnown = () =>
         isStoodBy(text) ||
         doubted.some((other) => repeats(text)(other.text)) ||

@@ -416,10 +416,32 @@ test.each([
       `gives 41.2 gr as the most for ${other}, which may be the same powder, behind`,
     );
     const [same, another] = powderQuestion(powderName, [other]).answers.map(({ keeps }) => told(keeps));
-    expect(same).toContain('gives 41.2 gr as the most for this powder behind');
+    expect(same).toContain(`for ${other}, which you called the same powder, behind`);
     expect(another).toBe('');
   },
 );
+
+test('two names in one plan that may mean one powder are held to the lower of their maxima', () => {
+  const { profile, plan, revision: ready } = createReadyPlan();
+  const varget = {
+    ...{ name: 'Varget', charge: charge('41'), publishedStartCharge: null },
+    publishedMaxCharge: charge('41.2'),
+  };
+  const compared = ladder(['Varget'], { id: 'step-2', variable: 'powder', name: 'Powders' });
+  const testPoints = compared.testPoints.map((point) => ({ ...point, powder: varget }));
+  const fixedRecipe = { ...ready.fixedRecipe, powderManufacturer: '', powderName: 'Varget 39' };
+  const revision = { ...ready, fixedRecipe, steps: [...ready.steps, { ...compared, testPoints }] };
+  const told = (answers: readonly string[]) => {
+    const snapshot = { plans: [plan], revisions: [revision], profiles: [profile], answers };
+    return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
+  };
+  const [same, another] = powderQuestion('Varget 39', ['Varget']).answers.map(({ keeps }) => told(keeps));
+  expect([told([]), same, another]).toEqual([
+    expect.stringContaining('gives 41.2 gr as the most for Varget, which may be'),
+    expect.stringContaining('gives 41.2 gr as the most for Varget, which you called the same powder'),
+    '',
+  ]);
+});
 
 test('a lower maximum holds under another name of the bullet until the two are compared, and is told beside a nickname', () => {
   const { profile, plan, revision } = createReadyPlan();
@@ -583,7 +605,7 @@ test('what a plan said before it named its powder ends with that name', () => {
 });
 
 test.each([
-  [{ plan: 'Winter' }, 'Compare both plans with their source.'],
+  [{ plan: 'Winter' }, 'Compare both maxima with their source.'],
   [
     { plan: '', isOfBook: true },
     'By now your book gives 41 gr as the most for this powder behind this projectile in 6.5 mm. Compare this plan with it.',

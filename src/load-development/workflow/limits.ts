@@ -53,10 +53,13 @@ function saidBeside(
   said: PublishedCharge,
 ): LatestLimits['lowerElsewhere'] {
   const own = profileOf(place);
-  const isOwnPowder = kinFor(place.snapshot)(powder, named(said.powder)) === 'same';
+  const called = named(said.powder);
+  const isSaid = kinFor(place.snapshot)(powder, called) === 'same';
   return {
     ...said,
-    ...(!isOwnPowder && { of: `${said.powder}, which may be the same powder,` }),
+    ...(!isOnePowder(powder, called, place.snapshot.powders) && {
+      of: `${said.powder}, which ${isSaid ? 'you called' : 'may be'} the same powder,`,
+    }),
     ...(!(own && isForBulletOf(said, own)) && { behind: bulletWithWeight(said) }),
   };
 }

@@ -294,7 +294,12 @@ test('whoever compares powders is asked of those that may be one, and once of al
     return { ...comparing(...published), fixedRecipe, safetyEnvelope };
   };
   const beside = { before: EMPTY, others: [another({ ...withMaximum('42.5'), title: 'Winter' })] };
-  const powders = compared(['N 140', '41'], ['N 160', '45.4'], ['Bushveld', '44'], ['Harrier', '45']);
+  const powders = compared(
+    ['Kestrel N 140', '41'],
+    ['Kestrel N 160', '45.4'],
+    ['Bushveld', '44'],
+    ['Harrier', '45'],
+  );
   expect([asked(powders, { before: EMPTY }), asked(powders, beside)]).toEqual([[], []]);
   expect(asked(compared(['KV 150', '44'], ['Harrier 510', '45']), beside)).toEqual([
     ['Is 44 gr published for KV 150 and 45 gr for Harrier 510?', '42.5 gr'],
@@ -319,7 +324,7 @@ test.each([
 
 test('maxima against which different things speak are one question, too', () => {
   const { fixedRecipe, safetyEnvelope } = EMPTY;
-  const content = { ...comparing(['N 150', '44'], ['N 160', '47']), fixedRecipe, safetyEnvelope };
+  const content = { ...comparing(['N 150', '44'], ['Kestrel N 160', '47']), fixedRecipe, safetyEnvelope };
   const others = [
     another({ ...withMaximum('42.5'), title: 'Winter' }),
     another({ ...withMaximum('45.5', 'N 160'), title: 'Summer' }),
@@ -327,7 +332,7 @@ test('maxima against which different things speak are one question, too', () => 
   const told = questions(content, { before: EMPTY, others });
   expect(told).toHaveLength(1);
   expect(told[0]?.message).toMatch(
-    /^44 gr for N 150: .+ gives 42\.5 gr .+\n\n47 gr for N 160: .+ gives 45\.5 gr /,
+    /^44 gr for N 150: .+ gives 42\.5 gr .+\n\n47 gr for Kestrel N 160: .+ gives 45\.5 gr /,
   );
 });
 

@@ -6,13 +6,13 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { grouped } from '../../shared/grouped';
 import { weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
-import type { PowderPlan } from '../model/plans/plan-powders';
+import { named, type PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, powderText } from '../model/plans/powder';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { type ComparedMaximum, heldElsewhere, publishedBy } from './published-by-plans';
+import { type ComparedMaximum, heldElsewhere, kinFor, publishedBy } from './published-by-plans';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.
@@ -56,9 +56,12 @@ function saidByCabinet(
 /** With the reason why it has to do with the one that is entered, also where neither bullet nor case explains a difference. */
 function withReason(said: Said, { powder }: Maximum, place: PlanAtHand): Said {
   const isCalled = (name: string, other = '') => bareName(name) === bareName(other);
+  const isCalledSame = (name: string) =>
+    kinFor(place.snapshot)(powder, named(name)) === 'same' && !isOnePowder(powder, named(name));
   const why = () => {
     if (said.otherCartridge) return 'Both names may mean one cartridge.';
     if (!said.powder) return 'It names no powder, and may mean this one.';
+    if (isCalledSame(said.powder)) return 'You said that both names mean one powder.';
     if (!isCalled(said.powder, powderText(powder))) return 'Both names may mean one powder.';
     return isCalled(said.bullet, profileOf(place)?.projectile.model)
       ? 'That is less for the same powder and bullet.'

@@ -1,7 +1,10 @@
 import { answerTo } from '../../records/called-right';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
+import { powderKinship } from '../../records/charges/names/powder-names';
 import { namedDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';
+import { isSameLot } from '../model/analysis/one-lot';
+import { powderText } from '../model/plans/powder';
 import type { RoundCharge } from '../model/plans/round-charge';
 import type { Asked } from './box-questions';
 import { knownBeside } from './kept-words';
@@ -9,7 +12,19 @@ import type { RevisionAtHand } from './limits';
 import { profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
-// A box whose powder lot bears the name of another powder: its charge was planned for this one.
+// A box whose powder lot is another powder's, by its name or by the plans: its charge was planned for this one.
+
+/** “88”, as it stands on the tin, with the name of the powder that has this lot in a plan, where that is only another one. */
+function namedLot(lot: string, powder: string, { snapshot }: RevisionAtHand): string {
+  const name = lot.trim();
+  const owners = snapshot.revisions
+    .filter(({ fixedRecipe }) => name && isSameLot(fixedRecipe.powderLot, name))
+    .map(({ fixedRecipe }) => powderText(fixedRecipe));
+  const [other] = owners;
+  return other && owners.every((owner) => powderKinship(owner, powder) === 'other')
+    ? `${other} ${name}`
+    : name;
+}
 
 const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): boolean =>
   isCalledLikeOther(lot, powder, [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]);
@@ -17,15 +32,17 @@ const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): 
 /** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
 export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
   const own = profileOf(place);
-  if (!own || !namesOther(lot.trim(), round.powder, place)) return '';
+  const name = namedLot(lot, round.powder, place);
+  if (!own || !namesOther(name, round.powder, place)) return '';
   const known = knownOfRounds(own, place.snapshot, place.revision);
-  const doubt = namedDoubt(lot, knownBeside(lot, [round], round.point.id, known));
+  const doubt = namedDoubt(name, knownBeside(name, [round], round.point.id, known));
   return doubt ? factOf(doubt) : '';
 }
 
 /** Asked before a box is confirmed that would bear the names of two powders: once, unless the other one has a lower maximum. */
 export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
-  const [name, { powder }] = [lot.trim(), round];
+  const { powder } = round;
+  const name = namedLot(lot, powder, place);
   if (!namesOther(name, powder, place)) return undefined;
   const title = `Is “${name}” a lot of ${powder}?`;
   const tooMuch = tooMuchForLot(lot, round, place);

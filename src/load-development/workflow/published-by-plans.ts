@@ -235,6 +235,16 @@ function isCounting(place: PlanAtHand, powder: Powder, said: PublishedCharge): b
 const isElsewhere = ({ plan }: PlanAtHand, { isAside, said }: Held): boolean =>
   isAside === true || said.planId !== plan.id;
 
+/** What the plan itself gives for one of its powders, by a name that may mean another one: "Varget 39" beside Varget. */
+const isOfOtherName = ({ plan, snapshot }: PlanAtHand, { powder: named }: Held, powder: Powder): boolean => {
+  const [current] = revisionsOf(snapshot.revisions)(plan);
+  return (
+    !isOnePowder(named, powder) &&
+    current !== undefined &&
+    maximaIn(current).some((each) => isOnePowder(each.powder, named))
+  );
+};
+
 /** The lower maxima that are given elsewhere for the same, and that weren't compared with this plan's own: the lowest first. */
 function allLowerElsewhere(
   place: PlanAtHand,
@@ -246,8 +256,8 @@ function allLowerElsewhere(
     place,
     powder,
     (each, own) =>
-      isElsewhere(place, each) &&
       isAboveMaximum(most, grainsOf(each.maximum)) &&
+      (isElsewhere(place, each) || isOfOtherName(place, each, powder)) &&
       mayBeForRoundsOf(each.said, own, place.snapshot) &&
       !isOverruled(place, each, most, powder) &&
       isCounting(place, powder, each.said),
@@ -358,17 +368,16 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
   const own = profileOf(place);
   if (!own) return [];
   return heldTo(place.snapshot)
-    .filter(
-      (each) =>
-        isElsewhere(place, each) &&
-        asked.some(
-          ({ powder, maximum, named: lower }) =>
-            grainsOf(maximum) > grainsOf(each.maximum) &&
-            (!lower || lower.includes(each.said.mostGrains)) &&
-            isOneFor(place.snapshot)(powder, each.powder) &&
-            (mayBeForRoundsOf(each.said, own, place.snapshot) ||
-              isForOneWeight(each.said, own, place.snapshot)),
-        ),
+    .filter((each) =>
+      asked.some(
+        ({ powder, maximum, named: lower }) =>
+          grainsOf(maximum) > grainsOf(each.maximum) &&
+          (isElsewhere(place, each) || isOfOtherName(place, each, powder)) &&
+          (!lower || lower.includes(each.said.mostGrains)) &&
+          isOneFor(place.snapshot)(powder, each.powder) &&
+          (mayBeForRoundsOf(each.said, own, place.snapshot) ||
+            isForOneWeight(each.said, own, place.snapshot)),
+      ),
     )
     .map(({ id }) => id);
 }

@@ -67,6 +67,7 @@ test('a nickname is asked about once beside two powders, however many plans give
 test.each([
   ['H435O', 'H4350'],
   ['H4530', 'H4350'],
+  ['H4360', 'H4350'],
   ['Varget 39', 'Varget'],
 ])('“%s” is asked about beside %s alone, in another plan and in its own', (name, alike) => {
   const { plan, profile, revision } = createReadyPlan();

@@ -195,6 +195,15 @@ test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   expect(saidOfMaximum(grains, known)).toBe(said);
 });
 
+test('what a charge was compared with is still told to the next who loads by it', () => {
+  const charges = [published(42.5)];
+  const heavier = load({ bullet: 'Match 147', bulletWeightGrains: 147, powderChargeGrains: 43 });
+  const known = knownCharge(asCompared(heavier, undefined, charges), charges);
+  expect(saidOfMaximum(43, known)).toMatch(
+    /gives 42\.5 gr as the most .* 43 gr is more, and no published maximum is known here\./,
+  );
+});
+
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
   const lower = published(41, { planId: 'other', plan: 'New list' });
   const higher = published(43, { overrules: [statementOf(lower)] });

@@ -271,14 +271,18 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+const LOOK_IT_UP = 'Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 /** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   if (grains <= 0 || againstCharge(grains, known)) return '';
-  const { published, setAside } = known;
-  if (!published) return NOTHING_KNOWN;
+  const { published, setAside, similar } = known;
+  if (!published) {
+    // One has compared the two, and the next loads by it.
+    const isMore = similar?.isClose && isAboveMaximum(grains, mostBehind(similar));
+    const beside = isMore ? `${saidWords(similar)} ${weighed(grains)} is more, and no` : 'No';
+    return `${beside} published maximum is known here. ${LOOK_IT_UP}`;
+  }
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';

@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { weighed } from '../../shared/units';
 import { maximumNotice } from './charge-doubts';
 import { knownCharge, type Recipe } from './known-charge';
-import { withoutMaximumOfBook } from './published/entered-maximum';
+import { withOtherMaximum } from './published/entered-maximum';
 
 /** A line for each record that holds more than a maximum. */
 export type WarnedIn = (document: LocalData) => readonly string[];
@@ -25,13 +25,14 @@ const warnedLoads: WarnedIn = ({ loads, publishedCharges }) =>
     )
     .map(({ name, powderChargeGrains: grains }) => `The load “${name}”: ${weighed(grains)}`);
 
-/** Whom nobody warns any more once the maximum that was entered for these rounds is taken back. */
+/** Of what nobody is warned any more once the maximum that was entered for these rounds is raised to this, or taken back. */
 export function warnedOnlyByBook(
   rounds: Recipe,
   document: LocalData,
   { batches, runs }: WarnedRounds,
+  raisedTo = 0,
 ): string[] {
-  const publishedCharges = withoutMaximumOfBook(rounds, document.publishedCharges);
+  const publishedCharges = withOtherMaximum(rounds, document.publishedCharges, raisedTo);
   return [warnedLoads, batches, runs].flatMap((warnedIn) => {
     const left = warnedIn({ ...document, publishedCharges });
     return warnedIn(document).filter((line) => !left.includes(line));

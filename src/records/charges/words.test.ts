@@ -30,7 +30,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44', '44', '44'],
   ['2.85 g', '2.85 g', '2.85 g'],
   ['４４ gr', '44 gr', '44 gr'],
-  ['42½ gr, then 43½ gr', '43.5 gr', '43.5 gr'],
+  ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
   ['The 41.7 gr load', null, null],
@@ -42,6 +42,15 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is written here`);
   expect(nameDoubt(words, KNOWN)?.message ?? null).toEqual(told(inName));
   expect(notesDoubt(words, KNOWN)?.message ?? null).toEqual(told(inNotes));
+});
+
+test('whoever weighs in grams leaves out the unit there, too', () => {
+  const inGrams = { ...KNOWN, ofLoad: 42.44, published: of(43.52) };
+  expect(notesDoubt('10x 2,95 / 40x 2,75', inGrams)?.message).toContain(
+    '“2,95” is written here, which may mean 45.5 gr',
+  );
+  expect(notesDoubt('COAL 2.80, 40x 2,75', inGrams)).toBeUndefined();
+  expect(notesDoubt('2.95 ogive', KNOWN)).toBeUndefined();
 });
 
 test('whoever keeps such words says which charge the rounds have, unless that is too much itself', () => {

@@ -1,4 +1,4 @@
-import { weighed } from '../../shared/units';
+import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
@@ -32,9 +32,15 @@ export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maxi
 export const saidMost = ({ mostGrains, powder }: Maximum): string =>
   `${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''}`;
 
-const besideWords = ({ bulletWeightGrains: bulletGrains, onlyWithUnit }: Partial<KnownBesideWords>) => ({
+const besideWords = ({
+  bulletWeightGrains: bulletGrains,
+  onlyWithUnit,
+  ofLoad = 0,
+  published,
+}: Partial<KnownBesideWords>) => ({
   bulletGrains,
   onlyWithUnit,
+  isInGrams: [ofLoad, published?.mostGrains ?? 0].some(isOfGrams),
 });
 
 export interface WrittenAbove {
@@ -56,7 +62,10 @@ export function writtenAbove(
 
 /** "2,85 g" beside 41.5 gr seems to be less, until somebody says what it is in grains. */
 export function otherMeaning(charge: string, most: number): string {
-  const above = weightsIn(charge).find(({ grains }) => isAbove(grains, most));
+  // Without a unit, only grams are read as another number.
+  const above = weightsIn(/\p{L}/u.test(charge) ? charge : `${charge} g`).find(({ grains }) =>
+    isAbove(grains, most),
+  );
   return above && !isAboveMaximum(decimal(charge.match(DIGITS)![0]), most)
     ? `, which may mean ${weighed(Math.round(above.grains * 10) / 10)}`
     : '';

@@ -58,6 +58,12 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
   );
 }
 
+/** What a question about a maximum says of those that hold more. */
+const noLongerWarned = (lines: readonly string[]): string[] =>
+  lines.length > 0
+    ? ['These hold more, and nobody would be warned of them any more:', ...lines.map((line) => `• ${line}`)]
+    : [];
+
 interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
   before: number | undefined;
   onClose: () => void;
@@ -112,11 +118,8 @@ function MaximumSheet(props: MaximumSheetProps) {
         title,
         message: [
           `Without it, your book says nothing of ${maximumIsFor(of)}.`,
-          lines.length > 0 && 'These hold more, and nobody would be warned of them any more:',
-          ...lines.map((line) => `• ${line}`),
-        ]
-          .filter(Boolean)
-          .join('\n'),
+          ...noLongerWarned(lines),
+        ].join('\n'),
         confirm: 'DELETE THE MAXIMUM',
         cancel: `KEEP ${weighed(given).toUpperCase()}`,
         isCancelFirst: true,
@@ -140,11 +143,17 @@ function MaximumSheet(props: MaximumSheetProps) {
     if (isMissing || impossible) return;
     const doubt = maximumDoubt(grains, rounds, documents.latest());
     if (doubt) {
-      const confirm = `IT IS ${weighed(grains)}`.toUpperCase();
-      const question = { title: 'Published maximum', message: doubt.message, confirm };
+      const isRaised = before !== undefined && grains > before;
+      const lines = isRaised ? warnedOnlyByBook(rounds, documents.latest(), warned(), grains) : [];
       ask(
         dialogs,
-        question,
+        {
+          title: 'Published maximum',
+          message: [doubt.message, ...noLongerWarned(lines)].join('\n'),
+          confirm: `IT IS ${weighed(grains)}`.toUpperCase(),
+          isDestructive: lines.length > 0,
+          isCancelFirst: lines.length > 0,
+        },
         ifStillSo(() => keepBesideOthers(grains), save),
       );
     } else keepBesideOthers(grains);

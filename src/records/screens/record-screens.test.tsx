@@ -2229,10 +2229,16 @@ test('a maximum goes only by a question that names what is above it', () => {
   });
   fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
   press('YOUR BOOK: 41 gr');
+  const unwarned = new RegExp(`nobody would be warned .*\\n• The load “${match.name}”: 42 gr$`);
+  // So does a higher one, which may be from the wrong line.
+  type('Most powder', '41.8');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)?.message).not.toContain('nobody would be warned');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)?.message).toMatch(unwarned);
   press('DELETE THE MAXIMUM');
-  expect(dialogs.at(-1)?.message).toMatch(
-    new RegExp(`nobody would be warned .*\\n• The load “${match.name}”: 42 gr$`),
-  );
+  expect(dialogs.at(-1)?.message).toMatch(unwarned);
   answerWith(dialogs, 'KEEP 41 GR');
   expect(latest().statedMaxima[0]?.mostGrains).toBe(41);
   press('DELETE THE MAXIMUM');
@@ -2356,7 +2362,7 @@ test('a charge that no form has asked about is to be compared with a similar bul
 
   // More of it is another charge, and whoever types it is asked there.
   press('EDIT');
-  expect(told()).toBeNull();
+  screen.getByText(/ 31\.5 gr is more, and no published maximum is known here/);
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);

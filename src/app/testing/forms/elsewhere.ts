@@ -47,8 +47,8 @@ export function createElsewhere(person: Person, { pick, chance }: World, { cards
     if (!chance(0.6)) return;
     await save(work);
     // Only this form finds the bullet’s own record by its maker and model.
-    const told = phone().textLike(/.+ was in Trash and is back/) ?? '';
-    const back = ledger.entries().find((entry) => told.includes(`${nameOf(entry)} was in Trash`));
+    const told = phone().textLike(/.+ was in (Trash|the archive) and is back/) ?? '';
+    const back = ledger.entries().find((entry) => told.includes(`${nameOf(entry)} was in `));
     if (back) ledger.write({ ...back, state: 'active' });
   }
 

@@ -97,7 +97,10 @@ export function createSaving(
       const plain = phone().sees(button) ? button : WORDS[work.kind].save;
       const mayKeepUse = phone().sees(AND_USE);
       const isChoice = mayKeepUse && plain === WORDS[work.kind].save;
-      takesUse = isChoice ? wantsUse : !mayKeepUse;
+      // What is made of a former barrel's load offers no use until they have said that it is for the present one: by then it is saved.
+      const made = ledger.get(work.madeOf ?? '');
+      const isOfFormer = work.kind === 'load' && made !== undefined && !ledger.fits(made);
+      if (isChoice || !isOfFormer) takesUse = isChoice ? wantsUse : !mayKeepUse;
       if (isChoice) tell(wantsUse ? 'to use it' : 'only');
       await phone().press(isChoice && wantsUse ? AND_USE : plain);
       if (phone().question()) await meanwhile?.();

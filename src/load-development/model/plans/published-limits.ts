@@ -86,7 +86,7 @@ export function assertStillPublished(charges: readonly DevelopmentQuantity[], la
         'Then enter the right maximum in this plan’s current revision, even if it stands there already, and save it.',
         ', and enter the right maximum there.',
       );
-      const compared = other.isOfBook ? 'this plan with it' : 'both plans with their source';
+      const compared = other.isOfBook ? 'this plan with it' : 'both maxima with their source';
       throw new Error(
         `${problem} By now ${sayerOf(other)} gives ${chargeText(safetyEnvelope.publishedMaxCharge)} as the most for ${other.of ?? 'this powder'} behind ${other.behind ?? 'this projectile'}${cartridge}. Compare ${compared}. ${wayOn}`,
       );

@@ -1,3 +1,4 @@
+import { isSold } from '../../../records/charges/names/made-powders';
 import type { DevelopmentRevision } from '../records/plan-types';
 import { isOfRun, scopeOfRun } from '../records/run-scope';
 import type {
@@ -81,9 +82,14 @@ const LONGEST_NAME = 24;
 
 const NUMBERS = /\S*\d\S*(?:\s+(?:gr|g|grains?)(?!\p{L}))?/giu;
 
-/** The plan as its owner would write it on a box, with a pencil. A number there could pass for the charge. */
+/**
+ * The plan as its owner would write it on a box, with a pencil. A number there could pass for the charge, and of “H4350 vs Varget” the wrong
+ * powder would be left.
+ */
 function nameOnBox(title: string): string {
-  const words = title.replace(NUMBERS, ' ').match(/[\p{L}\p{M}]+/gu) ?? [];
+  const words = (title.replace(NUMBERS, ' ').match(/[\p{L}\p{M}]+/gu) ?? []).filter(
+    (word) => word.length > 2 && !isSold(word),
+  );
   const fitting = words.filter((_, i) => words.slice(0, i + 1).join(' ').length <= LONGEST_NAME);
   return fitting.join(' ') || (words[0]?.slice(0, LONGEST_NAME) ?? 'RUN');
 }

@@ -15,11 +15,9 @@ import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
-import { TITLE } from '../../plan-editor/fields';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
-import { isToldToChange } from '../../workbench/writes/require-done';
 import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
@@ -48,7 +46,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const workbench = useWorkbench();
   const { do: bench } = workbench;
   const isLocked = useIsLocked();
-  const { planEditors, stages } = useBench();
+  const { stages } = useBench();
   const telling = useTelling();
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
@@ -97,13 +95,6 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     return isOpen ? '' : bulletName(projectile);
   };
   const isToldAtBox = batches.some((batch) => batch.id === openId && overruledAt(batch) === overruled);
-
-  /** Boxes are called after their plan: whoever wants to change their words does so there. */
-  async function createBoxes() {
-    if ((await telling(bench.createBatches())) || !isToldToChange(workbench.getState())) return;
-    const current = snapshot.revisions.find(({ id }) => id === place.plan.activeRevisionId);
-    planEditors.openAt(current ?? revision, TITLE.key);
-  }
 
   /** What was typed into a box counts there, and the plan everywhere else. */
   async function confirmAll() {
@@ -177,7 +168,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           <LdButton
             disabled={isLocked || isPending}
             label="CREATE BATCHES FOR EVERY TEST POINT"
-            onPress={() => void createBoxes()}
+            onPress={() => void telling(bench.createBatches())}
             primary
           />
         </>

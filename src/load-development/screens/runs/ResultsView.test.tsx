@@ -20,7 +20,6 @@ import { typedShot } from '../../model/testing/shot-fixture';
 import { judgedBy } from '../../model/testing/shot-step';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
-import { hearOfPowder } from '../../workbench/testing/hear-of-powder';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -640,9 +639,8 @@ test('a mistyped velocity is taken back, and the cursor waits for the right one'
   );
 });
 
-test('boxes are called after their plan: whoever wants other words on them is led to its title, and its next name is on them', async () => {
-  const { workbench, revision, runs, show, answer } = await openRuns();
-  const rest = () => act(() => vi.waitUntil(() => !workbench.getState().isResting));
+test('boxes are called after their plan as it was called when it last had their powder', async () => {
+  const { workbench, revision, runs, show } = await openRuns();
   const commit = (patch: Partial<typeof revision>) =>
     act(async () => {
       const { plan, snapshot } = workbench.place();
@@ -650,16 +648,6 @@ test('boxes are called after their plan: whoever wants other words on them is le
       expect(await workbench.do.commitRevision(patch, 'Called anew')).toBe(true);
     });
   show(runs[0], 'ammunition');
-  await commit({ title: 'Harrier spring' });
-  show(runs[0], 'ammunition');
-  act(() => hearOfPowder(workbench, 'Harrier', 39));
-  await rest();
-  fireEvent.click(screen.getByRole('button', { name: 'CREATE BATCHES FOR EVERY TEST POINT' }));
-  await vi.waitFor(() => act(async () => answer('CHANGE THEM')));
-  await screen.findByText('Not saved. Change the words that tell of another charge first.');
-  const title = await screen.findByLabelText('Plan title');
-  await waitFor(() => expect(document.activeElement).toBe(title));
-
   await commit({ title: 'Spring' });
   // With another powder, the plan's next name says nothing of these rounds.
   await commit({ title: 'Osprey', fixedRecipe: { ...revision.fixedRecipe, powderName: 'Osprey' } });

@@ -154,6 +154,15 @@ const endsAsNamed = (name: string, other: string): boolean =>
 const haveSwappedKeys = (one: string, other: string): boolean =>
   [...bareName(one)].sort().join('') === [...bareName(other)].sort().join('');
 
+/** "S355" for S335. A maker is often left out, so the ends of both names are compared. */
+export function isOneDigitOff(one: string, other: string): boolean {
+  const names = [one, other].map((name) => bareName(plainName(name)));
+  const length = Math.min(...names.map((name) => name.length));
+  const [end = '', otherEnd = ''] = names.map((name) => name.slice(-length));
+  const changed = [...end].flatMap((letter, at) => (letter === otherEnd[at] ? [] : letter + otherEnd[at]));
+  return length > 2 && changed.length === 1 && /^\d\d$/.test(changed[0]!);
+}
+
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const names = [plainName(one), plainName(other)] as const;

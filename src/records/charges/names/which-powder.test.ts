@@ -59,6 +59,7 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['N15', 'N150'],
       ['N14O', 'N140'],
       ['VV155', 'N150'],
+      ['H4360', 'H4350'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
       ['Norma MRP II', 'Norma MRP'],

@@ -1,6 +1,6 @@
 import { rememberedText } from '../../../shared/remembered';
 import { areSoldAsTwo, isSold } from './made-powders';
-import { areSurelyOthers, isOneName, type PowderKinship, powderKinship } from './powder-names';
+import { areSurelyOthers, isOneDigitOff, isOneName, type PowderKinship, powderKinship } from './powder-names';
 
 // Whether a name means a certain powder, whatever else the account knows. Where only its owner can tell, they are asked: see
 // `powder-question.ts`.
@@ -38,7 +38,9 @@ const meantBeside = rememberedText((name) =>
   rememberedText((powder): Meant => {
     if (powder === '' || namesNothing(name)) return 'alike';
     const kinship = powderKinship(name, powder);
-    return kinship === 'other' && !areSurelyOthers(name, powder) ? 'unheard' : kinship;
+    if (kinship !== 'other' || areSurelyOthers(name, powder)) return kinship;
+    // "H4360" beside H4350: only one of them is sold.
+    return isSold(name) !== isSold(powder) && isOneDigitOff(name, powder) ? 'alike' : 'unheard';
   }),
 );
 

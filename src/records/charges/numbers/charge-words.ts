@@ -1,4 +1,5 @@
 import { roundTo } from '../../../shared/numbers';
+import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
@@ -34,6 +35,8 @@ interface Beside {
   bulletGrains?: number;
   /** The words may be about anything: only a weight with its unit counts. */
   onlyWithUnit?: boolean;
+  /** Their owner weighs in grams, and leaves out the unit there: "loaded 2,95". */
+  isInGrams?: boolean;
 }
 
 /** A tenth is hardly ever counted, numbered or addressed: "loaded 43.5". What is measured so has its unit behind it, or its name before. */
@@ -41,18 +44,28 @@ const TENTHS = new RegExp(
   `(?<!${LETTER}|[\\d.,])\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
+const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
 const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 const BEFORE = /[^,;.()\n]{0,30}$/;
 
-const bareChargesIn = (words: string): WrittenCharge[] =>
-  ALONE.test(words)
-    ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
-    : [...words.matchAll(TENTHS)]
-        .filter(({ index }) => numberNamed(BEFORE.exec(words.slice(0, index))![0]) !== 'otherNumber')
-        .map(([shown]) => ({ shown, grains: decimal(shown) }));
+const isOfOther = (words: string, at: number): boolean =>
+  numberNamed(BEFORE.exec(words.slice(0, at))![0]) === 'otherNumber';
 
-const chargesIn = (words: string, { bulletGrains, onlyWithUnit }: Beside): WrittenCharge[] =>
-  [...weightsIn(words), ...(onlyWithUnit ? [] : bareChargesIn(words))].filter(
+function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
+  const read = (pattern: RegExp, here: (number: number) => number) =>
+    [...words.matchAll(pattern)]
+      .filter(({ index }) => !isOfOther(words, index))
+      .map(([shown]) => ({ shown, grains: here(decimal(shown)) }));
+  return [
+    ...(ALONE.test(words)
+      ? [{ shown: words.trim(), grains: decimal(words.trim()) }]
+      : read(TENTHS, (grains) => grains)),
+    ...(isInGrams ? read(GRAMS, gramsInGrains) : []),
+  ];
+}
+
+const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
+  [...weightsIn(words), ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams))].filter(
     ({ grains }) => grains !== bulletGrains,
   );
 

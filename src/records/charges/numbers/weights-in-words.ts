@@ -31,8 +31,9 @@ export const DIGITS = /\d+(?:[.,]\d+)?/.source;
 
 const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
-/** "42½ gr" is half a grain more, and an Asian keyboard writes "４２". */
-const inDecimals = (text: string): string => text.replace(/(\d)\s*½/g, '$1.5').normalize('NFKC');
+/** "42½ gr" and "42 1/2 gr" are half a grain more, and an Asian keyboard writes "４２". */
+const inDecimals = (text: string): string =>
+  text.replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5').normalize('NFKC');
 
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
   [...inDecimals(text).matchAll(WEIGHT)]

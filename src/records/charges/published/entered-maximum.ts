@@ -71,10 +71,11 @@ const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
     toldByBook(stated.map((each) => ({ ...each, mostGrains: each.tookBackGrains ?? 0 }))),
   ).filter(isOfThese(recipe));
 
-/** What is published without what was entered for these rounds. */
-export const withoutMaximumOfBook = (recipe: Recipe, published: Known): PublishedCharge[] => {
+/** What is published once the maximum that was entered for these rounds is another one; 0 takes it back. */
+export const withOtherMaximum = (recipe: Recipe, published: Known, mostGrains: number): PublishedCharge[] => {
   const entered = ofBook(recipe, published).filter(isOfThese(recipe));
-  return published.filter((said) => !entered.includes(said));
+  const rest = published.filter((said) => !entered.includes(said));
+  return mostGrains ? [...rest, ...entered.map((said) => ({ ...said, mostGrains }))] : rest;
 };
 
 export const ENTER_MAXIMUM = 'Enter the charge from your book.';
