@@ -244,6 +244,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
         isAsking = true;
         await accepting;
         isAsking = false;
+        if (getState().problem || commitHint()) return false;
       }
       edit(withNamedPowders);
       edit(withStandingAnswers);

@@ -165,10 +165,12 @@ export function createRunner({
         if (words.length > 0) change(words);
         return false;
       }
-      if (answers.length > 0) keep(answers);
       const isDone = await run(operation, given, [...answered, wordsOf(question)]);
-      if (isDone) for (const text of words) stoodBy.add(text);
-      return isDone;
+      if (!isDone) return false;
+      // Kept before, a part of the answer would change the question, which would be asked anew.
+      if (answers.length > 0) keep(answers);
+      for (const text of words) stoodBy.add(text);
+      return true;
     }
     if (isSaved && go) goTo(go);
     return isSaved;

@@ -38,6 +38,8 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['140 gr bullets, trigger 900 gr', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
   ['45 rounds, 43 left, lot 44', null, null],
+  ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
+  ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],
 ])('“%s” beside a charge of 41.7 gr and a maximum of 42.5 gr', (words, inName, inNotes) => {
   const told = (charge: string | null) => charge && expect.stringContaining(`“${charge}” is written here`);
   expect(nameDoubt(words, KNOWN)?.message ?? null).toEqual(told(inName));
@@ -51,6 +53,9 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
   );
   expect(notesDoubt('COAL 2.80, 40x 2,75', inGrams)).toBeUndefined();
   expect(notesDoubt('2.95 ogive', KNOWN)).toBeUndefined();
+  // 2.85 g are 43.98 gr, and no scale tells them from 44.
+  for (const charge of ['2.85 g', '44 gr'])
+    expect(nameDoubt(charge, { ...KNOWN, ofLoad: 43.98, published: of(43.98) })).toBeUndefined();
 });
 
 test('whoever keeps such words says which charge the rounds have, unless that is too much itself', () => {

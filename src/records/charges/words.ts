@@ -130,7 +130,7 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** What there is to ask of notes on rounds, or on a load. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  notedMaximumDoubt(notes, known) ?? aboveDoubt(notes, known) ?? namedDoubt(notes, known);
+  aboveDoubt(notes, known) ?? namedDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
 
 /** A name that tells of the powder that its load had until now. */
 function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {

@@ -89,6 +89,9 @@ export const chargeBeside = (words: string, charge: number, beside?: Beside): st
 export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
   const { bulletGrains = 0 } = beside;
   return chargesIn(words, beside)
-    .filter(({ grains }) => isAbove(grains, most, HOT) || (grains > most && grains < bulletGrains / 2))
+    .filter(
+      ({ grains }) =>
+        isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2),
+    )
     .sort((one, other) => other.grains - one.grains)[0]?.shown;
 }

@@ -31,12 +31,29 @@ export const DIGITS = /\d+(?:[.,]\d+)?/.source;
 
 const WEIGHT = new RegExp(`(${DIGITS})[\\s.-]*${UNIT}`, 'giu');
 
+const WATER = 'h2o|water|wasser|vatten|vand?n|eau|agua';
+const CAPACITY = `(?:case|hülsen|huls|hyls[eo]?)[\\s-]*(?:capacity|vol[uy]m|kapa[cs]it|inhou|inhalt)${LETTER}*`;
+
+/** Cases are measured by it: "agua 66,5 gr", "56.5 gr H2O", "case capacity 52.5 gr". */
+const OF_WATER = new RegExp(
+  `(?<!${LETTER})(?:${WATER}|${CAPACITY})[\\s:=]+${DIGITS}(?:\\s*${UNIT})?|${DIGITS}\\s*${UNIT}\\s+(?:(?:of|de|van|av)\\s+)?(?:${WATER})(?!${LETTER})`,
+  'giu',
+);
+
+/** Scales are checked with 50 g. */
+const CHECKED = /check|calib|kalib|prüf|kontroll|ijk/iu;
+const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
+
+/** What else is weighed at a bench is no powder. */
+const withoutOtherWeights = (text: string): string =>
+  (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
+
 /** "42½ gr" and "42 1/2 gr" are half a grain more, and an Asian keyboard writes "４２". */
 const inDecimals = (text: string): string =>
   text.replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5').normalize('NFKC');
 
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
-  [...inDecimals(text).matchAll(WEIGHT)]
+  [...inDecimals(withoutOtherWeights(text)).matchAll(WEIGHT)]
     .flatMap(([shown, number = '', unit = '']) =>
       weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
     )
