@@ -79,7 +79,10 @@ export function createCabinetVisits(person: Person, { pick, chance }: World, { i
       work.typed = Object.fromEntries(Object.entries({ ...work.found, ...work.typed }).filter(isThere));
     }
     person.takeUp(work);
-    await person.until('Its own form', () => phone().sees(WORDS[kind].save));
+    // A load whose rifle was put away can't be saved before that is back.
+    const isOpen = () =>
+      phone().sees(WORDS[kind].save) || phone().reads(/^First choose above for which rifle/);
+    await person.until('Its own form', isOpen);
     await person.save(work);
   }
 
