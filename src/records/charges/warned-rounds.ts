@@ -1,10 +1,11 @@
 import { createStore } from 'zustand/vanilla';
+import type { DocumentChange } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { weighed } from '../../shared/units';
 import { maximumNotice } from './charge-doubts';
-import { knownCharge, type Recipe } from './known-charge';
-import { withOtherMaximum } from './published/entered-maximum';
+import { knownCharge } from './known-charge';
+import { publishedIn } from './published/published-charges';
 
 /** A line for each record that holds more than a maximum. */
 export type WarnedIn = (document: LocalData) => readonly string[];
@@ -25,16 +26,16 @@ const warnedLoads: WarnedIn = ({ loads, publishedCharges }) =>
     )
     .map(({ name, powderChargeGrains: grains }) => `The load “${name}”: ${weighed(grains)}`);
 
-/** Of what nobody is warned any more once the maximum that was entered for these rounds is raised to this, or taken back. */
-export function warnedOnlyByBook(
-  rounds: Recipe,
+/** Of what nobody is warned any more once this has changed what is published. */
+export function unwarnedBy(
+  change: DocumentChange,
   document: LocalData,
   { batches, runs }: WarnedRounds,
-  raisedTo = 0,
 ): string[] {
-  const publishedCharges = withOtherMaximum(rounds, document.publishedCharges, raisedTo);
+  const changed = change(document);
+  const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
   return [warnedLoads, batches, runs].flatMap((warnedIn) => {
-    const left = warnedIn({ ...document, publishedCharges });
+    const left = warnedIn(after);
     return warnedIn(document).filter((line) => !left.includes(line));
   });
 }

@@ -22,7 +22,7 @@ import {
   withMaximumOfBook,
 } from '../charges/published/entered-maximum';
 import { type PublishedCharge, statementOf } from '../charges/published/published-charges';
-import { type WarnedRounds, warnedOnlyByBook } from '../charges/warned-rounds';
+import { unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {
   rounds: Recipe;
@@ -95,23 +95,28 @@ function MaximumSheet(props: MaximumSheetProps) {
       keep(mostGrains);
       return;
     }
+    const overrules = lower.map(statementOf);
+    const lines = unwarnedBy(withMaximumOfBook(rounds, mostGrains, overrules), documents.latest(), warned());
     const own = weighed(mostGrains).toUpperCase();
     const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
     ask(
       dialogs,
       {
         title: 'Which maximum counts?',
-        message: `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
+        message: [
+          `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
+          ...noLongerWarned(lines),
+        ].join('\n'),
         confirm: `${own} COUNTS, NOT ${others.join(' OR ')}`,
         isDestructive: true,
         // The main button: whoever presses that out of habit goes on with less powder.
         another: { label: `${others[0]} HOLDS`, onPress: ifStillSo(() => keep(mostGrains, []), save) },
       },
-      ifStillSo(() => keep(mostGrains, lower.map(statementOf)), save),
+      ifStillSo(() => keep(mostGrains, overrules), save),
     );
   }
   function takeBack(given: number, of = rounds, title = `Is ${weighed(given)} wrong?`) {
-    const lines = warnedOnlyByBook(of, documents.latest(), warned());
+    const lines = unwarnedBy(withMaximumOfBook(of, 0), documents.latest(), warned());
     ask(
       dialogs,
       {
@@ -143,8 +148,7 @@ function MaximumSheet(props: MaximumSheetProps) {
     if (isMissing || impossible) return;
     const doubt = maximumDoubt(grains, rounds, documents.latest());
     if (doubt) {
-      const isRaised = before !== undefined && grains > before;
-      const lines = isRaised ? warnedOnlyByBook(rounds, documents.latest(), warned(), grains) : [];
+      const lines = unwarnedBy(withMaximumOfBook(rounds, grains), documents.latest(), warned());
       ask(
         dialogs,
         {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
-import { warnedOnlyByBook } from '../../records/charges/warned-rounds';
+import { unwarnedBy } from '../../records/charges/warned-rounds';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
@@ -142,14 +142,16 @@ test.each([
   expect(tooMuchNotice(findBatchRow(document, 'reload-1')!, document)).toMatch(told);
 });
 
-test('whoever deletes a maximum hears of each batch that it warned of', () => {
+test('whoever deletes or raises a maximum hears of each batch that it warned of', () => {
   const { documents } = reloadersDocuments([newBatch({ lot: 'N1', powderChargeGrains: 45.5 })]);
   const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140 };
   const load = { ...documents.latest().loads[0]!, ...parts };
   documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
   const runs = () => [];
-  const told = (rounds: typeof load) =>
-    warnedOnlyByBook(rounds, documents.latest(), { batches: warnedBatches, runs });
+  const told = (rounds: typeof load, mostGrains = 0) =>
+    unwarnedBy(withMaximumOfBook(rounds, mostGrains), documents.latest(), { batches: warnedBatches, runs });
   expect(told(load)).toEqual(['The batch “N1”: 45.5 gr']);
+  expect(told(load, 46)).toEqual(told(load));
+  expect(told(load, 45)).toEqual([]);
   expect(told({ ...load, powder: 'N 150' })).toEqual([]);
 });

@@ -71,23 +71,6 @@ const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
     toldByBook(stated.map((each) => ({ ...each, mostGrains: each.tookBackGrains ?? 0 }))),
   ).filter(isOfThese(recipe));
 
-/** The entries themselves: each is told by every name of its powder and bullet. */
-const enteredFor = (recipe: Recipe, published: Known): ReadonlySet<string> =>
-  new Set(
-    ofBook(recipe, published)
-      .filter(isOfThese(recipe))
-      .map(({ planId }) => planId),
-  );
-
-/** What is published once the maximum that was entered for these rounds is another one; 0 takes it back. */
-export const withOtherMaximum = (recipe: Recipe, published: Known, mostGrains: number): PublishedCharge[] => {
-  const entered = enteredFor(recipe, published);
-  return published.flatMap((said) => {
-    if (!entered.has(said.planId)) return said;
-    return mostGrains ? { ...said, mostGrains } : [];
-  });
-};
-
 export const ENTER_MAXIMUM = 'Enter the charge from your book.';
 
 /** Why a number is in no book as the most for these rounds: their case holds less, or it drives no bullet out of the barrel. */
@@ -173,7 +156,11 @@ export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
-    const entered = enteredFor(recipe, publishedCharges);
+    const entered = new Set(
+      ofBook(recipe, publishedCharges)
+        .filter(isOfThese(recipe))
+        .map(({ planId }) => planId),
+    );
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
     const rounds = { rifleId, cartridge, bullet, bulletWeightGrains, powder };

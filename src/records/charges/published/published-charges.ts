@@ -1,5 +1,6 @@
 import type { PhonePart } from '../../../document/document-part';
 import { listPart } from '../../../document/items/item-part';
+import type { LocalData } from '../../../document/local-data';
 import { preferStored } from '../../../shared/prefer-stored';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
@@ -128,29 +129,37 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
     ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
   );
 
-/** What is published by all that is known here, for whoever types a charge. Each phone has it from plans and loads themselves. */
+/** What is published by all that is known in a document; `stored` tells what plans say. */
+export function publishedIn(
+  stored: unknown,
+  {
+    loads,
+    rifles,
+    components,
+    confirmedChanges,
+    statedMaxima,
+  }: Pick<LocalData, 'loads' | 'rifles' | 'components' | 'confirmedChanges' | 'statedMaxima'>,
+): PublishedCharge[] {
+  const told = [
+    ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
+    ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
+  ];
+  // Earlier releases took 0 gr for a maximum.
+  const said = [...told, ...broughtByLoads(loads, told, rifles)].filter(({ mostGrains }) => mostGrains > 0);
+  const named = withOtherNames(said, { components, loads, confirmedChanges });
+  const published = named.map((said) => {
+    const answers = saidOfNames(said, confirmedChanges);
+    return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
+  });
+  // Most edits change none of it, and whoever reads it would look at all loads again.
+  return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
+}
+
+/** For whoever types a charge. Each phone has it from plans and loads themselves. */
 export const publishedCharges: PhonePart<PublishedCharge[]> = {
   belongsTo: 'phone',
   empty: () => [],
-  repair(stored, { loads, rifles, components, confirmedChanges, statedMaxima }) {
-    const told = [
-      ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
-      ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
-    ];
-    // Earlier releases took 0 gr for a maximum.
-    const said = [...told, ...broughtByLoads(loads, told, rifles)].filter(({ mostGrains }) => mostGrains > 0);
-    const named = withOtherNames(said, {
-      components,
-      loads,
-      confirmedChanges,
-    });
-    const published = named.map((said) => {
-      const answers = saidOfNames(said, confirmedChanges);
-      return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
-    });
-    // Most edits change none of it, and whoever reads it would look at all loads again.
-    return isSameContent(stored, published) ? (stored as PublishedCharge[]) : published;
-  },
+  repair: publishedIn,
 };
 
 /** A maximum with the revision of the plan that gave it. */
