@@ -1,6 +1,6 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { RESULTS_OF } from '../calibration/shots/learned/of-sender';
 import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
-import { RESULTS_OF } from '../calibration/shots/shot-texts';
 import { displayDistance } from '../shared/units';
 import {
   besideResults,

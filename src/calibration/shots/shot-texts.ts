@@ -23,7 +23,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveObservationForShot, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
-import { isOfSender } from './learned/of-sender';
+import { isOfSender, resultsText } from './learned/of-sender';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
 import {
   formerClickText,
@@ -326,20 +326,6 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     .filter(Boolean)
     .join(' ');
 }
-
-type Owner = 'shooter' | NonNullable<RepeatedMiss['resultsOf']>;
-
-export const RESULTS_OF: Readonly<Record<Owner, string>> = {
-  shooter: 'your',
-  sender: 'its sender’s',
-  both: 'your and its sender’s',
-};
-
-/** "your results": whose ask for other clicks. */
-export const resultsText = (
-  { resultsOf }: Partial<Pick<RepeatedMiss, 'resultsOf'>> = {},
-  results = 'results',
-): string => `${RESULTS_OF[resultsOf ?? 'shooter']} ${results}`;
 
 /** "92 UP would have centred it." */
 export const centredByText = ({ observation }: ShotResult): string =>

@@ -23,6 +23,7 @@ export function shortened(note: string): string {
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”": a load keeps it among its own notes. */
 export const writtenOf = (rounds: string, notes: readonly string[]): string =>
   `At ${rounds} you wrote: ${notes.map((note) => `“${note}”`).join(' · ')}`;
+
 const IS_QUOTED = /^At .+ you wrote: “/;
 
 /** A note in quotes, and beside it what it quotes itself. */

@@ -11,6 +11,7 @@ import {
   quietMiss,
   unseenWind,
 } from '../../calibration/shots/learned/learned-miss';
+import { resultsText } from '../../calibration/shots/learned/of-sender';
 import { windBeside } from '../../calibration/shots/learned/quiet-miss';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
 import {
@@ -24,7 +25,6 @@ import {
   disputedResultText,
   learnedText,
   missText,
-  resultsText,
   WEATHER_UNKNOWN,
   wasCentred,
 } from '../../calibration/shots/shot-texts';

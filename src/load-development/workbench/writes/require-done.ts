@@ -14,15 +14,12 @@ export class WordsToChange extends SaidNo {
   }
 }
 
-/** Whether the last save waits for its owner to change such words. */
-export const isToldToChange = ({ problem }: { problem: string }): boolean =>
-  problem === new WordsToChange().message;
-
 /** The workbench says itself why something wasn't saved; for who waits for it, that is a failure with that reason. */
 export async function requireDone(workbench: Workbench, isDone: Promise<boolean>): Promise<void> {
   if (await isDone) return;
   const { problem, readback, wordsToChange } = workbench.getState();
-  if (isToldToChange({ problem })) throw new WordsToChange(wordsToChange);
+  const toChange = new WordsToChange(wordsToChange);
+  if (problem === toChange.message) throw toChange;
   if (!problem && !readback) throw new SaidNo();
   throw new Error(problem || readback?.message);
 }
