@@ -106,9 +106,19 @@ export const isToCompare = (load: NamedLoad, publishedCharges: readonly Publishe
   comparisonOf(load, publishedCharges) !== undefined ||
   (writtenKey(load, publishedCharges) !== '' && !isWrittenKnowingly(load, publishedCharges));
 
-/** What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. */
-export const loadNotice = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string =>
-  maximumNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges), wordsOf(load));
+/**
+ * What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. Once its
+ * owner has said what the charge is, a number without a unit in its notes measures something else.
+ */
+export function loadNotice(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
+  const { powderChargeGrains: grains, notes, ...others } = load;
+  const known = knownOfStored(load, publishedCharges);
+  const onlyWithUnit = isWrittenKnowingly(load, publishedCharges);
+  return (
+    maximumNotice(grains, known, wordsOf({ ...others, powderChargeGrains: grains })) ||
+    maximumNotice(grains, { ...known, onlyWithUnit }, [notes])
+  );
+}
 
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;

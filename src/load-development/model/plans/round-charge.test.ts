@@ -124,7 +124,9 @@ test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 S
 test.each<[string, DevelopmentStep, boolean]>([
   ['clicks of a tuner', typed('custom', 'count', '0', '20', '40'), false],
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
-  ['numbers that lie as close as charges', typed('custom', 'count', '38', '40'), true],
+  ['its marks below the charge', typed('custom', 'count', '38', '41'), false],
+  ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],
+  ['marks with words', { ...typed('custom', 'count', '38'), name: 'Like 40 gr' }, true],
   ['weights', typed('custom', 'gr', '0', '40'), true],
 ])('whoever compares %s has said enough of their charge: %s', (_, step, isAsked) => {
   const { plan, revision } = planned(step);
@@ -152,7 +154,7 @@ test.each([
   ['a length', 'Jump 20 thou', 'Jump 60 thou', null],
   ['more than the charge', 'Tuner 2', 'Tuner 43', /though 43 is/],
   ['another word', 'Tuner 2', 'Varget 2', /in each of these rounds\?$/],
-  ['a first value', '', '38', /in each of these rounds\?$/],
+  ['a first mark', '', '38', null],
   ['no powder', 'Match 1', 'Peterson 2x', /in each of these rounds\?$/],
 ])('once the powder is said, a plan asks again only for what may be one: %s', (_, before, now, title) => {
   const answered = withSameCharge(typed('custom', 'count', before));
