@@ -46,4 +46,13 @@ test('a number that its owner has said to be no charge is warned of no more, unl
     '',
   ]);
   expect(told('Up to 48.5 gr', true)).toContain('“48.5 gr” is written here');
+
+  const { load, document } = openLoad(46, 'Groups of 48,5');
+  const [published] = document.publishedCharges;
+  const answered = asCompared(load, undefined, [published!]);
+  const ofPlan = (mostGrains: number) => [{ ...published!, planId: 'plan-2', mostGrains }];
+  expect([loadNotice(answered, ofPlan(47)), loadNotice(answered, ofPlan(46.5))]).toEqual([
+    '',
+    expect.stringContaining('“48,5” is written here'),
+  ]);
 });

@@ -52,10 +52,10 @@ const noted = typed('coal_mm', 'mm', '71');
 
 test.each<[string, DevelopmentStep]>([
   ['a unit that nobody chose', typed('custom', 'count', '43', '44')],
-  ['no unit', typed('custom', '', '40')],
+  ['no unit', typed('custom', '', '41.2')],
   ['a powder’s name and a number', typed('custom', '', 'N 150, lot 44')],
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
-  ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
+  ['a jump without a unit', typed('jump_thousandths_in', '', '41.2')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
   ['words beside a unit for numbers', typed('custom', 'gr', 'Position 3')],
   ['two values in one', typed('custom', '', '20 thou / 40.5')],
@@ -124,7 +124,7 @@ test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 S
 test.each<[string, DevelopmentStep, boolean]>([
   ['clicks of a tuner', typed('custom', 'count', '0', '20', '40'), false],
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
-  ['its marks below the charge', typed('custom', 'count', '38', '41'), false],
+  ['its marks below the charge', typed('custom', '', '38', '41'), false],
   ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],
   ['marks with words', { ...typed('custom', 'count', '38'), name: 'Like 40 gr' }, true],
   ['weights', typed('custom', 'gr', '0', '40'), true],
@@ -437,10 +437,9 @@ test.each(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ name, steps }) => [name, steps] 
     ).testPoints;
     const filled = testPoints.map((point, i) => ({ ...values[i]!, id: point.id }));
     const entered = variable === 'custom' ? begun! : { ...begun!, testPoints: filled };
-    const typed = enterRecipeCharge('41')({
-      ...editingStateOf(plan, revision),
-      steps: [entered, ...later],
-    });
+    const typed = withStandingAnswers(
+      enterRecipeCharge('41')({ ...editingStateOf(plan, revision), steps: [entered, ...later] }),
+    );
     const state = chargeQuestion(typed)?.confirmed(typed) ?? typed;
     const [first, ...others] = state.steps;
     const ready = planned(...state.steps);

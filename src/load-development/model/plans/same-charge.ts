@@ -20,11 +20,13 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
   'temperature_c',
 ];
 
+/** A mere number, as it is typed where nobody has chosen a unit; else NaN. */
+const countAt = ({ quantity }: DevelopmentTestPoint): number =>
+  quantity && ['count', ''].includes(quantity.unit) ? Number(quantity.canonicalDecimal) : Number.NaN;
+
 /** The charges that one step compares lie close together: what goes from 0 to 40 are the clicks of a tuner. */
 function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
-  const counts = testPoints.map(({ quantity }) =>
-    quantity?.unit === 'count' ? Number(quantity.canonicalDecimal) : Number.NaN,
-  );
+  const counts = testPoints.map(countAt);
   return counts.length > 1 && 2 * Math.min(...counts) < Math.max(...counts);
 }
 
@@ -146,11 +148,10 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
 /** Whether a step compares mere marks, none of them above the charge: whatever a tuner's 38, 39 and 40 count, it is no more powder. */
 function countsNoMore(step: DevelopmentStep, plan: Powders): boolean {
   const charge = recipeCharge(plan.fixedRecipe);
-  const isNoMore = ({ quantity }: DevelopmentTestPoint) =>
-    charge !== null && quantity?.unit === 'count' && Number(quantity.canonicalDecimal) <= grainsOf(charge);
   return (
+    charge !== null &&
     getsRecipeCharge(step) &&
-    step.testPoints.every(isNoMore) &&
+    step.testPoints.every((point) => countAt(point) <= grainsOf(charge)) &&
     hasBareValues(step, true) &&
     !mayGetOther(step, plan)
   );
