@@ -51,3 +51,16 @@ test('limits are said to hold for what they are when their owner answers', async
   expect(await workbench.do.keepLimits()).toBe(true);
   expect(asked).toEqual([expect.stringContaining('up to 42.5 gr'), expect.stringContaining('up to 41.2 gr')]);
 });
+
+test('a lot that is called like another powder is asked about once, and a charge behind its name all the same', async () => {
+  const { workbench, asked } = await askedPhone(() => {});
+  hearOfPowder(workbench, 'Harrier', 41.2);
+  await workbench.do.createBatches();
+  const { snapshot, step } = requirePlace('run', workbench.place());
+  const hot = step!.testPoints.slice(1);
+  const boxes = snapshot.developmentBatches.filter((box) => hot.some(({ id }) => id === box.testPointId));
+  expect(await workbench.do.confirmBatch(boxes[0]!.id, 5, '', 'Harrier')).toBe(true);
+  expect(asked).toEqual([expect.stringMatching(/^Is “Harrier” a lot of .* no more than 41.2 gr/)]);
+  expect(await workbench.do.confirmBatch(boxes[1]!.id, 5, '', 'Harrier 44 gr')).toBe(true);
+  expect(asked.slice(1).join()).toContain('“44 gr” is written here');
+});

@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { keepQuestion } from '../../records/charges/written-charges';
+import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
+import { factOf } from '../../records/plausible/left-over';
 import { findIn } from '../kinds/find-records';
 import { kindOf } from '../kinds/kinds';
 import { keyOf } from '../kinds/record-members';
@@ -91,6 +92,14 @@ interface OpenQuestion extends Asked {
 
 const wordsOf = ({ title, message }: Question): string => `${title} ${message}`;
 
+/** Whether an answered question has told this of these words, such as that of a box of its powder lot. */
+const isToldIn =
+  (answered: readonly string[]) =>
+  ({ text, doubt }: DoubtedWords): boolean =>
+    [`“${text.trim()}”`, factOf({ message: doubt })].every((told) =>
+      answered.some((question) => question.includes(told)),
+    );
+
 /** Does what the table of operations describes: each asks for its place, and all that it leaves is saved at once. */
 export function createRunner({
   ownerUserId,
@@ -129,14 +138,14 @@ export function createRunner({
   function questionOf(outcome: Outcome, answered: readonly string[]): OpenQuestion | undefined {
     const isOpen = ({ question }: Asked) => !answered.includes(wordsOf(question));
     if (outcome.asks && isOpen(outcome.asks)) return { ...outcome.asks, words: [] };
-    const doubted = wordsToAsk(place(), outcome, stoodBy);
+    const isTold = isToldIn(answered);
+    const doubted = wordsToAsk(place(), outcome, stoodBy).filter((words) => !isTold(words));
     if (doubted.length === 0) return undefined;
-    const asked = {
+    return {
       question: keepQuestion(...doubted),
       answers: doubted.map(({ text, doubt }) => answerTo(doubt, text.trim())),
       words: doubted.map(({ text }) => text),
     };
-    return isOpen(asked) ? asked : undefined;
   }
 
   /**

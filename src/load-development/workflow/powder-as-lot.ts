@@ -26,26 +26,29 @@ function namedLot(lot: string, powder: string, { snapshot }: RevisionAtHand): st
     : name;
 }
 
-const namesOther = (lot: string, powder: string, { snapshot }: RevisionAtHand): boolean =>
-  isCalledLikeOther(lot, powder, [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])]);
+/** A lot by the name of another powder, and why the charge is too much for that; empty where it has no lower maximum. */
+function lotOfOther(lot: string, round: RoundCharge, place: RevisionAtHand) {
+  const { snapshot, revision } = place;
+  const name = namedLot(lot, round.powder, place);
+  const powders = [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])];
+  if (!isCalledLikeOther(name, round.powder, powders)) return undefined;
+  const own = profileOf(place);
+  const known = own && knownOfRounds(own, snapshot, revision);
+  const doubt = known && namedDoubt(name, knownBeside(name, [round], round.point.id, known));
+  return { name, tooMuch: doubt ? factOf(doubt) : '' };
+}
 
 /** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
-export function tooMuchForLot(lot: string, round: RoundCharge, place: RevisionAtHand): string {
-  const own = profileOf(place);
-  const name = namedLot(lot, round.powder, place);
-  if (!own || !namesOther(name, round.powder, place)) return '';
-  const known = knownOfRounds(own, place.snapshot, place.revision);
-  const doubt = namedDoubt(name, knownBeside(name, [round], round.point.id, known));
-  return doubt ? factOf(doubt) : '';
-}
+export const tooMuchForLot = (...given: Parameters<typeof lotOfOther>): string =>
+  lotOfOther(...given)?.tooMuch ?? '';
 
 /** Asked before a box is confirmed that would bear the names of two powders: once, unless the other one has a lower maximum. */
 export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
   const { powder } = round;
-  const name = namedLot(lot, powder, place);
-  if (!namesOther(name, powder, place)) return undefined;
+  const other = lotOfOther(lot, round, place);
+  if (!other) return undefined;
+  const { name, tooMuch } = other;
   const title = `Is “${name}” a lot of ${powder}?`;
-  const tooMuch = tooMuchForLot(lot, round, place);
   if (!tooMuch && place.snapshot.answers?.includes(answerTo(title, name))) return undefined;
   const question = {
     title,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { answerTo } from '../called-right';
 import { firingCautions } from '../load-cautions';
-import { askedAtLoad } from './load-notices';
+import { asCompared, askedAtLoad, loadNotice } from './load-notices';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const RECIPE = {
@@ -33,4 +33,26 @@ test('whoever fires hears of a charge that looks like a slip until its owner has
   const [question] = askedAtLoad(load, document);
   const answered = question!.answers!.flatMap(({ keeps }) => keeps.map((each) => answerTo(each, load.id)));
   expect(slipsIn({ ...document, confirmedChanges: answered })).toEqual([]);
+});
+
+test('a number that its owner has said to be no charge is warned of no more, unless its unit says that it is one', () => {
+  const told = (notes: string, isAnswered: boolean) => {
+    const { load, document } = openLoad(46, notes);
+    const { publishedCharges } = document;
+    return loadNotice(isAnswered ? asCompared(load, undefined, publishedCharges) : load, publishedCharges);
+  };
+  expect([told('Groups of 48,5', false), told('Groups of 48,5', true)]).toEqual([
+    expect.stringContaining('“48,5” is written here'),
+    '',
+  ]);
+  expect(told('Up to 48.5 gr', true)).toContain('“48.5 gr” is written here');
+
+  const { load, document } = openLoad(46, 'Groups of 48,5');
+  const [published] = document.publishedCharges;
+  const answered = asCompared(load, undefined, [published!]);
+  const ofPlan = (mostGrains: number) => [{ ...published!, planId: 'plan-2', mostGrains }];
+  expect([loadNotice(answered, ofPlan(47)), loadNotice(answered, ofPlan(46.5))]).toEqual([
+    '',
+    expect.stringContaining('“48,5” is written here'),
+  ]);
 });

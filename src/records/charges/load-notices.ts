@@ -18,7 +18,6 @@ import {
   type Recipe,
 } from './known-charge';
 import type { PublishedCharge } from './published/published-charges';
-import { statementOf } from './published/published-charges';
 import { mostFor, namedNotices, type WordsNotice, writtenAbove } from './words';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
@@ -39,15 +38,15 @@ const wordsOf = ({ name, notes, powder, primer, brass }: NamedLoad): string[] =>
   [name, notes, powder, primer, brass].map(textOf);
 
 /**
- * By which a load remembers that its owner stands by a name or notes that tell of more than is published. Empty where they don't, or where
- * its own charge is unknown or too much itself.
+ * By which a load remembers that its owner stands by a name or notes that tell of more than is published, whoever says the same number later.
+ * Empty where they don't, or where its own charge is unknown or too much itself.
  */
 function writtenKey(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
   const known = knownOfStored(load, publishedCharges);
   if (!known.ofLoad || maximumNotice(known.ofLoad, known)) return '';
   return wordsOf(load)
     .flatMap((words) => writtenAbove([words], known) ?? [])
-    .map(({ charge, most }) => `${charge} ${statementOf(most)}`)
+    .map(({ charge, most }) => `${charge} ${most.mostGrains}`)
     .join();
 }
 
@@ -106,9 +105,19 @@ export const isToCompare = (load: NamedLoad, publishedCharges: readonly Publishe
   comparisonOf(load, publishedCharges) !== undefined ||
   (writtenKey(load, publishedCharges) !== '' && !isWrittenKnowingly(load, publishedCharges));
 
-/** What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. */
-export const loadNotice = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string =>
-  maximumNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges), wordsOf(load));
+/**
+ * What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. Once its
+ * owner has said what the charge is, a number without a unit in its notes measures something else.
+ */
+export function loadNotice(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
+  const { powderChargeGrains: grains, notes, ...others } = load;
+  const known = knownOfStored(load, publishedCharges);
+  const onlyWithUnit = isWrittenKnowingly(load, publishedCharges);
+  return (
+    maximumNotice(grains, known, wordsOf({ ...others, powderChargeGrains: grains })) ||
+    maximumNotice(grains, { ...known, onlyWithUnit }, [notes])
+  );
+}
 
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;

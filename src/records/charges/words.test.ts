@@ -38,6 +38,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['140 gr bullets, trigger 900 gr', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
   ['45 rounds, 43 left, lot 44', null, null],
+  ['Tin for 45,50 €, here $44.90', null, null],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],
 ])('“%s” beside a charge of 41.7 gr and a maximum of 42.5 gr', (words, inName, inNotes) => {

@@ -52,10 +52,10 @@ const noted = typed('coal_mm', 'mm', '71');
 
 test.each<[string, DevelopmentStep]>([
   ['a unit that nobody chose', typed('custom', 'count', '43', '44')],
-  ['no unit', typed('custom', '', '40')],
+  ['no unit', typed('custom', '', '41.2')],
   ['a powder’s name and a number', typed('custom', '', 'N 150, lot 44')],
   ['grains of jump', typed('jump_thousandths_in', 'gr', '20', '30')],
-  ['a jump without a unit', typed('jump_thousandths_in', '', '40')],
+  ['a jump without a unit', typed('jump_thousandths_in', '', '41.2')],
   ['a bullet’s weight', typed('custom', '', 'Match 55 gr')],
   ['words beside a unit for numbers', typed('custom', 'gr', 'Position 3')],
   ['two values in one', typed('custom', '', '20 thou / 40.5')],
@@ -124,7 +124,9 @@ test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 S
 test.each<[string, DevelopmentStep, boolean]>([
   ['clicks of a tuner', typed('custom', 'count', '0', '20', '40'), false],
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
-  ['numbers that lie as close as charges', typed('custom', 'count', '38', '40'), true],
+  ['its marks below the charge', typed('custom', '', '38', '41'), false],
+  ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],
+  ['marks with words', { ...typed('custom', 'count', '38'), name: 'Like 40 gr' }, true],
   ['weights', typed('custom', 'gr', '0', '40'), true],
 ])('whoever compares %s has said enough of their charge: %s', (_, step, isAsked) => {
   const { plan, revision } = planned(step);
@@ -152,7 +154,7 @@ test.each([
   ['a length', 'Jump 20 thou', 'Jump 60 thou', null],
   ['more than the charge', 'Tuner 2', 'Tuner 43', /though 43 is/],
   ['another word', 'Tuner 2', 'Varget 2', /in each of these rounds\?$/],
-  ['a first value', '', '38', /in each of these rounds\?$/],
+  ['a first mark', '', '38', null],
   ['no powder', 'Match 1', 'Peterson 2x', /in each of these rounds\?$/],
 ])('once the powder is said, a plan asks again only for what may be one: %s', (_, before, now, title) => {
   const answered = withSameCharge(typed('custom', 'count', before));
@@ -435,10 +437,9 @@ test.each(BUILT_IN_DEVELOPMENT_TEMPLATES.map(({ name, steps }) => [name, steps] 
     ).testPoints;
     const filled = testPoints.map((point, i) => ({ ...values[i]!, id: point.id }));
     const entered = variable === 'custom' ? begun! : { ...begun!, testPoints: filled };
-    const typed = enterRecipeCharge('41')({
-      ...editingStateOf(plan, revision),
-      steps: [entered, ...later],
-    });
+    const typed = withStandingAnswers(
+      enterRecipeCharge('41')({ ...editingStateOf(plan, revision), steps: [entered, ...later] }),
+    );
     const state = chargeQuestion(typed)?.confirmed(typed) ?? typed;
     const [first, ...others] = state.steps;
     const ready = planned(...state.steps);

@@ -20,11 +20,13 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
   'temperature_c',
 ];
 
+/** A mere number, as it is typed where nobody has chosen a unit; else NaN. */
+const countAt = ({ quantity }: DevelopmentTestPoint): number =>
+  quantity && ['count', ''].includes(quantity.unit) ? Number(quantity.canonicalDecimal) : Number.NaN;
+
 /** The charges that one step compares lie close together: what goes from 0 to 40 are the clicks of a tuner. */
 function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
-  const counts = testPoints.map(({ quantity }) =>
-    quantity?.unit === 'count' ? Number(quantity.canonicalDecimal) : Number.NaN,
-  );
+  const counts = testPoints.map(countAt);
   return counts.length > 1 && 2 * Math.min(...counts) < Math.max(...counts);
 }
 
@@ -73,14 +75,23 @@ function plannedUpTo(step: DevelopmentStep, plan: Powders): Powders {
   return at < 0 ? plan : { ...plan, steps: plan.steps.slice(0, at + 1) };
 }
 
+/** Where test points name other powders, rounds of a later step may be meant for one of those. So may those of a step that is called so. */
+const mayGetOther = (step: DevelopmentStep, plan: Powders): boolean =>
+  [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(step.name, plan)].length > 0;
+
+/** Whether the owner has written nothing at a step's points but the values, and nowhere else a weight. */
+const hasBareValues = (
+  { name, customVariable, instructions, testPoints }: DevelopmentStep,
+  isOtherCount: boolean,
+): boolean =>
+  testPoints.every((point) => wordsAt(point, isOtherCount) === '') &&
+  [name, customVariable, instructions].every((text) => weightWords(textOf(text)) === '');
+
 /** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
-  const { variable, name, customVariable, instructions } = step;
+  const { variable, name } = step;
   const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
-  // Where test points name other powders, rounds of a later step may be meant for one of those. So may those of a step that is called so.
-  const isOther =
-    plan !== undefined &&
-    [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(name, plan)].length > 0;
+  const isOther = plan !== undefined && mayGetOther(step, plan);
   if (!getsRecipeCharge(step)) {
     const isLadder = variable === 'powder_charge_grains';
     const words = isLadder ? [] : wordsAtPoints({ testPoints: unnamedPoints(step) }).filter(Boolean);
@@ -88,10 +99,8 @@ function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
     return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
   }
   const powder = isOther ? recipePowder : '';
-  const isPlain =
-    (MEASURED.includes(variable) || countsOther(step)) &&
-    wordsAtPoints(step).every((words) => words === '') &&
-    [name, customVariable, instructions].every((text) => weightWords(textOf(text)) === '');
+  const isOtherCount = countsOther(step);
+  const isPlain = (MEASURED.includes(variable) || isOtherCount) && hasBareValues(step, isOtherCount);
   return isPlain && !powder ? null : [wordsOf(step), powder].filter(Boolean).join(SEPARATOR);
 }
 
@@ -136,9 +145,23 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
   return (added ?? []).every((text) => elsewhere.includes(text) || isHarmless(text));
 }
 
-/** The same step with the owner's answer, where nobody needs to be asked again. */
+/** Whether a step compares mere marks, none of them above the charge: whatever a tuner's 38, 39 and 40 count, it is no more powder. */
+function countsNoMore(step: DevelopmentStep, plan: Powders): boolean {
+  const charge = recipeCharge(plan.fixedRecipe);
+  return (
+    charge !== null &&
+    getsRecipeCharge(step) &&
+    step.testPoints.every((point) => countAt(point) <= grainsOf(charge)) &&
+    hasBareValues(step, true) &&
+    !mayGetOther(step, plan)
+  );
+}
+
+/** The same step with the owner's answer, where nobody needs to be asked, or asked again. */
 export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): DevelopmentStep =>
-  isSameChargeOpen(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
+  isSameChargeOpen(step, plan) && (countsNoMore(step, plan) || isStillSaid(step, plan))
+    ? withSameCharge(step, plan)
+    : step;
 
 /** The owner has seen what stands there, and says that each round gets what the recipe says. */
 export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>

@@ -22,8 +22,10 @@ export const isSameCharge = (one: number, other: number): boolean => roundTo(Mat
 
 const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
 
+const MONEY = '€$£';
+
 /** Behind a number, what else than powder it measures. */
-const MEASURED = `\\s*(?:[%°"″]|(?:thou|mils?|moa|mrad|[cm]?m|in|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
+const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
 /** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
@@ -41,7 +43,7 @@ interface Beside {
 
 /** A tenth is hardly ever counted, numbered or addressed: "loaded 43.5". What is measured so has its unit behind it, or its name before. */
 const TENTHS = new RegExp(
-  `(?<!${LETTER}|[\\d.,])\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
+  `(?<!${LETTER}|[\\d.,]|[${MONEY}]\\s*)\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
 const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
