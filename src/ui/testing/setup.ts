@@ -1,9 +1,11 @@
-import { act, cleanup, configure, render } from '@testing-library/react';
+import { act, cleanup, configure } from '@testing-library/react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
 import { afterEach } from 'vitest';
 
 afterEach(cleanup);
 
-const aside = document.createElement('div');
+const aside = createRoot(document.createElement('div'));
 
 configure({
   asyncUtilTimeout: 30_000,
@@ -11,8 +13,8 @@ configure({
   // ends what earlier drawings have left to do.
   eventWrapper(press) {
     let result: unknown;
-    render(null, { container: aside });
     act(() => {
+      flushSync(() => aside.render(null));
       result = press();
     });
     return result;
