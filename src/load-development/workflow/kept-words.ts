@@ -40,7 +40,7 @@ function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false)
   if (value === before) return [];
   if (typeof value === 'string') {
     const text = value.replace(ID, '').trim();
-    return isWritten(text) ? [{ text, pointId, isNote }] : [];
+    return isWritten(text) || (isNote && text !== '') ? [{ text, pointId, isNote }] : [];
   }
   if (Array.isArray(value)) {
     const known = listOf(before);

@@ -30,6 +30,10 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44', '44', '44'],
   ['2.85 g', '2.85 g', '2.85 g'],
   ['４４ gr', '44 gr', '44 gr'],
+  ['Was 44 not 41.7, scale drifted', '44', '44'],
+  ['44 in the last box', '44', '44'],
+  ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
+  ['44grKestrel', '44gr', '44gr'],
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
@@ -37,7 +41,10 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   // Weights, lengths and counts of other things.
   ['140 gr bullets, trigger 900 gr', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
-  ['45 rounds, 43 left, lot 44', null, null],
+  ['45 rounds, 43 left, lot 44, at 45 m and 44 F, 12:45, 43x', null, null],
+  ['44 Kestrel in all of them', '44', '44'],
+  ['Sind 44 drin, auf 44 erhöht', '44', '44'],
+  ['Weighed to 0.5 gr', null, null],
   ['Tin for 45,50 €, here $44.90', null, null],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],

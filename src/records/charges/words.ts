@@ -5,7 +5,7 @@ import { answerTo } from '../called-right';
 import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove } from './numbers/charge-words';
+import { chargeAbove, chargeBeside, isAbove, perhapsAbove } from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -85,13 +85,27 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
 }
 
 function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const written = writtenAbove([words], { ...known, published: mostFor(known) });
-  return (
-    written && {
-      message: `${writtenHere(written.charge, written.most.mostGrains)}, and ${saidMost(known.published ? { ...written.most, powder: '' } : written.most)}. Is it right?`,
-      ...keptBeside(known),
-    }
-  );
+  const most = mostFor(known);
+  const here = most && (surelyHere(words, most, known) ?? perhapsHere(words, most, known));
+  return here
+    ? {
+        message: `${here}, and ${saidMost(known.published ? { ...most, powder: '' } : most)}. Is it right?`,
+        ...keptBeside(known),
+      }
+    : undefined;
+}
+
+function surelyHere(words: string, published: Maximum, known: KnownBesideWords): string | undefined {
+  const written = writtenAbove([words], { ...known, published });
+  return written && writtenHere(written.charge, published.mostGrains);
+}
+
+function perhapsHere(words: string, { mostGrains }: Maximum, known: KnownBesideWords): string | undefined {
+  const perhaps = perhapsAbove(words, mostGrains, {
+    ...besideWords(known),
+    charge: known.ofLoad,
+  });
+  return perhaps && `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */

@@ -3,7 +3,7 @@ import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
-import { DIGITS, decimal, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
+import { DIGITS, decimal, FEWEST_GRAINS, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -96,4 +96,34 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
         isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2),
     )
     .sort((one, other) => other.grains - one.grains)[0]?.shown;
+}
+
+/** Whole numbers that stand by themselves, with the word behind them; those of lots and times don't. */
+const WHOLE = new RegExp(
+  `(?<!${LETTER}|[\\d.,:/#-]|[${MONEY}]\\s*|(?:lot|box|no|nr)[\\s.]*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
+  'giu',
+);
+
+/** What is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
+const COUNTED =
+  /^(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)$/iu;
+
+/** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
+const LEAST_ADDED_GRAINS = 1;
+
+/** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
+export function perhapsAbove(
+  words: string,
+  most: number,
+  { charge, onlyWithUnit }: Beside & { charge: number },
+): WrittenCharge | undefined {
+  const whole = [...words.matchAll(WHOLE)]
+    .filter(({ index, groups }) => !COUNTED.test(groups?.behind ?? '') && !isOfOther(words, index))
+    .map(([shown]) => ({ shown: shown.slice(0, 2), grains: Number(shown.slice(0, 2)) }));
+  const added = weightsIn(words)
+    .filter(({ grains }) => charge > 0 && grains >= LEAST_ADDED_GRAINS && grains < FEWEST_GRAINS)
+    .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }));
+  return [...(onlyWithUnit ? [] : whole), ...added].find(
+    ({ grains }) => isAboveMaximum(grains, most) && grains < roomFor(most),
+  );
 }

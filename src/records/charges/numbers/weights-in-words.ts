@@ -48,12 +48,15 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-/** "42½ gr" and "42 1/2 gr" are half a grain more, and an Asian keyboard writes "４２". */
-const inDecimals = (text: string): string =>
-  text.replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5').normalize('NFKC');
+/** "42½ gr" and "42 1/2 gr" are half a grain more, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
+const spelledOut = (text: string): string =>
+  text
+    .replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5')
+    .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
+    .normalize('NFKC');
 
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
-  [...inDecimals(withoutOtherWeights(text)).matchAll(WEIGHT)]
+  [...spelledOut(withoutOtherWeights(text)).matchAll(WEIGHT)]
     .flatMap(([shown, number = '', unit = '']) =>
       weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
     )
@@ -61,7 +64,7 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
 );
 
 /** Nobody loads a rifle with fewer grains. */
-const FEWEST_GRAINS = 5;
+export const FEWEST_GRAINS = 5;
 
 /** Neither a charge nor a bullet is heavier: "8 lb" and "500 g" of powder are a tin. */
 const MOST_GRAINS = 1000;
