@@ -7,7 +7,7 @@ import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { maximumNotice, openSlip, similarQuestion } from './charge-doubts';
+import { comparedNotice, maximumNotice, openSlip, similarQuestion } from './charge-doubts';
 import {
   comparedAlsoWith,
   isAboveMaximum,
@@ -109,6 +109,10 @@ export const isToCompare = (load: NamedLoad, publishedCharges: readonly Publishe
 /** What stands at a load whose charge or words tell of more than is published by now, wherever somebody may load or choose by it. */
 export const loadNotice = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string =>
   maximumNotice(load.powderChargeGrains, knownOfStored(load, publishedCharges), wordsOf(load));
+
+/** What a load's charge is more than, though somebody has compared the two. */
+export const comparedAtLoad = (load: NamedLoad, document: Held): string =>
+  comparedNotice(load.powderChargeGrains, besideAnswers(load, document));
 
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;
