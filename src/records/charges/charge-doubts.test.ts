@@ -201,7 +201,7 @@ test('what a charge was compared with is still told to the next who loads by it'
   const known = knownCharge(asCompared(heavier, undefined, charges), charges);
   expect(notedOfCharge(43, known)).toEqual([
     expect.stringMatching(
-      /gives 42\.5 gr as the most .* 43 gr is more, and somebody has compared the two\.$/,
+      /gives 42\.5 gr as the most .* 43 gr may be too much by that, and somebody has compared the two\.$/,
     ),
   ]);
 });

@@ -78,7 +78,7 @@ export function comparedNotice(grains: number, known: KnownCharge): string {
   const { similar } = known;
   const isMore = similar?.isClose && isAboveMaximum(grains, mostBehind(similar));
   return isMore && !maximumNotice(grains, known) && !uncomparedNotice(grains, known)
-    ? `${saidWords(similar)} ${weighed(grains)} is more, and somebody has compared the two.`
+    ? `${saidWords(similar)} ${weighed(grains)} may be too much by that, and somebody has compared the two.`
     : '';
 }
 

@@ -2359,7 +2359,9 @@ test('a charge that no form has asked about is to be compared with a similar bul
   press('I HAVE COMPARED THEM');
   expect(told()).toBeNull();
   // The next who loads by its card hasn't.
-  screen.getByText(/^The plan “Primers” gives 30\.5 gr .* 31\.5 gr is more, and somebody has compared/);
+  screen.getByText(
+    /^The plan “Primers” gives 30\.5 gr .* 31\.5 gr may be too much by that, and somebody has compared/,
+  );
 
   // More of it is another charge, and whoever types it is asked there.
   press('EDIT');

@@ -325,7 +325,9 @@ test('rounds whose load is yet to be compared with a maximum that may be its own
   expect(compared()).toEqual(['', '']);
   documents.update(withCompared(documents.latest().loads[0]!.id));
   expect(told()).toBe('');
-  const said = expect.stringMatching(/gives 41 gr .+ 41\.5 gr is more, and somebody has compared the two\.$/);
+  const said = expect.stringMatching(
+    /gives 41 gr .+ 41\.5 gr may be too much by that, and somebody has compared the two\.$/,
+  );
   expect(compared()).toEqual([said, said]);
 });
 
