@@ -3,9 +3,7 @@ import { listed } from '../../shared/words';
 import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
-import { recipeCharge } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
-import { getsRecipeCharge } from '../model/plans/same-charge';
 import { bulletName, bulletOf } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -32,14 +30,11 @@ interface BulletRound {
 const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: Bullet): BulletRound[] =>
   steps.flatMap((step) => {
     if (!step.testPoints.some((point) => mayBeHeavier(step, point, own))) return [];
-    const ofRecipe = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
-    return roundCharges(plan, step).flatMap((round) => {
-      const { point } = round;
-      const charge = round.charge ?? ofRecipe;
-      return charge && mayBeHeavier(step, point, own)
+    return roundCharges(plan, step).flatMap(({ point, mayHold: charge }) =>
+      charge && mayBeHeavier(step, point, own)
         ? { step, words: variedText(point), bullet: heavierAt(step, point, own.bulletWeightGrains), charge }
-        : [];
-    });
+        : [],
+    );
   });
 
 /** `agreed` are the plans that the owner has said yes to, as they stood then. */

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import type { DialogRequest } from '../../platform/dialogs';
 import { memorySecureStore } from '../../testing/test-platform';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
+import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
+import { withBoughtRounds } from '../model/plans/recipe-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
@@ -189,6 +191,27 @@ test('what a plan’s owner has said of its points as a whole isn’t asked of e
   const content = { title, safetyEnvelope, ...withChargesSaid({ fixedRecipe, steps: [compared] }) };
   expect(await workbench.do.commitRevision(content, 'Cases')).toBe(true);
   expect(asked).toEqual([]);
+});
+
+test('a weight of powder is asked about once at rounds that are called bought, and what stood there before with that answer', async () => {
+  const { workbench, asked } = await openedRun('keeps them');
+  const { title, fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const [step] = [ladder(['A', 'B'], { variable: 'custom', customVariable: 'Magazine', name: 'Magazines' })];
+  const steps = [{ ...step!, instructions: 'Was 39 gr N150' }];
+  const loaded = { ...withChargesSaid({ fixedRecipe, steps }), title, safetyEnvelope };
+  expect(await workbench.do.commitRevision(loaded, 'Loaded')).toBe(true);
+  expect(asked).toEqual([]);
+  const bought = { title, steps, safetyEnvelope, fixedRecipe: withBoughtRounds(EMPTY_FIXED_RECIPE) };
+  expect(await workbench.do.commitRevision(bought, 'Bought')).toBe(true);
+  expect(asked).toEqual([expect.stringContaining('“39 gr” is written here, and by this plan')]);
+
+  const note = SAVES['notes at a test point']!;
+  expect(await note(workbench, 'Match 140 gr, cold')).toBe(true);
+  expect(asked).toHaveLength(1);
+  for (const words of ['47 gr N150 in these', '47 gr N150 in these']) {
+    expect(await note(workbench, words)).toBe(true);
+  }
+  expect(asked.slice(1)).toEqual([expect.stringContaining('“47 gr” is written here, and by this plan')]);
 });
 
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {

@@ -9,7 +9,7 @@ import {
 } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
-import { chargeText, grainsOf } from '../model/values/quantity';
+import { grainsOf } from '../model/values/quantity';
 import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
 import { lotAsked } from './powder-as-lot';
@@ -45,12 +45,11 @@ function askedAtBox(
   round: RoundCharge,
   { box, rounds, lot = '' }: LoadedBox,
 ): Asked[] {
-  const above = aboveMaximum(place, place.step).get(box.testPointId);
+  const above = aboveMaximum(round);
   if (above) {
-    const most = chargeText(above.maximum);
     const question = {
-      title: `Were these rounds loaded with ${chargeLine(round)}?`,
-      message: `By now ${most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
+      title: `Were these rounds loaded with ${`${above.held} ${round.powder}`.trim()}?`,
+      message: `By now ${above.most} is the most that is published. If they aren’t loaded yet, don’t load them. If they are, don’t fire them: take them apart.`,
       confirm: 'LOADED, NOT TO BE FIRED',
       cancel: 'DON’T CONFIRM',
       isDestructive: true,
@@ -69,7 +68,7 @@ const NEAR_CHARGE = 0.2;
 
 /** The number of rounds is the only one that is typed at a box: a charge there would be in no record, and held to nothing. */
 function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: number) {
-  const planned = round.charge && !isDummy(round) ? grainsOf(round.charge) : 0;
+  const planned = round.mayHold && !isDummy(round) ? grainsOf(round.mayHold) : 0;
   const isCharge = planned > 0 && Math.abs(rounds / planned - 1) <= NEAR_CHARGE;
   if (!isCharge || intendedRounds === 0 || rounds <= MOST_TIMES_PLANNED * intendedRounds) return null;
   return {

@@ -1,9 +1,11 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { type KnownBesideWords, nameDoubt, namedDoubt, notesDoubt } from '../../records/charges/words';
 import type { DoubtedWords } from '../../records/charges/written-charges';
+import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
-import { mostPublished, type RoundCharge, roundsAt } from '../model/plans/round-charge';
+import { mostPublished, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
 import type { knownOfRounds } from './published-by-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
@@ -99,6 +101,21 @@ export function knownBeside(
   return { ofLoad: 0, ...known, ...published, of };
 }
 
+/** Rounds into which nobody puts powder are held to nothing published: whoever writes of some there may have loaded them after all. */
+function unloadedDoubt(text: string, rounds: readonly RoundCharge[], { of }: KnownOfRounds) {
+  const [held, ...others] = new Set(rounds.map(unloadedText));
+  if (!held || others.length > 0) return undefined;
+  const load = valuesOfLoad({ ...of?.recipe });
+  // What no case holds is a bullet's weight.
+  const isPowder = (grains: number) => grains !== load.weightGrains && !chargeDoubt(grains, load);
+  const written = weightsIn(text).find(({ grains }) => isPowder(grains));
+  return (
+    written && {
+      message: `“${written.shown}” is written here, and by this plan there is ${held} in these boxes. If somebody has loaded them, enter the powder and its charge in the plan: there, it is held to what is published.`,
+    }
+  );
+}
+
 /** What there is to ask of words at these rounds. Only where all have one charge, a button can say which. */
 export function doubtBeside(
   { text, pointId, isNote }: Words,
@@ -108,6 +125,7 @@ export function doubtBeside(
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const isOfOne = roundsAt(rounds, pointId).length === 1;
   const doubt =
+    unloadedDoubt(text, roundsAt(rounds, pointId), known) ??
     notesDoubt(text, beside) ??
     // What stands at one test point is read as what is in its rounds.
     (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined);

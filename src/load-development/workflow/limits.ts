@@ -31,8 +31,8 @@ import {
   revisionWithLimits,
   wayOnIn,
 } from '../model/plans/published-limits';
-import { type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
-import { mayExceed, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
+import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
+import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletOf } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
@@ -280,9 +280,9 @@ function assertPublishedForBullet(
   round: RoundCharge,
   latest: Pick<LatestLimits, 'leftBehind'> = {},
 ): void {
-  const { point, charge, by } = round;
+  const { point, mayHold, by } = round;
   const lower = publishedForBullet(place, step, round);
-  if (!lower || !charge || !isMore(charge, lower.maximum)) return;
+  if (!lower || !mayHold || !isMore(mayHold, lower.maximum)) return;
   const heavier = heavierAt(step, point, profileOf(place)?.projectile.weightGrains ?? 0);
   const [most, bullet] = [chargeText(lower.maximum), bulletWithWeight(lower.said)];
   const wayOn = wayOnIn(
@@ -293,7 +293,7 @@ function assertPublishedForBullet(
     `, with ${most} or less behind that bullet`,
   );
   throw new Error(
-    `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${chargeText(charge)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
+    `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${heldText(round)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
   );
 }
 
@@ -311,12 +311,12 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
   const latestOf = latestLimits(place);
   for (const step of steps) {
     for (const round of roundCharges(place.revision, step)) {
-      const { point, charge } = round;
+      const { point, charge, mayHold } = round;
       const latest = latestOf(step, round);
       assertPublishedForBullet(place, step, round, latest);
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
-      if (charge && charge.canonicalDecimal !== '0') assertStillPublished([charge], latest);
+      if (mayHold && mayHold.canonicalDecimal !== '0') assertStillPublished([mayHold], latest);
       const weight = weightAboveMaximum({ ...round, limits: latest.safetyEnvelope });
       if (weight) {
         // By its label, the point would seem to hold just that.
@@ -330,7 +330,7 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
           `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
         );
       }
-      if (charge || !mayExceed(point, maximum)) continue;
+      if (charge || !moreInWords(point, maximum)) continue;
       const wayOn = wayOnIn(
         latest,
         'Say it in the plan’s current revision, and begin a new run.',

@@ -71,6 +71,38 @@ test('a box is told from another one that had got the same code, and holds more 
   ]);
 });
 
+test.each<[string, string, DevelopmentStep['variable'], string, string]>([
+  ['the charge of its recipe', '41.2', 'custom', 'Tuner A', 'perhaps 41.5 gr'],
+  ['a number among its words', '42.5', 'custom', 'Load 43', 'perhaps 43'],
+])(
+  'rounds stay warned of where the plan’s words are asked about by now: by %s',
+  (_, maximum, variable, value, held) => {
+    const {
+      profile,
+      plan,
+      revision: said,
+      acknowledgement,
+    } = createReadyPlan([ladder([value], { variable, customVariable: 'Tuner' })]);
+    const run = createRun({ revision: said, acknowledgement });
+    const [box] = createDevelopmentReloadBatches({ run, revision: said });
+    const safetyEnvelope = { ...said.safetyEnvelope, publishedMaxCharge: charge(maximum) };
+    // What was answered of other words, or never asked.
+    const steps = said.steps.map((step) => ({ ...step, sameChargeBeside: undefined }));
+    const revision = { ...said, safetyEnvelope, steps };
+    const snapshot = {
+      ...{ profiles: [profile], plans: [plan], revisions: [revision], runs: [run] },
+      developmentBatches: [{ ...box!, actualRoundsLoaded: 5 }],
+    };
+    const place = { plan, revision, snapshot, step: steps[0]! };
+    expect(boxesAbove(plan, snapshot).flatMap(({ lines }) => lines)).toEqual([
+      expect.stringContaining(`5 rounds with ${held}, and ${maximum} gr is the most by now`),
+    ]);
+    expect(Object.values(saidOfCharges(place))).toEqual([`MAY BE ABOVE THE PUBLISHED ${maximum} gr`]);
+    expect(boxesQuestion(place, [{ box: box!, rounds: 5 }])?.question.title).toContain(held);
+    expect(limitsNotice(() => assertPlanStillPublished(place))).toContain(`${maximum} gr`);
+  },
+);
+
 test('a label that tells of more than is published by now is warned of beside the charge that is really there', () => {
   const step = ladder(['41', '41.2']);
   const [first, second] = step.testPoints;

@@ -1,5 +1,6 @@
-import { besideNickname, isAboveMaximum, saidWords } from '../../records/charges/known-charge';
+import { besideNickname, saidWords } from '../../records/charges/known-charge';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
+import { HOT } from '../../records/charges/numbers/charge-words';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
@@ -7,18 +8,20 @@ import { notedOfBoxes } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
 import { powderText, withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
+import { isMore } from '../model/plans/published-limits';
 import {
   boxText,
   type ChargeWarnings,
+  heldText,
   joinedWarnings,
   type RoundCharge,
   roundCharges,
 } from '../model/plans/round-charge';
-import { weightAboveMaximum } from '../model/plans/same-charge';
+import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
@@ -26,11 +29,6 @@ import { maximaIn, type Plans, profileOf } from './plan-words';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
-
-interface Above {
-  charge: DevelopmentQuantity;
-  maximum: DevelopmentQuantity;
-}
 
 /** The rounds of a step with the limits that hold by now. */
 export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): RoundCharge[] {
@@ -41,17 +39,24 @@ export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): Round
   }));
 }
 
-const aboveIn = ({ charge, limits: { publishedMaxCharge: maximum } }: RoundCharge): Above | undefined =>
-  maximum && charge && isAboveMaximum(grainsOf(charge), grainsOf(maximum)) ? { charge, maximum } : undefined;
+interface Above {
+  /** "41.5 gr", "perhaps 41.5 gr" */
+  held: string;
+  /** "41.2 gr" */
+  most: string;
+}
 
-/** The charges of a step that are above their maximum by now, by test point. */
-export const aboveMaximum = (place: RevisionAtHand, step: DevelopmentStep): Map<string, Above> =>
-  new Map(
-    roundsByNow(place, step).flatMap((round) => {
-      const above = aboveIn(round);
-      return above ? [[round.point.id, above]] : [];
-    }),
-  );
+/** What rounds hold, or may hold, that is more than is published by now. */
+export function aboveMaximum(round: RoundCharge): Above | undefined {
+  const { point, charge, mayHold, limits } = round;
+  const { publishedMaxCharge: maximum } = limits;
+  if (!maximum) return undefined;
+  const most = chargeText(maximum);
+  if (mayHold && isMore(mayHold, maximum)) return { held: heldText(round), most };
+  // Of boxes that exist, only what fits into their cases is worth a warning.
+  const written = charge ? undefined : moreInWords(point, maximum, HOT);
+  return written ? { held: `perhaps ${written}`, most } : undefined;
+}
 
 interface Warned {
   warning: string;
@@ -62,7 +67,7 @@ interface Warned {
 /** Of a charge, or of what is written beside it and would be read as one. */
 function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warned | undefined {
   const most = chargeText(round.limits.publishedMaxCharge);
-  if (aboveIn(round)) return { warning: `ABOVE THE PUBLISHED ${most}` };
+  if (aboveMaximum(round)) return { warning: `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${most}` };
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most, text: '' } : written;
   return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
@@ -187,7 +192,7 @@ export const nicknamesAt = rememberedAt((place): { message: string; answers: rea
   const rounds = place.revision.steps.flatMap((step) => roundCharges(place.revision, step));
   const byPowder = grouped(rounds, ({ powder }) => powder);
   const told = [...byPowder].flatMap(([powder, ofPowder]) => {
-    const most = Math.max(0, ...ofPowder.map(({ charge }) => (charge ? grainsOf(charge) : 0)));
+    const most = Math.max(0, ...ofPowder.map(({ mayHold }) => (mayHold ? grainsOf(mayHold) : 0)));
     return lessForOneWeight(place, named(powder), most) ?? [];
   });
   const { model: bullet, weightGrains: bulletWeightGrains } = profile.projectile;

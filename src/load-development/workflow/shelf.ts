@@ -12,6 +12,7 @@ import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
+import { heldText } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
@@ -67,17 +68,16 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const place = { plan: loadedBy, revision, snapshot };
-    const above = aboveMaximum(place, step);
     const held = roundsByNow(place, step).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
-      const most = above.get(round.point.id)?.maximum;
-      const told = most
-        ? `${chargeText(most)} is the most by now`
+      const above = aboveMaximum(round);
+      const told = above
+        ? `${above.most} is the most by now`
         : box?.powderLot && tooMuchForLot(box.powderLot, round, place);
       const left = box && told ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
       if (!box || left === 0) return [];
-      const rounds = `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${chargeText(round.charge)}`;
+      const rounds = `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
       return { rounds, line: `${rounds}, and ${told}` };
     });
     const lines = held.map(({ line }) => line);

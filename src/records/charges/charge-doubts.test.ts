@@ -199,9 +199,23 @@ test('what a charge was compared with is still told to the next who loads by it'
   const charges = [published(42.5)];
   const heavier = load({ bullet: 'Match 147', bulletWeightGrains: 147, powderChargeGrains: 43 });
   const known = knownCharge(asCompared(heavier, undefined, charges), charges);
-  expect(saidOfMaximum(43, known)).toMatch(
-    /gives 42\.5 gr as the most .* 43 gr is more, and no published maximum is known here\./,
-  );
+  expect(notedOfCharge(43, known)).toEqual([
+    expect.stringMatching(
+      /gives 42\.5 gr as the most .* 43 gr may be too much by that, and somebody has compared the two\.$/,
+    ),
+  ]);
+});
+
+test.each<[string, Partial<Recipe>, isTold: boolean]>([
+  ['the same', {}, false],
+  ['another powder', { powder: 'Oma' }, true],
+  ['a heavier bullet', { bullet: 'Match 155', bulletWeightGrains: 155 }, true],
+])('what a load was compared with says nothing of rounds that have another part: %s', (_, parts, isTold) => {
+  const charges = [published(42.5)];
+  const heavier = load({ bullet: 'Match 147', bulletWeightGrains: 147, powderChargeGrains: 43 });
+  const stored = asCompared(heavier, undefined, charges);
+  const known = knownWhileEdited({ ...stored, ...parts }, stored, charges);
+  expect(uncomparedNotice(43, known) !== undefined).toBe(isTold);
 });
 
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {

@@ -70,11 +70,20 @@ const notedUpTo = (grains: number, { remarks = [] }: Remarks): NotedCharge[] =>
     .filter((noted) => grains > noted.grains || isSameCharge(grains, noted.grains))
     .sort((a, b) => b.grains - a.grains);
 
-/** All that was noted of so much powder or less, whole and by charge. */
-export function notedOfCharge(
-  grains: number,
-  known: Remarks & Pick<KnownCharge, 'ofOneWeight' | 'of' | 'answers'>,
-): string[] {
+/**
+ * What speaks against a charge by another maximum, though somebody has compared the two: that ends the warning, and whoever loads or fires
+ * next by it hasn't. Every place that shows the charge tells it, where nothing graver is told.
+ */
+export function comparedNotice(grains: number, known: KnownCharge): string {
+  const { similar } = known;
+  const isMore = similar?.isClose && isAboveMaximum(grains, mostBehind(similar));
+  return isMore && !maximumNotice(grains, known) && !uncomparedNotice(grains, known)
+    ? `${saidWords(similar)} ${weighed(grains)} may be too much by that, and somebody has compared the two.`
+    : '';
+}
+
+/** All that was noted of so much powder or less, whole and by charge, and what it was compared with. */
+export function notedOfCharge(grains: number, known: KnownCharge): string[] {
   const told = [...grouped(notedUpTo(grains, known), (each) => weighed(each.grains))].map(
     ([charge, alike], i) =>
       `At ${charge}${i === 0 ? ' you noted' : ''}: ${[...new Set(alike.map(({ note }) => `“${note}”`))].join(' · ')}`,
@@ -84,7 +93,7 @@ export function notedOfCharge(
     other &&
     isAboveMaximum(grains, other.mostGrains) &&
     !(known.of && saidOfBullets(known.of.recipe, other, known.answers));
-  return [...(isAboveOther ? [besideNickname(other)] : []), ...told];
+  return [comparedNotice(grains, known), isAboveOther ? besideNickname(other) : '', ...told].filter(Boolean);
 }
 
 /** Surely another cartridge's: only its case and what it is for speak against the load's own charge. */
@@ -271,18 +280,14 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-const LOOK_IT_UP = 'Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+const NOTHING_KNOWN =
+  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 /** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   if (grains <= 0 || againstCharge(grains, known)) return '';
-  const { published, setAside, similar } = known;
-  if (!published) {
-    // One has compared the two, and the next loads by it.
-    const isMore = similar?.isClose && isAboveMaximum(grains, mostBehind(similar));
-    const beside = isMore ? `${saidWords(similar)} ${weighed(grains)} is more, and no` : 'No';
-    return `${beside} published maximum is known here. ${LOOK_IT_UP}`;
-  }
+  const { published, setAside } = known;
+  if (!published) return NOTHING_KNOWN;
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';

@@ -269,21 +269,23 @@ export function knownWhileEdited(
   stored: Recipe | undefined,
   publishedCharges: readonly PublishedCharge[],
 ): KnownCharge {
-  const known = knownCharge({ ...load, comparedWith: stored?.comparedWith }, publishedCharges);
   const grains = stored?.powderChargeGrains;
-  if (!stored || !grains) return { ...known, ofLoad: 0 };
+  const knownWith = (comparedWith?: string) => knownCharge({ ...load, comparedWith }, publishedCharges);
+  if (!stored || !grains) return { ...knownWith(), ofLoad: 0 };
   const isRenamed = (part: 'powder' | 'bullet') =>
     isAmong(otherPartNamesOf(stored, part, publishedCharges), textOf(load[part]));
   const isSamePowder = powderKinship(load.powder, stored.powder) === 'same' || isRenamed('powder');
   const isSame =
     isSamePowder &&
     (bareName(textOf(load.bullet)) === bareName(textOf(stored.bullet)) || isRenamed('bullet'));
+  const ofOther = isSamePowder
+    ? chargeOfOther(load, stored, grains)
+    : ({ part: 'powder', name: stored.powder, grains } as const);
   return {
-    ...known,
+    // What was compared was the charge of that other part, too.
+    ...knownWith(ofOther ? undefined : stored.comparedWith),
     ofLoad: isSame ? grains : 0,
-    ofOther: isSamePowder
-      ? chargeOfOther(load, stored, grains)
-      : { part: 'powder', name: stored.powder, grains },
+    ofOther,
   };
 }
 

@@ -7,7 +7,7 @@ import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { maximumNotice, openSlip, similarQuestion } from './charge-doubts';
+import { comparedNotice, maximumNotice, openSlip, similarQuestion } from './charge-doubts';
 import {
   comparedAlsoWith,
   isAboveMaximum,
@@ -118,6 +118,10 @@ export function loadNotice(load: NamedLoad, publishedCharges: readonly Published
     maximumNotice(grains, { ...known, onlyWithUnit }, [notes])
   );
 }
+
+/** What a load's charge is more than, though somebody has compared the two. */
+export const comparedAtLoad = (load: NamedLoad, document: Held): string =>
+  comparedNotice(load.powderChargeGrains, besideAnswers(load, document));
 
 /** So near to its maximum, a warm day is enough to go beyond. */
 const HAIR = 0.99;

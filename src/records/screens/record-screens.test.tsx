@@ -2354,15 +2354,17 @@ test('a charge that no form has asked about is to be compared with a similar bul
     activeRifleId: 'r1',
     publishedCharges: [published],
   });
-  const told = () =>
-    screen.queryByText(/^The plan “Primers” gives 30\.5 gr as the most for Alliant Reloder 15/);
+  const told = () => screen.queryByText(/ Compare 31\.5 gr with what is published/);
   expect(told()).not.toBeNull();
   press('I HAVE COMPARED THEM');
   expect(told()).toBeNull();
+  // The next who loads by its card hasn't.
+  screen.getByText(
+    /^The plan “Primers” gives 30\.5 gr .* 31\.5 gr may be too much by that, and somebody has compared/,
+  );
 
   // More of it is another charge, and whoever types it is asked there.
   press('EDIT');
-  screen.getByText(/ 31\.5 gr is more, and no published maximum is known here/);
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);

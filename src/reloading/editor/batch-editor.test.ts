@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
 import { answerTo, withConfirmed } from '../../records/called-right';
-import { withCompared } from '../../records/charges/load-notices';
+import { comparedAtLoad, withCompared } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { withFormer } from '../../records/names/former-records';
 import { nowAfter } from '../../shared/times';
@@ -22,7 +22,7 @@ import { reloadersDocuments } from '../testing/documents';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor } from './batch-editor';
-import { batchNotice } from './batch-notices';
+import { batchNotice, comparedAtBatch } from './batch-notices';
 import { inputText } from './editor-state';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
@@ -317,9 +317,18 @@ test('rounds whose load is yet to be compared with a maximum that may be its own
     })),
   }));
   const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
+  const compared = () => {
+    const document = documents.latest();
+    return [comparedAtLoad(document.loads[0]!, document), comparedAtBatch(batchRows(document)[0]!, document)];
+  };
   expect(told()).toMatch(/gives 41 gr as the most for Kestrel N7 .+ in 6\.5 Ridge\. Compare 41\.5 gr/);
+  expect(compared()).toEqual(['', '']);
   documents.update(withCompared(documents.latest().loads[0]!.id));
   expect(told()).toBe('');
+  const said = expect.stringMatching(
+    /gives 41 gr .+ 41\.5 gr may be too much by that, and somebody has compared the two\.$/,
+  );
+  expect(compared()).toEqual([said, said]);
 });
 
 test('rounds are held to what is published also after their load was deleted for good', () => {

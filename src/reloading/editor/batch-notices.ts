@@ -1,7 +1,7 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
+import { comparedNotice, maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
@@ -110,6 +110,11 @@ export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => 
     ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
   ];
 });
+
+/** What its rounds hold more than, though somebody has compared the two, there or at their load. */
+export const comparedAtBatch = rememberedOfBatch((row, document): string =>
+  comparedNotice(heldIn(row).grains, knownForRounds(row, document)),
+);
 
 /** What the owner's own measurements say of a batch and its rounds. */
 function ownMeasurements({ template, cells, pages }: ReloadRecordBatch): string[] {

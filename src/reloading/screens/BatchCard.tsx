@@ -8,6 +8,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadSince } from '../batch/load-since';
 import { otherBulletText } from '../batch/loaded-with';
 import { batchCardTexts, batchName } from '../book/card-texts';
+import { comparedAtBatch } from '../editor/batch-notices';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
 import { MaximumNotice } from './MaximumNotice';
@@ -33,6 +34,8 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
           loads.find(({ id }) => id === row.loadId),
         ),
   );
+  const compared = useDocument((document) => comparedAtBatch(row, document));
+  const told = [compared, notes].filter(Boolean);
   return (
     <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -55,7 +58,7 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
         </>
       )}
       <MaximumNotice batchId={row.id} />
-      {notes !== '' && <QuietLine lines={3} texts={[notes]} />}
+      {told.length > 0 && <QuietLine lines={3} texts={told} />}
       {hasUnsavedEdits(row.id) && (
         <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
       )}

@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { useCore } from '../../core/core-context';
+import { useCore, useDocument } from '../../core/core-context';
+import { comparedAtLoad } from '../../records/charges/load-notices';
 import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionNotices } from '../solution-basis';
@@ -10,6 +11,11 @@ import { CautionLine } from './CautionLine';
 export function SolutionNotices({ solution }: { solution: BallisticSolution }) {
   const { navigation } = useCore();
   const { due, basis } = solutionNotices(solution);
+  const compared = useDocument((document) => {
+    const load = document.loads.find(({ id }) => id === solution.loadId);
+    return load ? comparedAtLoad(load, document) : '';
+  });
+  const notices = [...basis, compared].filter(Boolean);
   return (
     <>
       {due.map(({ warning, meaning, isForRangeDay }) => {
@@ -28,10 +34,10 @@ export function SolutionNotices({ solution }: { solution: BallisticSolution }) {
           </Text>
         );
       })}
-      {basis.length > 0 && (
+      {notices.length > 0 && (
         <QuietLine
           onStrong
-          texts={basis.map((warning) => `NOTICE: ${warning}`)}
+          texts={notices.map((warning) => `NOTICE: ${warning}`)}
           title="What this solution rests on"
         />
       )}

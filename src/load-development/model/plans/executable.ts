@@ -64,7 +64,7 @@ export function obstaclesOf(
   }
   const rounds = [
     ...toLoad.filter(({ isBought }) => !isBought),
-    ...roundsOf(begun).filter(({ charge }) => charge !== null),
+    ...roundsOf(begun).flatMap((round) => (round.mayHold ? { ...round, charge: round.mayHold } : [])),
   ];
   const unnamed = isOfPowder && unnamedPowder(revision, toLoad);
   if (unnamed) obstacles.push(unnamed);

@@ -213,12 +213,15 @@ export function withoutAnswers(step: DevelopmentStep): DevelopmentStep {
 }
 
 /**
- * Whether rounds that were planned before anybody was asked may hold more than this. Then nobody is asked any more, so every
- * number counts.
+ * What may be more than this in the words at rounds that were planned before anybody was asked. Then nobody is asked any more, so every
+ * number counts, up to so many times as much.
  */
-export const mayExceed = (point: DevelopmentTestPoint, maximum: DevelopmentQuantity): boolean =>
-  numbersAbove(wordsAt(point), grainsOf(maximum)).length > 0 ||
-  chargeAbove(wordsAt(point), grainsOf(maximum)) !== undefined;
+export const moreInWords = (
+  point: DevelopmentTestPoint,
+  maximum: DevelopmentQuantity,
+  upTo?: number,
+): string | undefined =>
+  chargeAbove(wordsAt(point), grainsOf(maximum)) ?? numbersAbove(wordsAt(point), grainsOf(maximum), upTo)[0];
 
 interface Round {
   point: DevelopmentTestPoint;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createReadyPlan, ladder } from '../testing/plan-fixture';
+import { charge, createReadyPlan, ladder } from '../testing/plan-fixture';
+import { withRecipeCharge } from './recipe-charge';
 import { stepTestedAs } from './same-test';
 
 test.each<[values: string[], counts: boolean]>([
@@ -10,4 +11,16 @@ test.each<[values: string[], counts: boolean]>([
   const { revision: planned } = createReadyPlan([ladder(values)]);
   const tested = { revision: planned, step: planned.steps[0]! };
   expect(stepTestedAs(revision, tested)?.id).toBe(counts ? 'step-1' : undefined);
+});
+
+test.each([
+  ['41.5', true],
+  ['42', false],
+])('what was shot counts on once its owner answers what nobody had asked: with %s gr', (grains, counts) => {
+  const { revision } = createReadyPlan([
+    ladder(['Tuner A'], { variable: 'custom', customVariable: 'Tuner' }),
+  ]);
+  const steps = revision.steps.map((step) => ({ ...step, sameChargeBeside: undefined }));
+  const shot = { ...revision, steps, fixedRecipe: withRecipeCharge(revision.fixedRecipe, charge(grains)) };
+  expect(stepTestedAs(revision, { revision: shot, step: steps[0]! })?.id).toBe(counts ? 'step-1' : undefined);
 });

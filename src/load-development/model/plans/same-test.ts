@@ -31,12 +31,12 @@ const trialOf = (test: Test) => [test.step.kind, ...variedIn(test), test.step.te
 
 /** What else each round is made of. */
 const roundsOf = ({ revision, step }: Test) =>
-  roundCharges(revision, step).map(({ point, powder, charge }) => {
+  roundCharges(revision, step).map(({ point, powder, mayHold }) => {
     const { primer, brass } = revision.fixedRecipe;
     const lengths = Object.values(roundLengths(revision, step, point)).map(exact);
     return {
       powder: named(powder),
-      charge: exact(charge),
+      charge: exact(mayHold),
       known: [bareName(primer), bareName(brass), ...lengths],
     };
   });
