@@ -70,7 +70,7 @@ interface StagesState {
 
 interface StagePorts {
   workbench: Workbench;
-  planEditors: Pick<PlanEditors, 'isPending'>;
+  planEditors: Pick<PlanEditors, 'isPending' | 'leaveFor'>;
   runEditors: Pick<RunEditors, 'isPending' | 'getState'>;
   alert: Core['alert'];
 }
@@ -260,8 +260,11 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     stateAt,
     choicesFor,
     showSection: (section: RunSection) => setState({ section }),
-    /** To the rounds of this session, among the results of the run that lies open. */
-    showRounds: (sessionId: string) => setState({ section: 'results', sessionId }),
+    /** To one view of this run, from wherever somebody reads of it, and there to the rounds of a chronograph's session. */
+    async openRun(run: DevelopmentRun, section: RunSection, sessionId = ''): Promise<void> {
+      await planEditors.leaveFor(runRoute(run));
+      if (workbench.place().run?.id === run.id) setState({ section, sessionId });
+    },
     roundsShown: () => setState({ sessionId: '' }),
     closeChoices: () => setState({ asked: null }),
 
