@@ -26,7 +26,9 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
     isOtherRecord({ ...opened, form: { ...opened.form, ...entries } }, loadSaving);
   expect(isOther({ name: 'Match 2' })).toBe(false);
   expect(isOther({ bullet: 'Hunter' })).toBe(false);
-  expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
+  expect(isOther({ name: 'Match 2', bc: '0.326', velocity: '2672' })).toBe(false);
+  const toldMore = withEntries(opened, { ...opened.form, name: 'Match 2', charge: '41.9' });
+  expect(isOtherRecord(toldMore, loadSaving)).toBe(true);
 });
 
 const load = {
