@@ -44,6 +44,16 @@ async function openPlan(runCount: number) {
   return { ...opened, start, said, runs };
 }
 
+test('nobody chooses where only one thing can be opened, but a run is made only by whoever says so', async () => {
+  const { workbench, stages } = await openPlan(0);
+  stages.open('TARGETS');
+  expect(workbench.getState().route.view).toBe('offline_targets');
+  workbench.goTo(planRoute(workbench.place().revision!));
+  stages.open('AMMUNITION');
+  expect(workbench.getState().route.view).toBe('plan');
+  expect(stages.getState().asked).toMatchObject({ stage: 'AMMUNITION' });
+});
+
 test('a stage asks with which run it is meant, and then stays with that one', async () => {
   const { workbench, runEditors, stages, said, runs } = await openPlan(2);
   stages.open('RESULTS');

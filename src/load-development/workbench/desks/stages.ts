@@ -184,12 +184,15 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return '';
   }
 
-  /** To the only run that comes into question; among several, the owner chooses. */
+  /** To all that comes into question; among several things the owner chooses, and no run is made before they say so. */
   function openOrAsk(stage: WorkflowStageId, place: Places['plan'], stepId?: string): void {
     const [only, ...others] = choicesFor(stage, place, stepId);
-    const ofRun = others.length === 0 && only && placeOfRun(only, place);
-    if (!ofRun) setState({ asked: { stage, revisionId: place.revision.id, stepId } });
-    else refuse(stage, openRunAt(stage, ofRun));
+    const choice = others.length === 0 ? only : undefined;
+    const ofRun = choice && placeOfRun(choice, place);
+    if (ofRun) refuse(stage, openRunAt(stage, ofRun));
+    else if (choice?.kind === 'offline_targets' && !choice.blocker) {
+      workbench.goTo(offlineTargetsRoute(place.revision, choice.stepId));
+    } else setState({ asked: { stage, revisionId: place.revision.id, stepId } });
   }
 
   function refuse(stage: WorkflowStageId, reason: string): void {
