@@ -2101,7 +2101,7 @@ test.each([
     type('Zero', '150');
     press('SAVE AS A NEW RECORD');
     expect(dialogs.at(-1)?.message).toMatch(
-      /^You entered a twist of 1:8, a sight height of 45 mm and clicks of 0.1 MRAD for “Tikka”\./,
+      /^You entered a twist of 1:8, a sight height of 45\u00a0mm and clicks of 0.1 MRAD for “Tikka”\./,
     );
     answerWith(dialogs, answer);
     expect(latest().rifles).toMatchObject([
