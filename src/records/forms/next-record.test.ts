@@ -57,6 +57,9 @@ test.each([
   [loadSaving, load, { charge: '42', velocity: '2690' }, 'saved'],
   [loadSaving, load, { charge: '42' }, ''],
   [loadSaving, load, { velocity: '2690' }, ''],
+  // The very same rounds got another name; of those that nobody has described, it may be all that tells them from the next.
+  [loadSaving, load, { name: 'Match 2' }, ''],
+  [loadSaving, { ...load, powder: '', charge: '' }, { name: 'Match 2' }, 'saved'],
   [rifleSaving, tikka, { caliber: '6.5x55', barrel: '650', twist: '8' }, 'saved'],
   [rifleSaving, tikka, { make: 'Sauer', model: '404' }, 'saved'],
   [rifleSaving, tikka, { caliber: '6.5x55', scope: 'Hawk' }, 'opened or saved'],

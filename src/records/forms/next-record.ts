@@ -27,7 +27,7 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
 /**
  * Whether the record would give way to what seems to be another one. Whoever opened the record may give it another name,
  * or correct the rest; with both, or with two things replaced that it is made of, it may as well be the next one. Whoever
- * finds it still there after a save corrects one thing at a time. What the record lacked for a solution, and what the app has filled in, only
+ * finds it still there after a save corrects one thing at a time; and nobody makes the very same thing again under another name. What the record lacked for a solution, and what the app has filled in, only
  * completes it.
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
@@ -48,6 +48,8 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
     const said = { ...untouched, ...Object.fromEntries(Object.entries(form).filter(isSaid)) };
     return isReplaced(identity[0]) && changedFields(fields, untouched, said).size > 1;
   }
+  const isWhole = madeOf.length > 0 && madeOf.every((member) => textOf(untouched[member]).trim() !== '');
+  if (isWhole && isReplaced(identity[0]) && changedFields(fields, untouched, form).size === 1) return false;
   const others = { ...untouched, ...Object.fromEntries(replaced) };
   const changed = [...changedFields(fields, untouched, others)];
   const following = changed.flatMap((field) => remeasured[field] ?? []);
