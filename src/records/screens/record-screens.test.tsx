@@ -1218,7 +1218,9 @@ test('a barrel in inches is offered in millimetres, though another one stood the
   type('Barrel length', '24');
   press('SAVE CHANGES');
   press('Change Barrel length to 609.6');
-  expect(dialogs.map(({ message }) => message)).toEqual([expect.stringMatching(/from 660 to 609\.6\u00a0mm/)]);
+  expect(dialogs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/from 660 to 609\.6\u00a0mm/),
+  ]);
 });
 
 test('whoever is led to a doubtful value is asked about it there, and once', async () => {
