@@ -30,7 +30,6 @@ test('nine charges get their targets, first without a run and then with codes', 
   await writePlan(page, 9);
 
   await page.getByRole('button', { name: /^3. Targets/ }).click();
-  await press(page, 'OPEN OFFLINE TARGETS');
   await press(page, '6-UP');
   const plain = await shared(page, 'SHARE PDF');
   expect(plain.name).toBe('tallowvane-offline-plan-targets-rev-2-step-1-6up.pdf');

@@ -27,6 +27,7 @@ import { createStages } from './workbench/desks/stages';
 import { createTargetPrints } from './workbench/desks/targets/target-prints';
 import { createTargetScans } from './workbench/desks/targets/target-scans';
 import { keepHere, lookWhileInUse, tellApp, tellQuestion } from './workbench/tell-app';
+import { tellBoxes } from './workbench/tell-boxes';
 import { tellRuns } from './workbench/tell-runs';
 import { createUnsentChanges } from './workbench/unsent-changes';
 import { createWorkbench } from './workbench/workbench';
@@ -126,7 +127,8 @@ function openBench(core: Core, ownerUserId: string) {
     tellApp(core, workbench),
     followBegunChanges({ workbench, planEditors, navigation: core.navigation }),
     tellQuestion(core, sync),
-    tellRuns(core, { workbench, planEditors, stages }),
+    tellRuns(core, { workbench, stages }),
+    tellBoxes(core, { workbench, stages }),
     lookWhileInUse(core, sync),
     onHear(sync.passNow),
     unsentChanges.onRead(sync.retry),

@@ -13,6 +13,7 @@ import {
   inChosenUnits,
   measuredVelocityBeside,
   onTargetInChosenUnits,
+  rifleLengthText,
   storeDistance,
   storedText,
   storePressure,
@@ -65,6 +66,9 @@ test('tells a value in the chosen unit first, and the stored one only where it i
   expect(measuredVelocityBeside([2700, 2711.8], { velocityUnit: 'mps' }, ' → ')).toBe(
     ' (823 → 826.6\u00a0m/s)',
   );
+  expect(rifleLengthText(610, { distanceUnit: 'yd' })).toBe('24\u00a0in (610\u00a0mm)');
+  expect(rifleLengthText([45, 48], { distanceUnit: 'yd' })).toBe('1.8 to 1.9\u00a0in (45 to 48\u00a0mm)');
+  expect(rifleLengthText(610, { distanceUnit: 'm' })).toBe('610\u00a0mm');
   expect(measuredVelocityBeside([], { velocityUnit: 'mps' })).toBe('');
   expect(storedText(storePressure(29.92, 'inhg'), 'hPa')).toBe('1013.2 hPa');
   expect(storedText(storeWind(12.5, 'mph'), 'km/h')).toBe('20.1 km/h');

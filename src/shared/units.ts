@@ -306,8 +306,25 @@ function inInches(cm: number): number {
 }
 
 /** Whoever shoots at yards thinks of a target in inches. */
-const otherImpact: Other = (impactsCm, { distanceUnit }, between = ', ') =>
-  distanceUnit === 'yd' ? `${impactsCm.map(inInches).join(between)}\u00a0in` : '';
+const otherImpact = (
+  impactsCm: readonly number[],
+  { distanceUnit }: Units<'distanceUnit'>,
+  between = ', ',
+): string => (distanceUnit === 'yd' ? `${impactsCm.map(inInches).join(between)}\u00a0in` : '');
+
+/**
+ * How long its barrel is, or how high its scope sits; or from what to what that was changed. Rifles are measured in millimetres on every page, and
+ * whoever shoots at yards knows both in inches.
+ */
+export function rifleLengthText(mm: number | readonly number[], units: Units<'distanceUnit'>): string {
+  const all = [mm].flat();
+  const inches = otherImpact(
+    all.map((each) => each / 10),
+    units,
+    ' to ',
+  );
+  return leading(inches, `${all.join(' to ')}\u00a0mm`);
+}
 
 /** What was measured on a target in millimetres, in inches for whoever shoots at yards. All other lengths keep them. */
 function otherOnTarget(mm: number | null, units: Units<'distanceUnit'>): string {

@@ -1,7 +1,7 @@
 import type { CalculatorKey } from '../calibration/profiles/calculator-values';
 import type { DocumentSettings } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
-import { bcText, distanceText, unitName, velocityText } from '../shared/units';
+import { bcText, distanceText, rifleLengthText, unitName, velocityText } from '../shared/units';
 
 export type CalculatorUnits = Pick<DocumentSettings, 'distanceUnit' | 'velocityUnit'>;
 
@@ -12,7 +12,7 @@ export const CALCULATOR_TEXTS: Readonly<
   muzzleVelocityFps: (value, units) => velocityText(Number(value), units),
   bcG7: (value) => bcText(Number(value)),
   zeroDistanceM: (value, units) => distanceText(Number(value), units),
-  sightHeightMm: (value) => `${value}\u00a0mm`,
+  sightHeightMm: (value, units) => rifleLengthText(Number(value), units),
   clickUnit: (value) => unitName(textOf(value)),
   clickValue: textOf,
 };

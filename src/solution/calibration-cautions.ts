@@ -19,6 +19,7 @@ import type { FormRequest } from '../records/form-requests';
 import type { LoadProfile } from '../records/record-types';
 import { type Barrel, isSameLength } from '../records/rifle/barrel';
 import { type Driven, formerRoundText } from '../records/rounds/former-recipes';
+import { rifleLengthText } from '../shared/units';
 import { listed } from '../shared/words';
 import { CALCULATOR_TEXTS, type CalculatorUnits } from './calculator-texts';
 import { contextOfLoad, type FiringContext } from './firing-context';
@@ -269,7 +270,7 @@ function lapsedText(
 /** A change too small to be shown is none. */
 const changesTold = ({ changes }: DoubtfulValue, units: CalculatorUnits) =>
   changes.flatMap((change) => {
-    if (change.key === 'barrel') return barrelTold(change);
+    if (change.key === 'barrel') return barrelTold(change, units);
     if (change.key === 'round') return roundTold(change);
     const text = CALCULATOR_TEXTS[change.key];
     const [before, now] = [text(change.before, units), text(change.now, units)];
@@ -277,12 +278,12 @@ const changesTold = ({ changes }: DoubtfulValue, units: CalculatorUnits) =>
     return before === now ? [] : { was, told: `${was} (now ${now})` };
   });
 
-function barrelTold({ before, now }: Record<'before' | 'now', Barrel>) {
+function barrelTold({ before, now }: Record<'before' | 'now', Barrel>, units: CalculatorUnits) {
   if (isSameLength(before.barrelLengthMm, now.barrelLengthMm)) {
     return { was: 'other barrel', told: 'another barrel' };
   }
-  const was = `${before.barrelLengthMm} mm barrel`;
-  return { was, told: `a ${was} (now ${now.barrelLengthMm} mm)` };
+  const [was, isNow] = [before, now].map(({ barrelLengthMm }) => rifleLengthText(barrelLengthMm, units));
+  return { was: `${was} barrel`, told: `a ${was} barrel (now ${isNow})` };
 }
 
 function roundTold({ before, now }: Record<'before' | 'now', Driven>) {

@@ -173,7 +173,6 @@ export function factsOfDay(
   day: string,
   said: SaidOfDay,
 ): FactOfDay[] {
-  const { components } = document;
   const { rifleId, loadId } = solution;
   const rifle = document.rifles.find(({ id }) => id === rifleId);
   const load = document.loads.find(({ id }) => id === loadId);
@@ -194,7 +193,7 @@ export function factsOfDay(
       : []),
     ...changedFact(document, pair, at, said, {
       ...{ key: 'barrel', label: 'Barrel that day' },
-      texts: barrelNames(rifle, components),
+      texts: barrelNames(rifle, document),
     }),
     ...roundsFact(document, pair, at, said),
     {

@@ -39,7 +39,7 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
   const told = note.length > LONGEST ? `${note.slice(0, LONGEST).trimEnd()}…` : note;
   const rifle = rifles.find(({ id }) => id === solution.rifleId) ?? shot.snapshot.rifle;
   const load = loads.find(({ id }) => id === solution.loadId);
-  const setup = formerSetupText(shot, { rifle, load, components });
+  const setup = formerSetupText(shot, { rifle, load, components }, settings);
   const where = [distanceText(shot.target.distanceM, settings), slopeText(shot.snapshot.environment)]
     .filter(Boolean)
     .join(' ');

@@ -368,7 +368,7 @@ test.each<['barrel' | 'recipe', (snapshot: UsedSolutionSnapshot) => boolean]>([
   const { rifle, load } = { rifle: rifles[0]!, load: loads[0]! };
   const [result] = dopeHistory(calibration, rifle.id, load.id);
   // Whoever looks there later reads what was chosen.
-  const then = / with a former 700 mm barrel and 35 gr Harrier$/m;
+  const then = / with a former 700\u00a0mm barrel and 35 gr Harrier$/m;
   expect(resultCard(result!, settings, rifle, { load }).lines.join('\n')).toMatch(then);
   expect(shotCard(result!.shot, settings, { rifle, load }).lines.join('\n')).toMatch(then);
   const offered = (day: string) => {

@@ -1058,7 +1058,7 @@ test('whether the scope was changed is asked only where neither the record tells
   expect(correct({ sightHeightMm: 62 })).toBe('');
   expect(correct({ scope: 'Hawk', sightHeightMm: 60, clickValue: 0.125 })).toBe('');
   expect(correct({ sightHeightMm: 45 })).toBe(
-    'You changed the sight height from 60 to 45 mm. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.',
+    'You changed the sight height from 60 to 45\u00a0mm. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.',
   );
 });
 

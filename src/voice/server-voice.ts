@@ -14,7 +14,8 @@ export interface VoiceServerPorts {
   timers: Timers;
 }
 
-export const CANNOT_LISTEN = 'This server has no speech recognition.';
+export const CANNOT_LISTEN =
+  'This server has no speech recognition. Enter the distance and the wind on the SOLUTION page, and press CALCULATE.';
 
 /** A server that says nothing of it listens. */
 export const saysItListens = (reply: unknown): boolean => membersOf(reply).speechRecognition !== false;

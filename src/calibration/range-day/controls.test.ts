@@ -27,9 +27,7 @@ test('of two days that phones have begun without each other, one waits and is na
   here.startDay({ 300: 'record_only' });
   there.startDay({ 500: 'record_only' });
   here.ledger = joinCalibrationLedgers(here.ledger, there.ledger);
-  expect(rangeDayView(here.ledger)?.waiting).toMatch(
-    /^500 m .* was begun on another phone, too, and waits here/,
-  );
+  expect(rangeDayView(here.ledger)?.waiting).toMatch(/^500 m .* was begun as well, and waits here/);
   here.completeDay();
   expect(rangeDayView(here.ledger)).toMatchObject({ waiting: null, rows: [{ row: { distanceM: 500 } }] });
 });

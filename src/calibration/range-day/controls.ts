@@ -69,7 +69,7 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
     heading: `${day.name} · ${inWords(status)}`,
     waiting:
       others.length > 0
-        ? `${listed(others.map(({ name }) => name))} was begun on another phone, too, and waits here with all that was shot on it until this day has ended.`
+        ? `${listed(others.map(({ name }) => name))} was begun as well, and waits here with all that was shot on it until this day has ended.`
         : null,
     rows: rows.map((result) => ({
       ...result,

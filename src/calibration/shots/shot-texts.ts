@@ -162,7 +162,7 @@ export function shotCard(
   settings: DocumentSettings,
   { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
 ): ListCard {
-  const former = formerSetupText(shot, { rifle, ...now });
+  const former = formerSetupText(shot, { rifle, ...now }, settings);
   const { id, snapshot, actualInitialDial: dial } = shot;
   const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
   const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
@@ -480,7 +480,7 @@ export function resultCard(
     ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
-    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now })}`,
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now }, settings)}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,

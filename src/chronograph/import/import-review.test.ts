@@ -135,7 +135,7 @@ test('a spread in metres per second is that of the rounds, and not rounded in fe
 });
 
 test.each([
-  ['2020-01-01', 'body', 'These rounds count for the barrel of now: 660 mm.', 'Apply reviewed mean V0?'],
+  ['2020-01-01', 'body', 'These rounds count for the barrel of now: 660\u00a0mm.', 'Apply reviewed mean V0?'],
   [
     '2026-03-01',
     'warning',
@@ -146,7 +146,7 @@ test.each([
   [
     '2099-01-01',
     'warning',
-    'These rounds count for a former barrel: 710 mm.',
+    'These rounds count for a former barrel: 710\u00a0mm.',
     'These were fired with a former barrel',
   ],
 ])(

@@ -158,9 +158,9 @@ const airOf = ({ facts: { temperatureC } }: ChronographImportDraft, settings: Do
 function barrelLines(
   draft: ChronographImportDraft,
   rifle: RifleProfile | undefined,
-  { components }: LocalData,
+  document: LocalData,
 ): StatusLine[] {
-  const barrel = rifle && barrelOfRounds(rifle, measuredIn(draft).saved ?? {}, components);
+  const barrel = rifle && barrelOfRounds(rifle, measuredIn(draft).saved ?? {}, document);
   if (!barrel) return [];
   const { name, isFormer, isCertain } = barrel;
   if (isFormer) return [warning(`These rounds count for a former barrel: ${name}.`)];

@@ -1,7 +1,14 @@
 import { grouped } from '../../shared/grouped';
 import { membersOf, numberOr, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
-import { bcText, distanceText, measuredVelocityText, unitName, weighed } from '../../shared/units';
+import {
+  bcText,
+  distanceText,
+  measuredVelocityText,
+  rifleLengthText,
+  unitName,
+  weighed,
+} from '../../shared/units';
 import type { DocumentSettings } from '../local-data';
 import type { PersonalItemKind } from './kinds';
 
@@ -52,7 +59,7 @@ const FACTS: Readonly<Partial<Record<PersonalItemKind, readonly Fact[]>>> = {
     told('make', 'model', 'caliber'),
     measured('zeroDistanceM', (metres, _, units) => `zero ${distanceText(metres, units)}`),
     measured('clickValue', (value, { clickUnit }) => `${value} ${unitName(textOf(clickUnit))} clicks`),
-    measured('sightHeightMm', (mm) => `sight height ${mm} mm`),
+    measured('sightHeightMm', (mm, _, units) => `sight height ${rifleLengthText(mm, units)}`),
     told('scope'),
     added,
   ],

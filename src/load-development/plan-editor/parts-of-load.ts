@@ -5,7 +5,7 @@ import { weighed } from '../../shared/units';
 import { loadsRecipePowder, named, type PowderPlan } from '../model/plans/plan-powders';
 import { isSamePowder } from '../model/plans/powder';
 import { limitsText, revisionWithLimits } from '../model/plans/published-limits';
-import { recipeCharge } from '../model/plans/recipe-charge';
+import { isBought, recipeCharge } from '../model/plans/recipe-charge';
 import { getsRecipeCharge } from '../model/plans/same-charge';
 import type { ChargeLimits } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -63,6 +63,8 @@ const enterLimits =
 
 /** What a load says that the plan doesn't yet. A charge that the plan is to find isn't its load's. */
 export function partsOfLoad(load: Load, plan: PowderPlan, known?: KnownLimits): Part[] {
+  // Nobody loads anything into those.
+  if (isBought(plan)) return [];
   const { fixedRecipe, safetyEnvelope, steps } = plan;
   const { powderName, primer, brass } = fixedRecipe;
   const isOfPowder = load.powder.trim() !== '' && loadsRecipePowder(plan);

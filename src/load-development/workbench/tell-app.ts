@@ -10,7 +10,6 @@ import { renamedParts } from '../../records/parts/part-names';
 import { isSameContent } from '../../shared/same-content';
 import type { CabinetBullet } from '../workflow/plan-words';
 import type { SyncDesk } from './desks/server/sync-desk';
-import { tellBoxes } from './tell-boxes';
 import { tellCabinet } from './tell-cabinet';
 import { tellChronograph } from './tell-chronograph';
 import { tellFired } from './tell-fired';
@@ -176,7 +175,6 @@ export function tellApp(core: Core, workbench: Workbench): () => void {
     tellProblems,
     tellWorkbench,
     tellCabinet,
-    tellBoxes,
     tellChronograph,
     tellVelocities,
     tellFired,

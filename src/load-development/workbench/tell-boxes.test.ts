@@ -14,12 +14,16 @@ test('whoever fires is warned of loaded boxes once less is published than they h
     if (!stores.has(create)) stores.set(create, create());
     return stores.get(create);
   };
-  const stop = tellBoxes({ subject } as unknown as Core, workbench);
-  const { profile, revision } = requirePlace('run', workbench.place());
+  const opened: string[] = [];
+  const navigation = { goTo: (_: unknown, arrive: () => void) => arrive() };
+  const stop = tellBoxes({ navigation, subject } as unknown as Core, {
+    workbench,
+    stages: { openRun: async ({ id }, section) => void opened.push(`${id} ${section}`) },
+  });
+  const { profile, revision, run } = requirePlace('run', workbench.place());
+  const runBoxes = () => (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).getState();
   const told = (cartridge = profile.rifle.calibre!) =>
-    (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>)
-      .getState()
-      .cautionsFor({ rifleId: 'another', cartridge });
+    runBoxes().cautionsFor({ rifleId: 'another', cartridge });
   await workbench.do.createBatches();
   const boxes = workbench.getState().snapshot.developmentBatches;
   const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42');
@@ -32,6 +36,12 @@ test('whoever fires is warned of loaded boxes once less is published than they h
     { message: expect.stringMatching(/5 rounds with .* and 41\.2 gr is the most/) },
   ]);
   expect(told('.22 LR')).toEqual([]);
+
+  // Another run was looked at since.
+  await workbench.do.createRun(run.stepId);
+  expect(workbench.place().run?.id).not.toBe(run.id);
+  runBoxes().open(told()[0]!.runIds![0]!);
+  expect(opened).toEqual([`${run.id} ammunition`]);
   stop();
   expect(told()).toEqual([]);
 });

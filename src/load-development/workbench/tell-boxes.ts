@@ -5,6 +5,7 @@ import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
+import type { Stages } from './desks/stages';
 import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
 
@@ -13,10 +14,11 @@ const boxesIn = remembered(boxesWithRounds);
 
 /** Where somebody fires, they are asked for with every change. */
 const aboveIn = remembered((snapshot: BenchSnapshot) =>
-  allBoxesAbove(snapshot).map(({ loadedBy, lines }) => {
+  allBoxesAbove(snapshot).map(({ run, loadedBy, lines }) => {
     const rifle = snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle;
     return {
       madeFor: { rifleId: rifle?.id ?? '', cartridge: rifle?.calibre ?? '' },
+      id: run.id,
       plan: loadedBy.title,
       lines,
     };
@@ -26,10 +28,19 @@ const aboveIn = remembered((snapshot: BenchSnapshot) =>
 const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
 
 /** Whoever searches their records finds the boxes of load development as well, and whoever fires is warned of them. */
-export function tellBoxes({ subject }: Pick<Core, 'subject'>, workbench: Workbench): () => void {
+export function tellBoxes(
+  { navigation, subject }: Pick<Core, 'navigation' | 'subject'>,
+  { workbench, stages }: { workbench: Workbench; stages: Pick<Stages, 'openRun'> },
+): () => void {
   const told = subject(createOtherBoxes);
   const above = subject(createRunBoxes);
   const warned = subject(createWarnedRounds);
+  above.setState({
+    open(runId) {
+      const run = workbench.getState().snapshot.runs.find(({ id }) => id === runId);
+      navigation.goTo({ tab: 'development' }, () => run && void stages.openRun(run, 'ammunition'));
+    },
+  });
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });

@@ -10,7 +10,6 @@ import { measuredSession } from '../run-editor/measured-sessions';
 import { sharedSoFar } from '../run-editor/rounds-so-far';
 import { isTakenOver } from '../workflow/boxes-before';
 import { runNameAmong } from '../workflow/run-names';
-import type { PlanEditors } from './desks/plan-editors';
 import type { Stages } from './desks/stages';
 import { type BenchSnapshot, isOpen, placeAt } from './place';
 import { runRoute } from './route/route';
@@ -67,23 +66,12 @@ function hasSeveralCharges(run: DevelopmentRun, { revisions }: BenchSnapshot): b
   return revision !== undefined && new Set(grainsByPoint(run, revision).values()).size > 1;
 }
 
-interface Desks {
-  workbench: Workbench;
-  planEditors: Pick<PlanEditors, 'leaveFor'>;
-  stages: Pick<Stages, 'showRounds'>;
-}
-
 /** From a session on the chronograph's page, one press leads to the run that its rounds were loaded for. */
 export function tellRuns(
   { documents, navigation, subject }: Pick<Core, 'documents' | 'navigation' | 'subject'>,
-  { workbench, planEditors, stages }: Desks,
+  { workbench, stages }: { workbench: Workbench; stages: Pick<Stages, 'openRun'> },
 ): () => void {
   const told = subject(createWaitingRuns);
-
-  async function open(run: DevelopmentRun, sessionId: string): Promise<void> {
-    await planEditors.leaveFor(runRoute(run));
-    if (workbench.place().run?.id === run.id) stages.showRounds(sessionId);
-  }
 
   function tell(): void {
     const { snapshot } = workbench.getState();
@@ -101,7 +89,11 @@ export function tellRuns(
           get hasSeveralCharges() {
             return hasSeveralCharges(run, snapshot);
           },
-          open: (sessionId) => void navigation.goTo({ tab: 'development' }, () => void open(run, sessionId)),
+          open: (sessionId) =>
+            void navigation.goTo(
+              { tab: 'development' },
+              () => void stages.openRun(run, 'results', sessionId),
+            ),
         }));
       },
     });

@@ -33,6 +33,7 @@ test('rounds that were loaded before the plan was changed are told there, and co
   const at = () => ({ revision: changed, step: changed.steps[0]!, snapshot: getState().snapshot });
   expect(boxesAside(at())).toEqual(asLoaded(5, 5));
   expect(boxesBefore(at()).map(({ pointId }) => pointId)).toEqual([testPoints[0]!.id, undefined]);
+  for (const { held } of boxesBefore(at())) expect(held).toMatch(/ gr .* · NOTED: “Seated by hand”$/);
 
   const run = createRun(requirePlace('plan', place()) as Parameters<typeof createRun>[0]);
   await repository().saveRun(run);

@@ -10,13 +10,12 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
 import { isTakenFrom } from '../model/runs/taken-over';
 import { stepCountedFor } from './counting-runs';
-import { loadedFrom } from './loaded-boxes';
+import { loadedFrom, saidOfCharges } from './loaded-boxes';
 import type { Plans } from './plan-words';
 
 // A run stays with the revision that planned it, and so do its boxes. Once the plan says otherwise, their rounds are still on the bench.
 
-type Records = Pick<Plans, 'revisions' | 'powders'> &
-  Pick<LoadDevelopmentSnapshot, 'runs' | 'developmentBatches' | 'dispositions'>;
+type Records = Plans & Pick<LoadDevelopmentSnapshot, 'runs' | 'developmentBatches' | 'dispositions'>;
 
 interface PlannedStep {
   revision: DevelopmentRevision;
@@ -31,7 +30,7 @@ export interface BoxBefore {
   planned: DevelopmentRevision;
   /** How many rounds it still holds. */
   left: number;
-  /** "52 gr Kestrel N 150" */
+  /** "52 gr Kestrel N 150 · NOTED: “necks a bit tight”" */
   held: string;
   /** The test point that gets the same rounds by now; undefined where none does. */
   pointId: string | undefined;
@@ -46,7 +45,8 @@ export function leftInBox(boxId: string, { developmentBatches, runs }: Omit<Reco
 
 /** The boxes of the step that still hold rounds of former revisions, the newest run first. */
 export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefore[] {
-  const { runs, developmentBatches, dispositions, powders } = snapshot;
+  const { plans, runs, developmentBatches, dispositions, powders } = snapshot;
+  const plan = plans.find(({ id }) => id === revision.planId);
   const place = revision.steps.findIndex(({ id }) => id === step.id);
   const taken = new Set<string>();
   return runs
@@ -54,12 +54,19 @@ export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefor
     .sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1))
     .flatMap((run) => {
       const { revision: planned, step: loaded } = loadedFrom(run.id, snapshot);
-      if (!planned || !loaded || !isSound(planned) || planned.revisionNumber > revision.revisionNumber)
+      if (
+        !plan ||
+        !planned ||
+        !loaded ||
+        !isSound(planned) ||
+        planned.revisionNumber > revision.revisionNumber
+      )
         return [];
       const isOfStep = sameSteps(revision.steps, planned.steps)[place] === loaded;
       // Nobody counts what is left after a whole day at the range.
       if (!isOfStep || stateOf(run, loaded, dispositions) === 'complete') return [];
-      const rounds = roundCharges(withPowderByNow(planned, powders), loaded);
+      const said = saidOfCharges({ plan, revision: planned, snapshot }, run);
+      const rounds = roundCharges(withPowderByNow(planned, powders), loaded, said);
       return batchesOfRun(developmentBatches, run).flatMap((box): BoxBefore[] => {
         const left = leftInBox(box.id, snapshot)?.left ?? 0;
         const round = rounds.find(({ point }) => point.id === box.testPointId);

@@ -258,7 +258,7 @@ test('a maximum that another phone has lowered meanwhile holds, whichever copy o
   };
   const { notice, overrules, published } = told(ours);
   expect(published).toEqual([42.5, 41.2]);
-  expect(notice).toMatch(/“Find the charge, revision 3 of another phone” gives 41\.2 gr as the most/);
+  expect(notice).toMatch(/“Find the charge, revision 3 \(saved [^)]+\)” gives 41\.2 gr as the most/);
   expect(told(theirs).notice).toMatch(/40 gr to 41\.2 gr/);
   const patch = { safetyEnvelope, overrules };
   const next = reviseDevelopmentPlan({ ...ours!, current: ours!.revision, patch, changeReason: 'Compared' });

@@ -4,6 +4,7 @@ import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { localTimeText } from '../../shared/times';
+import { named, powdersIn } from '../model/plans/plan-powders';
 import { withPowderByNow } from '../model/plans/powder';
 import { sameSteps } from '../model/plans/revision-words';
 import {
@@ -21,6 +22,8 @@ import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
 import { saidOfCharges } from './loaded-boxes';
 import type { PlanAtHand } from './plan-words';
+import { isOneFor } from './published-by-plans';
+import { plansForSame } from './shelf';
 
 // A plan on paper lies at the bench for weeks, and goes on to say what was planned then, and nothing of a maximum that was lowered since.
 
@@ -108,11 +111,12 @@ const toldCharges = (rounds: readonly RoundCharge[]): string =>
 
 /**
  * The sheets of a plan that say other charges than count by now, or say nothing of a maximum that is below them, until their owner has thrown
- * them away.
+ * them away. With `isMeant`, only what is above the maximum of such rounds counts.
  */
-export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
+export function oldSheets({ plan, snapshot }: AtHand, isMeant?: (round: RoundCharge) => boolean): OldSheet[] {
   const { revisions, artifacts, runs, powders, answers = [] } = snapshot;
   const current = revisions.find(({ id }) => id === plan.activeRevisionId);
+  const judged = (rounds: readonly RoundCharge[]) => (isMeant ? rounds.filter(isMeant) : rounds);
   const prints = answers.filter((answer) => answer.includes(`: ${PRINTED}`));
   const roundsOf = (revision: DevelopmentRevision, step: DevelopmentStep | undefined) => {
     const warnings = saidOfCharges({ plan, revision, snapshot });
@@ -135,9 +139,9 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
       return revision.steps.flatMap((step, i) => {
         if (sheet.stepId && sheet.stepId !== step.id) return [];
         const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
-        return contradicts(then, now)
+        return !isMeant && contradicts(then, now)
           ? `${toldCharges(then)}, and by now it is ${toldCharges(now)}`
-          : unwarnedOn(sheet, then);
+          : unwarnedOn(sheet, judged(then));
       });
     };
     // Targets of a run tell what is in its own rounds, whatever was planned since.
@@ -147,7 +151,7 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
       return oldOnes('target sheet', run.id, targets.map(sheetOf), answers, (sheet) => {
         const step = revision.steps.find(({ id }) => id === run.stepId);
         const toFire = roundsOf(revision, step).filter(({ point }) => !isFired(run, point.id, snapshot));
-        return unwarnedOn(sheet, toFire);
+        return unwarnedOn(sheet, judged(toFire));
       });
     });
     return [
@@ -155,6 +159,25 @@ export function oldSheets({ plan, snapshot }: AtHand): OldSheet[] {
       ...ofRuns,
     ];
   });
+}
+
+/**
+ * What a plan's own page tells: a maximum that is lowered there may be that of other plans' sheets. What else has changed in those plans says
+ * nothing of this one.
+ */
+export function oldSheetsBeside(place: AtHand & { revision: DevelopmentRevision }): OldSheet[] {
+  const { plan, revision, snapshot } = place;
+  const powders = powdersIn(withPowderByNow(revision, snapshot.powders));
+  const isOfPlan = ({ powder }: RoundCharge) =>
+    powders.some((own) => isOneFor(snapshot)(named(own), named(powder)));
+  return plansForSame(place).flatMap((each) =>
+    each.id === plan.id
+      ? oldSheets(place)
+      : oldSheets({ plan: each, snapshot }, isOfPlan).map(({ text, gone }) => ({
+          gone,
+          text: `“${each.title}”: ${text}`,
+        })),
+  );
 }
 
 /** Nobody shoots at its target again. */

@@ -9,6 +9,7 @@ import { isSound } from '../kinds/record-members';
 import { limitsOfPowder, named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isSamePowder, type Powder, type PowderNames, powderByNow, powderText } from '../model/plans/powder';
 import { rankIn } from '../model/plans/published-limits';
+import { revisionNameAmong } from '../model/plans/revision-words';
 import { withBullet } from '../model/plans/workspace';
 import type {
   DevelopmentPlan,
@@ -102,21 +103,22 @@ interface PlanWord extends Maximum {
   /** By which the owner's answer knows it: the revision for which it was entered. Whoever saves the plan without touching it says nothing new. */
   id: string;
   revisionId: string;
-  /** In a version that another phone has made of the plan, and that isn't the one which counts. */
+  /** In a version of the plan that isn't the one which counts, on whichever phone it was made. */
   isAside?: boolean;
   isUnsaved?: boolean;
 }
 
-/** What the revisions of one line say, the latest of them first. */
+/** What the revisions of one line say, of `all` that the plan has; the latest of them come first. */
 function wordsOfLine(
   plan: DevelopmentPlan,
-  newestFirst: readonly DevelopmentRevision[],
+  all: readonly DevelopmentRevision[],
+  line: readonly DevelopmentRevision[],
   powders: PowderNames,
 ): PlanWord[] {
   // Whoever looks for a powder that left the plan doesn't find it under the plan's name of today.
   const titleIn = (revision: DevelopmentRevision) =>
-    revision === newestFirst[0] ? revision.title : `${revision.title}, revision ${revision.revisionNumber}`;
-  const said = newestFirst.flatMap((revision) =>
+    revision === all[0] ? revision.title : `${revision.title}, ${revisionNameAmong(revision, all)}`;
+  const said = line.flatMap((revision) =>
     maximaIn(revision).map((each) => ({
       ...each,
       revisionId: revision.id,
@@ -178,6 +180,7 @@ const wordsOf = remembered((revisions: Plans['revisions']) =>
       return [
         ...wordsOfLine(
           plan,
+          newestFirst,
           newestFirst.filter((revision) => line.has(revision)),
           powders,
         ),
@@ -185,13 +188,10 @@ const wordsOf = remembered((revisions: Plans['revisions']) =>
           const own = lineOf(end, newestFirst);
           return wordsOfLine(
             plan,
+            newestFirst,
             aside.filter((revision) => own.has(revision)),
             powders,
-          ).map((word) => ({
-            ...word,
-            title: `${word.title}, revision ${end.revisionNumber} of another phone`,
-            isAside: true,
-          }));
+          ).map((word) => ({ ...word, isAside: true }));
         }),
       ];
     }),

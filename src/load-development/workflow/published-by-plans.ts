@@ -103,7 +103,7 @@ export const kinFor = remembered(({ powders, answers = [] }: Plans) => {
 });
 
 /** Names that are alike, such as “H435O” and “H4350”, are taken for one powder until its owner has said that they are two. */
-const isOneFor =
+export const isOneFor =
   (plans: Plans) =>
   (own: Powder, held: Powder): boolean =>
     ['same', 'alike'].includes(kinFor(plans)(own, held));

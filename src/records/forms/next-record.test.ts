@@ -26,7 +26,9 @@ test('a load may be completed or renamed, but the next one doesn’t take its pl
     isOtherRecord({ ...opened, form: { ...opened.form, ...entries } }, loadSaving);
   expect(isOther({ name: 'Match 2' })).toBe(false);
   expect(isOther({ bullet: 'Hunter' })).toBe(false);
-  expect(isOther({ name: 'Match 2', charge: '41.9' })).toBe(true);
+  expect(isOther({ name: 'Match 2', bc: '0.326', velocity: '2672' })).toBe(false);
+  const toldMore = withEntries(opened, { ...opened.form, name: 'Match 2', charge: '41.9' });
+  expect(isOtherRecord(toldMore, loadSaving)).toBe(true);
 });
 
 const load = {
@@ -55,6 +57,9 @@ test.each([
   [loadSaving, load, { charge: '42', velocity: '2690' }, 'saved'],
   [loadSaving, load, { charge: '42' }, ''],
   [loadSaving, load, { velocity: '2690' }, ''],
+  // The very same rounds got another name; of those that nobody has described, it may be all that tells them from the next.
+  [loadSaving, load, { name: 'Match 2' }, ''],
+  [loadSaving, { ...load, powder: '', charge: '' }, { name: 'Match 2' }, 'saved'],
   [rifleSaving, tikka, { caliber: '6.5x55', barrel: '650', twist: '8' }, 'saved'],
   [rifleSaving, tikka, { make: 'Sauer', model: '404' }, 'saved'],
   [rifleSaving, tikka, { caliber: '6.5x55', scope: 'Hawk' }, 'opened or saved'],

@@ -27,11 +27,12 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
 /**
  * Whether the record would give way to what seems to be another one. Whoever opened the record may give it another name,
  * or correct the rest; with both, or with two things replaced that it is made of, it may as well be the next one. Whoever
- * finds it still there after a save corrects one thing at a time.
+ * finds it still there after a save corrects one thing at a time; and nobody makes the very same thing again under another name. What the record lacked for a solution, and what the app has filled in, only
+ * completes it.
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
-  { form, untouched, isStored, hasStayed = false }: RecordDraft<Form>,
-  { fields, identity, madeOf = [], goesWithThat = [], remeasured = {} }: RecordSaving<Form, Item>,
+  { form, untouched, entered, isStored, hasStayed = false }: RecordDraft<Form>,
+  { fields, facts = [], identity, madeOf = [], goesWithThat = [], remeasured = {} }: RecordSaving<Form, Item>,
 ): boolean {
   if (!isStored) return false;
   const replaced = Object.entries(form).filter(([key, now]) => {
@@ -41,7 +42,14 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   const isReplaced = (member: string) => replaced.some(([key]) => key === member);
   const told = hasStayed ? [...madeOf, ...goesWithThat] : madeOf;
   if (told.filter(isReplaced).length > 1) return true;
-  if (!hasStayed) return isReplaced(identity[0]) && changedFields(fields, untouched, form).size > 1;
+  if (!hasStayed) {
+    const isSaid = ([key]: [string, unknown]) =>
+      isReplaced(key) || (entered.has(key) && !facts.some((fact) => fact.key === key));
+    const said = { ...untouched, ...Object.fromEntries(Object.entries(form).filter(isSaid)) };
+    return isReplaced(identity[0]) && changedFields(fields, untouched, said).size > 1;
+  }
+  const isWhole = madeOf.length > 0 && madeOf.every((member) => textOf(untouched[member]).trim() !== '');
+  if (isWhole && isReplaced(identity[0]) && changedFields(fields, untouched, form).size === 1) return false;
   const others = { ...untouched, ...Object.fromEntries(replaced) };
   const changed = [...changedFields(fields, untouched, others)];
   const following = changed.flatMap((field) => remeasured[field] ?? []);

@@ -5,7 +5,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { numberValue } from '../../shared/numbers';
 import { nowIso } from '../../shared/times';
-import { distanceText } from '../../shared/units';
+import { distanceText, rifleLengthText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { fieldProblem } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -150,19 +150,20 @@ function measuredOn(
     told: `clicks of ${clickText(manualClickUnit, manualClickValue)}`,
     members: ['manualClickValue', 'manualClickChoice'],
   } as const;
+  const lengthOf = (mm: string) => rifleLengthText(readTypedNumber(mm) ?? 0, settings);
   const isOtherRifle = changed.has('model') || changed.has(BARREL);
   const ofRifle = [
     { told: `the make “${make}”`, members: ['make'] },
     { told: `the model “${model}”`, members: ['model'] },
     { told: `the scope “${scope}”`, members: ['scope'] },
-    { told: `a barrel of ${barrel} mm`, members: ['barrel'] },
+    { told: `a barrel of ${lengthOf(barrel)}`, members: ['barrel'] },
     { told: `a twist of 1:${twist}`, members: ['twist'] },
     ...(form.twistDirection === 'left'
       ? [{ told: 'a left-hand twist', members: ['twistDirection'] as const }]
       : []),
   ] as const;
   const ofScope = [
-    { told: `a sight height of ${sight} mm`, members: ['sight'] },
+    { told: `a sight height of ${lengthOf(sight)}`, members: ['sight'] },
     { told: `a zero of ${distanceText(readTypedNumber(zero) ?? 0, settings)}`, members: ['zero'] },
     ...(hasOwnClick(form) ? [click] : []),
   ] as const;

@@ -3,6 +3,7 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { dayText, nowIso } from '../../shared/times';
+import { rifleLengthText } from '../../shared/units';
 import type { RifleProfile } from '../record-types';
 import { velocitiesTold } from '../rounds/former-values';
 import {
@@ -28,7 +29,7 @@ const asItIs: DocumentChange = (document) => document;
 /** Before a rifle is saved: which barrel it has decides for which of its velocities that was measured. Only its owner knows. */
 export function settleBarrel(
   dialogs: Pick<Dialogs, 'show'>,
-  { rifles, loads, components }: LocalData,
+  { rifles, loads, components, settings }: LocalData,
   rifle: Typed,
   save: Save,
 ): void {
@@ -38,7 +39,7 @@ export function settleBarrel(
     save(asItIs);
     return;
   }
-  const settleSame = () => settleSameBarrel(dialogs, { stored, rifle, have, components }, save);
+  const settleSame = () => settleSameBarrel(dialogs, { stored, rifle, have, components, settings }, save);
   if (!mayBeUnnamedAgain(stored, rifle)) {
     settleSame();
     return;
@@ -59,7 +60,7 @@ const barrelName = (rifle: Barrelled, components: LocalData['components']): stri
   rifle.catalogReferences?.barrel?.canonicalName ??
   'the barrel';
 
-interface OneBarrel extends Pick<LocalData, 'components'> {
+interface OneBarrel extends Pick<LocalData, 'components' | 'settings'> {
   stored: RifleProfile;
   rifle: Typed;
   /** How many loads have a velocity. */
@@ -69,7 +70,7 @@ interface OneBarrel extends Pick<LocalData, 'components'> {
 /** One that gets its first name, another length or another twist may be the one that was always on, or a new one. */
 function settleSameBarrel(
   dialogs: Pick<Dialogs, 'show'>,
-  { stored, rifle, have, components }: OneBarrel,
+  { stored, rifle, have, components, settings }: OneBarrel,
   save: Save,
 ): void {
   const [before, now] = [barrelOf(stored), barrelOf(withUnnamedBarrel(stored, rifle))];
@@ -92,8 +93,9 @@ function settleSameBarrel(
   const isOnlyNamed = !isOtherLength && !isOtherTwist;
   const last = isOnlyNamed && stored.formerBarrels?.at(-1);
   const name = `“${barrelName(rifle, components)}”`;
+  const lengths = [before, now].map(({ barrelLengthMm }) => barrelLengthMm);
   const changed = isOtherLength
-    ? `length from ${before.barrelLengthMm} to ${now.barrelLengthMm} mm`
+    ? `length from ${rifleLengthText(lengths, settings)}`
     : `twist from 1:${stored.twistInches} to 1:${rifle.twistInches}`;
   const question = {
     title: isOtherLength ? 'Is this a new or shortened barrel?' : 'Is this a new barrel?',

@@ -4,6 +4,7 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { nowAfter, nowIso } from '../../shared/times';
+import { rifleLengthText } from '../../shared/units';
 import { listed } from '../../shared/words';
 import type { RifleProfile } from '../record-types';
 import { withUnnamedBarrel } from './barrel';
@@ -22,7 +23,7 @@ export type TypedSight = Sight &
  */
 export function settleSight(
   dialogs: Pick<Dialogs, 'show'>,
-  { rifles, calibration, zeroings }: LocalData,
+  { rifles, calibration, zeroings, settings }: LocalData,
   typed: TypedSight,
   save: (settled: DocumentChange) => void,
 ): void {
@@ -48,10 +49,9 @@ export function settleSight(
     });
     return;
   }
+  const heights = [stored, typed].map(({ sightHeightMm }) => sightHeightMm);
   const changes = [
-    isSameHeight(stored, typed)
-      ? []
-      : `the sight height from ${stored.sightHeightMm} to ${typed.sightHeightMm} mm`,
+    isSameHeight(stored, typed) ? [] : `the sight height from ${rifleLengthText(heights, settings)}`,
     isSameClick(stored, typed)
       ? []
       : `the click from ${[stored, typed].map((sight) => clickText(sight.clickUnit, sight.clickValue)).join(' to ')}`,

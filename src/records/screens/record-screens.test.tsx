@@ -1218,7 +1218,9 @@ test('a barrel in inches is offered in millimetres, though another one stood the
   type('Barrel length', '24');
   press('SAVE CHANGES');
   press('Change Barrel length to 609.6');
-  expect(dialogs.map(({ message }) => message)).toEqual([expect.stringMatching(/from 660 to 609\.6 mm/)]);
+  expect(dialogs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/from 660 to 609\.6\u00a0mm/),
+  ]);
 });
 
 test('whoever is led to a doubtful value is asked about it there, and once', async () => {
@@ -2101,7 +2103,7 @@ test.each([
     type('Zero', '150');
     press('SAVE AS A NEW RECORD');
     expect(dialogs.at(-1)?.message).toMatch(
-      /^You entered a twist of 1:8, a sight height of 45 mm and clicks of 0.1 MRAD for “Tikka”\./,
+      /^You entered a twist of 1:8, a sight height of 45\u00a0mm and clicks of 0.1 MRAD for “Tikka”\./,
     );
     answerWith(dialogs, answer);
     expect(latest().rifles).toMatchObject([

@@ -29,8 +29,8 @@ export interface RoundsCaution extends LoadCaution {
   /** All boxes of which it is told at once, and above what. */
   batchIds?: readonly string[];
   title?: string;
-  /** The same of boxes of load development. */
-  isOfRun?: boolean;
+  /** The runs of load development whose boxes it is told of. */
+  runIds?: readonly string[];
 }
 
 /** For which rifle and cartridge rounds are. */
@@ -42,12 +42,15 @@ export const mayBeFiredIn = (rounds: MadeFor, inUse: MadeFor): boolean =>
 
 /** What speaks against boxes of load development that may be fired with the rifle in use. It tells that itself. */
 export const createRunBoxes = () =>
-  createStore<{ cautionsFor: (inUse: MadeFor) => readonly RoundsCaution[] }>(() => ({
-    cautionsFor: () => [],
-  }));
+  createStore<{
+    cautionsFor: (inUse: MadeFor) => readonly RoundsCaution[];
+    /** To the boxes of a run. */
+    open: (runId: string) => void;
+  }>(() => ({ cautionsFor: () => [], open() {} }));
 
 /** Boxes of one run of load development that hold too much, with a line for each. */
 export interface RunAbove {
+  id: string;
   plan: string;
   lines: readonly string[];
 }
@@ -58,7 +61,7 @@ export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
   return [
     {
       ...ABOVE.look,
-      isOfRun: true,
+      runIds: runs.map(({ id }) => id),
       title: 'Don’t fire these boxes',
       line: ABOVE.lineOf(`boxes of ${inShort(plans, 'plans')}`),
       message: [
@@ -219,7 +222,7 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
 
 /** Whether both are of the load, of its boxes, or of load development's. */
 export const isToldWith = (one: RoundsCaution, other: RoundsCaution): boolean =>
-  one.batchId === other.batchId && one.isOfRun === other.isOfRun;
+  one.batchId === other.batchId && one.runIds?.[0] === other.runIds?.[0];
 
 /** The gravest at each of them. */
 export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =>

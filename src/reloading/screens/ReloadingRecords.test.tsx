@@ -293,6 +293,17 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test('a quick batch that was begun is discarded with one press, and another one brings it back', async () => {
+  const { documents } = openPage();
+  await act(async () => documents.update(withAnotherLoad));
+  type('Lot / batch', '243-1');
+  await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
+  await press('DISCARD THE BATCH OF MATCH FOR TIKKA');
+  expect(screen.queryByText(/^You began a batch/)).toBeNull();
+  await press('BRING BACK THE BATCH OF MATCH FOR TIKKA');
+  screen.getByText('You began a batch of Match for Tikka: 243-1.');
+});
+
 test.each([
   ['the powder of its new load', 'Kestrel', 'Kestrel'],
   ['the one that it was typed for', 'Harrier', 'Harrier'],

@@ -1,6 +1,11 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { gravestOf, isToldWith, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
+import {
+  createRunBoxes,
+  gravestOf,
+  isToldWith,
+  type RoundsCaution,
+} from '../../reloading/book/rounds-at-hand';
 import { createReloading } from '../../reloading/reloading';
 import { roundsSpent } from '../../reloading/screens/rounds-spent';
 import { firingContext } from '../firing-context';
@@ -15,8 +20,9 @@ export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>
   const { open } = useSubject(createFormRequests);
   const { openBatch } = useSubject(createReloading);
   const { cautionsNow } = useSubject(createSolution);
+  const runBoxes = useSubject(createRunBoxes);
   const check = (gravest: RoundsCaution) => {
-    const { batchId, batchIds, isOfRun, title } = gravest;
+    const { batchId, batchIds, runIds, title } = gravest;
     const document = documents.latest();
     const { activeLoad: load } = firingContext(document);
     if (!load) return;
@@ -29,8 +35,11 @@ export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>
       dismissable: true,
       buttons: [
         { label: 'LATER', look: 'cancel' },
-        isOfRun
-          ? { label: 'OPEN LOAD DEVELOPMENT', onPress: () => navigation.goTo({ tab: 'development' }) }
+        runIds
+          ? {
+              label: runIds.length > 1 ? 'OPEN THE FIRST RUN' : 'OPEN THE RUN',
+              onPress: () => runBoxes.getState().open(runIds[0]!),
+            }
           : batchId
             ? {
                 label: batchIds && batchIds.length > 1 ? 'OPEN THE FIRST BATCH' : 'OPEN THE BATCH',

@@ -218,7 +218,7 @@ function SavedSolution({
 function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: BallisticSolution }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
   const cautions = useCautionsNow();
-  const isLoadInDoubt = cautions.some(({ batchId, isOfRun }) => !batchId && !isOfRun);
+  const isLoadInDoubt = cautions.some(({ batchId, runIds }) => !batchId && !runIds);
   const isCalibrationInDoubt = useDocument(
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );

@@ -1,3 +1,4 @@
+import type { DocumentSettings } from '../../../document/local-data';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../../records/record-types';
 import { barrelOf, isOtherPart, isSameBarrel } from '../../../records/rifle/barrel';
 import { hasSameScope, mountedOn, remountedOn } from '../../../records/rifle/mounted';
@@ -6,6 +7,7 @@ import { otherRoundText } from '../../../records/rounds/former-recipes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
 import { dayText } from '../../../shared/times';
+import { rifleLengthText } from '../../../shared/units';
 import { listed } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { isSaidSince, type KnownZeroing, scalesSet, trueSince } from '../zero/zeroing';
@@ -23,6 +25,7 @@ export interface SetupNow {
 export function formerSetupText(
   { snapshot: { rifle, load } }: Fired,
   { rifle: now, load: loadNow = load, components = [] }: SetupNow,
+  settings: Pick<DocumentSettings, 'distanceUnit'>,
 ): string {
   const [before, barrel] = [barrelOf(rifle), barrelOf(now)];
   const name = isOtherPart(before, barrel) && components.find(({ id }) => id === before.part)?.name;
@@ -32,7 +35,7 @@ export function formerSetupText(
       ? []
       : name
         ? `barrel ${name}`
-        : `a former ${before.barrelLengthMm} mm barrel`,
+        : `a former ${rifleLengthText(before.barrelLengthMm, settings)} barrel`,
     otherRoundText(load, loadNow) || [],
   ].flat();
   return former.length > 0 ? ` with ${listed(former)}` : '';

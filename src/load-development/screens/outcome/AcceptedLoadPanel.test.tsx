@@ -1,25 +1,38 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { connectedApp } from '../../../account/testing/connected-app';
+import { createFormRequests } from '../../../records/form-requests';
 import { nowAfter, nowIso } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
+import { EMPTY_FIXED_RECIPE } from '../../model/plans/plans';
+import { withBoughtRounds } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { updateDevelopmentRun } from '../../model/runs/runs';
-import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, runRoute } from '../../workbench/route/route';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { withBarrelTold } from '../../workflow/shot-with';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
+/** Two lots of factory ammunition in place of a ladder. */
+function ofBoughtRounds({ revision, ...bundle }: ReturnType<typeof createReadyBundle>) {
+  const step = ladder(['Lot A', 'Lot B'], { variable: 'custom', customVariable: 'Lot' });
+  const fixedRecipe = withBoughtRounds(EMPTY_FIXED_RECIPE);
+  return { ...bundle, revision: { ...revision, fixedRecipe, steps: [step] } };
+}
+
 /** A ladder that was shot once, with its first charge chosen. */
-async function chosenLadder(notes = 'Calm') {
+async function chosenLadder(
+  notes = 'Calm',
+  planned = (bundle: ReturnType<typeof createReadyBundle>) => bundle,
+) {
   const { core, answer } = await connectedApp();
   const { workbench, planEditors } = await openedBench(core);
   await workbench.do.openWorkspace(rifle, projectile);
   const [profile] = workbench.getState().snapshot.profiles;
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: profile! });
-  const bundle = createReadyBundle(profile!, acknowledgement);
+  const bundle = planned(createReadyBundle(profile!, acknowledgement));
   const run = createRun({ ...bundle, acknowledgement });
   const repository = workbench.repository();
   await repository.saveSafetyAcknowledgement(acknowledgement);
@@ -61,6 +74,19 @@ test('what was written of a load’s rounds goes with it, and is told again only
   await act(() => workbench.do.generateAnalysis([run.id]));
   screen.getByText('ACCEPTED LOAD RECEIPT');
   expect(told()).toBeGreaterThan(0);
+});
+
+test('bought rounds are asked for no powder: they come among the loads by name, bullet and velocity', async () => {
+  const { core, workbench } = await chosenLadder('Calm', ofBoughtRounds);
+  renderIn(core, <LoadDevelopmentTab />);
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  expect(screen.queryByRole('button', { name: 'SAVE ACCEPTED LOAD ONCE' })).toBeNull();
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'ADD THEM AS A NEW LOAD' })));
+  expect(core.subject(createFormRequests).getState().request).toMatchObject({
+    kind: 'load',
+    rifleId: rifle.id,
+    entries: { name: expect.stringContaining('Lot A'), weight: String(projectile.weightGrains) },
+  });
 });
 
 test('a chosen charge gets a step of its own in the plan with one press, and only one', async () => {

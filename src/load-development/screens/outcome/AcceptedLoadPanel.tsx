@@ -2,6 +2,7 @@ import { View } from 'react-native';
 import { LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { otherLotIn } from '../../model/analysis/counted-in';
 import { pointsOf, rejectedPoints, standingSelection } from '../../model/analysis/decisions';
+import { isBought } from '../../model/plans/recipe-charge';
 import { mostPublished } from '../../model/plans/round-charge';
 import type { AcceptedLoad, DevelopmentDecision } from '../../model/records/outcome-types';
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
@@ -14,6 +15,7 @@ import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AcceptedLoadForm } from './AcceptedLoadForm';
 import { AcceptedLoadReceipt } from './AcceptedLoadReceipt';
+import { BoughtRounds } from './BoughtRounds';
 import { ConfirmChosen, NextStep, nextInPlan } from './NextStep';
 
 const NOTHING_SELECTED =
@@ -72,13 +74,16 @@ export function AcceptedLoadPanel({ place }: { place: Places['step'] }) {
     );
   }
   const powderLotId = otherLotIn(analysis, pointIds[0] ?? '', snapshot);
-  const form = (
+  const selection = { profile, revision, analysis, decision, ...(powderLotId && { powderLotId }) };
+  const form = isBought(revision) ? (
+    <BoughtRounds selection={selection} />
+  ) : (
     <AcceptedLoadForm
       acceptedLoads={acceptedLoads}
       key={decision.candidateId}
       published={mostPublished(selected)?.published}
       remarks={remarks}
-      selection={{ profile, revision, analysis, decision, ...(powderLotId && { powderLotId }) }}
+      selection={selection}
     />
   );
   const isToConfirm = !CONFIRMING_KINDS.includes(place.step.kind) && nextInPlan(place) !== undefined;

@@ -5,8 +5,6 @@ import { createReloading } from '../../../reloading/reloading';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { runRoute } from '../../workbench/route/route';
 import { batchesAbove, boxesAbove } from '../../workflow/shelf';
 import { useBench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
@@ -16,7 +14,7 @@ const noticeOf = (mended: string, lines: readonly string[]) =>
 
 /** All rounds that hold more than this plan says is published by now, wherever they were loaded. */
 export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
-  const { planEditors, stages } = useBench();
+  const { stages } = useBench();
   const { navigation } = useCore();
   const { openBatch } = useSubject(createReloading);
   const loads = useDocument((document) => document.loads);
@@ -38,11 +36,6 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
       }),
     [plan, loads, publishedCharges, reloadBatches, formerRecords, components, chronographSessions],
   );
-  /** They may belong to an older revision, whose runs this page doesn't show. */
-  async function openBoxes(run: DevelopmentRun) {
-    await planEditors.leaveFor(runRoute(run));
-    stages.showSection('ammunition');
-  }
   return (
     <>
       {boxes.map(({ run, otherPlan, lines }) => (
@@ -50,7 +43,8 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
           <LdNotice warning>
             {noticeOf(`and confirm 0 rounds at their boxes${otherPlan ? ` of “${otherPlan}”` : ''}`, lines)}
           </LdNotice>
-          <LdButton label="OPEN THESE BOXES" onPress={() => void openBoxes(run)} />
+          {/* They may belong to an older revision, whose runs this page doesn't show. */}
+          <LdButton label="OPEN THESE BOXES" onPress={() => stages.openRun(run, 'ammunition')} />
         </View>
       ))}
       {batches.length > 0 && (

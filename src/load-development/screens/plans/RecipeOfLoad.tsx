@@ -1,7 +1,11 @@
 import { useMemo } from 'react';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { ownNote } from '../../../records/app-notes';
+import { notedText, quotesIn } from '../../../records/charges/noted-rounds';
 import { nameAmong } from '../../../records/names/name-among';
+import { textOf } from '../../../shared/stored-values';
+import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts, limitsOfLoad, partsOfLoad } from '../../plan-editor/parts-of-load';
@@ -28,5 +32,12 @@ export function RecipeOfLoad({ place: { profile, snapshot }, isOff }: RecipeOfLo
       .join(' · '),
   );
   if (isOff || told === '') return null;
-  return <LdButton label={`AS IN ${name}: ${told}`} onPress={() => edit(enterParts(partsIn(shown())))} />;
+  const note = ownNote(textOf(load?.notes));
+  return (
+    <>
+      <LdButton label={`AS IN ${name}: ${told}`} onPress={() => edit(enterParts(partsIn(shown())))} />
+      {/* What its owner wrote of it may speak against taking it over. */}
+      {note !== '' && <QuietLine gist={[notedText([note])]} lines={3} onStrong texts={quotesIn(note)} />}
+    </>
+  );
 }

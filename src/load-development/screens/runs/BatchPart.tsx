@@ -216,7 +216,7 @@ export function BatchPart(props: BatchPartProps) {
         />
       )}
       {otherConfirmations(batch).map(({ id, actualRoundsLoaded, notes, loadedAt }) => {
-        const when = loadedAt < batch.loadedAt! ? 'Earlier' : 'On another phone';
+        const when = loadedAt < batch.loadedAt! ? 'Earlier' : 'Also confirmed';
         const texts = [`${when}: ${actualRoundsLoaded}`, notes, localTimeText(loadedAt)];
         return <QuietLine key={id} onStrong texts={texts.filter(Boolean)} />;
       })}

@@ -8,7 +8,6 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { accountOf, type BoxInDoubt, boxesInDoubt, codeOnBox } from '../../model/runs/taken-over';
 import type { Places } from '../../workbench/place';
-import { runRoute } from '../../workbench/route/route';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { usePointName } from '../point-name';
@@ -81,7 +80,7 @@ const askedElsewhere = (later: string) =>
   `“${later}” has taken over rounds of this run, but more are noted than there were. Say there how many are left.`;
 
 function AskedElsewhere({ place: { snapshot }, doubts }: InRun) {
-  const { planEditors, stages } = useBench();
+  const { stages } = useBench();
   return [...grouped(doubts, ({ box }) => box.runId)].map(([runId]) => {
     const later = snapshot.runs.find(({ id }) => id === runId);
     if (!later) return null;
@@ -89,14 +88,7 @@ function AskedElsewhere({ place: { snapshot }, doubts }: InRun) {
       <View key={runId} style={{ gap: 8 }}>
         <LdNotice warning>{askedElsewhere(runNameAmong(later, snapshot))}</LdNotice>
         <View style={common.row}>
-          <LdButton
-            compact
-            label="OPEN THAT RUN"
-            onPress={async () => {
-              await planEditors.leaveFor(runRoute(later));
-              stages.showSection('ammunition');
-            }}
-          />
+          <LdButton compact label="OPEN THAT RUN" onPress={() => stages.openRun(later, 'ammunition')} />
         </View>
       </View>
     );

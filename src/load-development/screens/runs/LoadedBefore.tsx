@@ -10,7 +10,6 @@ import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { codeOnBox } from '../../model/runs/taken-over';
 import type { Places } from '../../workbench/place';
-import { runRoute } from '../../workbench/route/route';
 import type { BoxBefore } from '../../workflow/boxes-before';
 import { useBench } from '../bench-context';
 
@@ -55,7 +54,7 @@ interface LoadedBeforeProps {
 /** Rounds that were loaded before the plan was changed, with the way to their run. */
 export function LoadedBefore({ place, boxes, onOpen }: LoadedBeforeProps) {
   const { revision, snapshot, run: newRun } = place;
-  const { planEditors, stages } = useBench();
+  const { stages } = useBench();
   const lineOf = lineOfBox(snapshot.developmentBatches);
   return [...grouped(boxes, ({ run }) => run)].map(([run, ofRun]) => (
     <View key={run.id} style={{ gap: 8 }}>
@@ -70,10 +69,9 @@ export function LoadedBefore({ place, boxes, onOpen }: LoadedBeforeProps) {
         <LdButton
           compact
           label="OPEN THAT RUN"
-          onPress={async () => {
+          onPress={() => {
             onOpen?.();
-            await planEditors.leaveFor(runRoute(run));
-            stages.showSection('ammunition');
+            void stages.openRun(run, 'ammunition');
           }}
         />
       </View>

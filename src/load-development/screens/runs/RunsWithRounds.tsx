@@ -3,7 +3,6 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { BenchSnapshot } from '../../workbench/place';
-import { runRoute } from '../../workbench/route/route';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench } from '../bench-context';
 
@@ -15,11 +14,7 @@ export function RunsWithRounds({
   runs: readonly DevelopmentRun[];
   snapshot: BenchSnapshot;
 }) {
-  const { planEditors, stages } = useBench();
-  async function open(run: DevelopmentRun) {
-    await planEditors.leaveFor(runRoute(run));
-    stages.showSection('results');
-  }
+  const { stages } = useBench();
   return runs.map((run) => {
     const profile = snapshot.profiles.find(({ id }) => id === run.rifleProjectileProfileId);
     return (
@@ -29,7 +24,7 @@ export function RunsWithRounds({
             {`Its rounds are in another run: ${[profile?.rifle.name, runNameAmong(run, snapshot)].filter(Boolean).join(' · ')}. Take them back there to use them here.`}
           </Text>
         </View>
-        <LdButton compact label="OPEN THAT RUN" onPress={() => void open(run)} />
+        <LdButton compact label="OPEN THAT RUN" onPress={() => stages.openRun(run, 'results')} />
       </View>
     );
   });

@@ -29,7 +29,10 @@ async function openPlan(runCount: number) {
   async function start() {
     const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore });
     const runEditors = createRunEditors(workbench, forms);
-    const planEditors = { isPending: () => false };
+    const planEditors = {
+      isPending: () => false,
+      leaveFor: async (...to: Parameters<typeof workbench.goTo>) => workbench.goTo(...to),
+    };
     const stages = createStages({ workbench, runEditors, planEditors, alert });
     workbench.subscribe(runEditors.follow);
     workbench.subscribe(stages.follow);
@@ -40,6 +43,16 @@ async function openPlan(runCount: number) {
   opened.workbench.goTo(planRoute(plan.revision));
   return { ...opened, start, said, runs };
 }
+
+test('nobody chooses where only one thing can be opened, but a run is made only by whoever says so', async () => {
+  const { workbench, stages } = await openPlan(0);
+  stages.open('TARGETS');
+  expect(workbench.getState().route.view).toBe('offline_targets');
+  workbench.goTo(planRoute(workbench.place().revision!));
+  stages.open('AMMUNITION');
+  expect(workbench.getState().route.view).toBe('plan');
+  expect(stages.getState().asked).toMatchObject({ stage: 'AMMUNITION' });
+});
 
 test('a stage asks with which run it is meant, and then stays with that one', async () => {
   const { workbench, runEditors, stages, said, runs } = await openPlan(2);
@@ -72,6 +85,10 @@ test('a stage asks with which run it is meant, and then stays with that one', as
   expect(workbench.getState().route).toMatchObject({ view: 'analysis', runId: runs[1]!.id });
   await workbench.do.generateAnalysis([runs[1]!.id]);
   expect(workbench.place().analysis?.pointAnalyses[0]?.curatedGroupSizeMm.n).toBe(1);
+
+  await stages.openRun(runs[0]!, 'ammunition');
+  expect(workbench.getState().route).toMatchObject({ view: 'run', runId: runs[0]!.id });
+  expect(stages.getState().section).toBe('ammunition');
 });
 
 test('nobody is asked which run is meant where there is only one', async () => {

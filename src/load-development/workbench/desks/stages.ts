@@ -70,7 +70,7 @@ interface StagesState {
 
 interface StagePorts {
   workbench: Workbench;
-  planEditors: Pick<PlanEditors, 'isPending'>;
+  planEditors: Pick<PlanEditors, 'isPending' | 'leaveFor'>;
   runEditors: Pick<RunEditors, 'isPending' | 'getState'>;
   alert: Core['alert'];
 }
@@ -184,12 +184,15 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     return '';
   }
 
-  /** To the only run that comes into question; among several, the owner chooses. */
+  /** To all that comes into question; among several things the owner chooses, and no run is made before they say so. */
   function openOrAsk(stage: WorkflowStageId, place: Places['plan'], stepId?: string): void {
     const [only, ...others] = choicesFor(stage, place, stepId);
-    const ofRun = others.length === 0 && only && placeOfRun(only, place);
-    if (!ofRun) setState({ asked: { stage, revisionId: place.revision.id, stepId } });
-    else refuse(stage, openRunAt(stage, ofRun));
+    const choice = others.length === 0 ? only : undefined;
+    const ofRun = choice && placeOfRun(choice, place);
+    if (ofRun) refuse(stage, openRunAt(stage, ofRun));
+    else if (choice?.kind === 'offline_targets' && !choice.blocker) {
+      workbench.goTo(offlineTargetsRoute(place.revision, choice.stepId));
+    } else setState({ asked: { stage, revisionId: place.revision.id, stepId } });
   }
 
   function refuse(stage: WorkflowStageId, reason: string): void {
@@ -260,8 +263,11 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     stateAt,
     choicesFor,
     showSection: (section: RunSection) => setState({ section }),
-    /** To the rounds of this session, among the results of the run that lies open. */
-    showRounds: (sessionId: string) => setState({ section: 'results', sessionId }),
+    /** To one view of this run, from wherever somebody reads of it, and there to the rounds of a chronograph's session. */
+    async openRun(run: DevelopmentRun, section: RunSection, sessionId = ''): Promise<void> {
+      await planEditors.leaveFor(runRoute(run));
+      if (workbench.place().run?.id === run.id) setState({ section, sessionId });
+    },
     roundsShown: () => setState({ sessionId: '' }),
     closeChoices: () => setState({ asked: null }),
 

@@ -1,8 +1,8 @@
-import { useReducer } from 'react';
+import { useReducer, useState } from 'react';
 import { Text, View } from 'react-native';
-import { askToDiscard } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
+import { membersOf } from '../../../shared/stored-values';
 import { Button } from '../../../ui/Button';
 import { type BegunQuickForm, begunQuickForms, showQuickFormFirst } from '../../book/kept-quick-forms';
 import { loadsInUse } from '../../book/lists';
@@ -19,7 +19,8 @@ interface BegunQuickBatchesProps {
   onTake?: (form: BegunQuickForm) => void;
   /** Shows the form where they were typed. */
   onGoOn: (form: BegunQuickForm) => void;
-  onDiscard: (form: BegunQuickForm) => void;
+  /** One of them was discarded, or brought back. */
+  onChange: () => void;
 }
 
 const TOLD: readonly [field: keyof QuickForm, unit?: string][] = [
@@ -37,15 +38,22 @@ export function BegunQuickBatches({
   loadName,
   onTake,
   onGoOn,
-  onDiscard,
+  onChange,
 }: BegunQuickBatchesProps) {
-  const { platform } = useCore();
+  const unsaved = useSubject(createUnsavedForms);
   const document = useDocument((latest) => latest);
-  return forms.map((form) => {
+  const [discarded, setDiscarded] = useState<{ name: string; batch: string; kept: object } | null>(null);
+  function discard(name: string, batch: string) {
+    setDiscarded({ name, batch, kept: membersOf(unsaved.read(name)) });
+    unsaved.keep(name, null);
+    onChange();
+  }
+  const begun = forms.map((form) => {
     const load = loadsInUse(document).find(({ id }) => id === form.loadId);
     const name = loadBesideOthers(document, form.loadId);
     const isOther = form.loadId !== loadId;
     const called = ((!isOther && form.typed.lot?.trim()) || name).toUpperCase();
+    const batch = isOther ? `THE BATCH OF ${called}` : called;
     const told = TOLD.flatMap(([key, unit = '']) =>
       form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
     ).join(', ');
@@ -60,14 +68,26 @@ export function BegunQuickBatches({
             variant="secondary"
           />
         )}
-        <Button
-          label={isOther ? `DISCARD THE BATCH OF ${called}` : `DISCARD ${called}`}
-          onPress={() => askToDiscard(platform.dialogs, () => onDiscard(form))}
-          variant="ghost"
-        />
+        <Button label={`DISCARD ${batch}`} onPress={() => discard(form.name, batch)} variant="ghost" />
       </View>
     );
   });
+  return (
+    <>
+      {begun}
+      {discarded && (
+        <Button
+          label={`BRING BACK ${discarded.batch}`}
+          onPress={() => {
+            unsaved.keep(discarded.name, discarded.kept);
+            setDiscarded(null);
+            onChange();
+          }}
+          variant="ghost"
+        />
+      )}
+    </>
+  );
 }
 
 /** The same while no load is in use: whoever goes on with one means its load. */
@@ -82,16 +102,12 @@ export function BegunWithoutLoad() {
       return load ? { ...current, activeRifleId: load.rifleId, activeLoadId: load.id } : current;
     });
   }
-  function discard({ name }: BegunQuickForm) {
-    unsaved.keep(name, null);
-    drawAnew();
-  }
   return (
     <BegunQuickBatches
       forms={begunQuickForms(unsaved)}
       loadId=""
       loadName=""
-      onDiscard={discard}
+      onChange={drawAnew}
       onGoOn={goOnWith}
     />
   );

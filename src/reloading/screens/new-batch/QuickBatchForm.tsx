@@ -123,10 +123,6 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     const { charge: _, powder: __, ...others } = typed;
     keep({ typed: others, held: { recipe: now, compared: now } });
   }
-  function drop(form: BegunQuickForm) {
-    unsaved.keep(form.name, null);
-    setOthers(findOthers());
-  }
   function goOnWith(form: BegunQuickForm) {
     if (form.loadId === load.id) onGoOn(form.name);
     else {
@@ -143,7 +139,8 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
         held: { recipe: now, compared: now },
         moved: rounds,
       });
-      drop(form);
+      unsaved.keep(form.name, null);
+      setOthers(findOthers());
     }
     if (!round?.powder || bareName(round.powder) === bareName(load.powder)) {
       goOn(round && { charge: round.charge });
@@ -204,7 +201,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           forms={others}
           loadId={load.id}
           loadName={loadName}
-          onDiscard={drop}
+          onChange={() => setOthers(findOthers())}
           onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />

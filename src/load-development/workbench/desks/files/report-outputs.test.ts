@@ -11,7 +11,7 @@ import { charge, createRun, ladder } from '../../../model/testing/plan-fixture';
 import { velocities } from '../../../model/testing/shot-step';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
-import { oldSheets } from '../../../workflow/old-sheets';
+import { oldSheets, oldSheetsBeside } from '../../../workflow/old-sheets';
 import { requirePlace } from '../../place';
 import { analysisRoute, exportsRoute, planRoute, runRoute } from '../../route/route';
 import { saysYes } from '../../testing/says-yes';
@@ -174,6 +174,39 @@ test('a sheet is old once a maximum is lowered below its charges, though the pla
   expect(sheets()).toEqual([expect.stringMatching(ofPlan)]);
   keep(oldSheets(place()).map(({ gone }) => gone));
   expect(sheets()).toEqual([]);
+});
+
+test('another plan tells of a sheet only where that names more of its own powder than is published by now', async () => {
+  const { workbench, outputs, place } = await openResults();
+  await outputs.plan.print(place());
+  const { fixedRecipe } = place().revision;
+  const toldInPlanWith = (powderName: string) => {
+    const { plan, revision, snapshot } = place();
+    const other = { ...plan, id: 'other', activeRevisionId: 'of-other' };
+    const planned = {
+      ...revision,
+      ...{ id: 'of-other', planId: 'other', parentRevisionId: null },
+      fixedRecipe: { ...fixedRecipe, powderManufacturer: '', powderName },
+    };
+    const all = {
+      ...snapshot,
+      plans: [...snapshot.plans, other],
+      revisions: [...snapshot.revisions, planned],
+    };
+    return oldSheetsBeside({ plan: other, revision: planned, snapshot: all }).length;
+  };
+  const told = () => [fixedRecipe.powderName, 'Varget'].map(toldInPlanWith);
+  const change = async (patch: Parameters<typeof workbench.do.commitRevision>[0]) => {
+    workbench.goTo(planRoute(place().revision));
+    await workbench.do.commitRevision(patch, 'Changed');
+  };
+  const [step] = place().revision.steps;
+  await change({ steps: [{ ...step!, testPoints: step!.testPoints.slice(1) }] });
+  expect(oldSheetsBeside(place())).toHaveLength(1);
+  expect(told()).toEqual([0, 0]);
+  const { safetyEnvelope } = place().revision;
+  await change({ safetyEnvelope: { ...safetyEnvelope, publishedMaxCharge: charge('41.2') } });
+  expect(told()).toEqual([1, 0]);
 });
 
 test('every document calls the powder what it is called by now', async () => {

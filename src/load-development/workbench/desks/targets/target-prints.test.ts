@@ -36,7 +36,7 @@ async function openTargets() {
   const nothingTyped = { isPending: () => false };
   const stages = createStages({
     workbench,
-    planEditors: nothingTyped,
+    planEditors: { ...nothingTyped, leaveFor: async () => {} },
     runEditors: { ...nothingTyped, getState: () => ({ editor: null }) },
     alert: () => {},
   });
