@@ -20,6 +20,7 @@ import {
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
+import { isNoWeight } from '../model/plans/units';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -37,13 +38,17 @@ const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
 /** Their makers call them by numbers, too: "CCI 450". */
 const HAVE_NAMES: readonly DevelopmentStep['variable'][] = ['primer', 'brass'];
 
-/** "Match 140" may also be the name of a powder, unless the step says what it names. So may a mere 140, and "Varget" in the step's own name. */
-const mayNamePowder = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
+/**
+ * "Match 140" may also be the name of a powder, unless the step says what it names. So may a mere 140, and "Varget" in the step's own name. A
+ * tenth is hardly ever counted: 40.4 may be a charge.
+ */
+const mayMeanPowder = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
   phrasesIn(`${name} ${textOf(customVariable)}`, 3).some(({ phrase }) => isSold(phrase)) ||
   testPoints.some(({ value, quantity }) => {
     const entered = textOf(value).trim();
-    const isOfPart = HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered);
-    return isSold(entered) || (!quantity && entered !== '' && !isOfPart);
+    if (isSold(entered)) return true;
+    if (quantity) return !isNoWeight(quantity.unit) && !/^\d+$/.test(quantity.canonicalDecimal);
+    return entered !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered));
   });
 
 /**
@@ -57,7 +62,7 @@ const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
   isNamed(plan.fixedRecipe) &&
   hasOnlyValues(step) &&
   !isDoubtful(step, plan) &&
-  !mayNamePowder(step) &&
+  !mayMeanPowder(step) &&
   !mayGetOther(step, plan);
 
 /** The same step with its answer, where nobody needs to be asked. */

@@ -126,6 +126,7 @@ test.each<[string, DevelopmentStep, boolean]>([
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
   ['its marks below the charge', typed('custom', '', '38', '41'), false],
   ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],
+  ['a ladder of which nobody has said so', typed('custom', '', '40.2', '40.6'), true],
   ['primers', typed('primer', '', 'CCI 450', 'Fed 205M'), false],
   ['powders by their numbers', typed('custom', 'count', '140', '150'), true],
   ['what is called like a powder', typed('primer', '', 'H4350'), true],
