@@ -11,6 +11,8 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
     'Is 41.5 gr published for a 153.5 gr bullet, too?',
   ],
   ['lighter bullets', ['130', '120'], undefined],
+  ['bullets whose names end with a letter', ['Fielding ELD-M 140', 'Karoo TMK 130'], undefined],
+  ['a heavier one of those', ['Fielding ELD-X 143'], 'Is 41.5 gr published for a 143 gr bullet, too?'],
   ['bullets without a weight', ['Match 140', 'Hunter'], 'Is 41.5 gr published for “Hunter”, too?', 'Bullet'],
   ['bullets in another language', ['Rooi doos'], 'Is 41.5 gr published for “Rooi doos”, too?', 'Koeël'],
   ['something with the own one', ['140 Match', 'Swrtpnt'], 'Is 41.5 gr published for “Swrtpnt”, too?', 'Qwx'],

@@ -76,12 +76,12 @@ const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);
 export const chargePlaceKey = (stepId: string): string => `step.${stepId}.charge`;
 
 /** The one charge of the recipe. It stands among its members, and beneath the test points of each step that gets it. */
-const chargeField = (key: string, label: string, stepId?: string): PlanField => ({
+const chargeField = (key: string, label: string): PlanField => ({
   ...field(
     key,
     label,
     ({ rawInputByKey }) => rawInputByKey[RECIPE_CHARGE_KEY] ?? '',
-    (text) => enterRecipeCharge(text, stepId),
+    enterRecipeCharge,
     numeric(RECIPE_CHARGE_KEY),
   ),
   read: readTypedNumber,
@@ -95,7 +95,7 @@ export const CHARGE: PlanField = {
 };
 
 export const chargeOfStep = (stepId: string): PlanField =>
-  chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)', stepId);
+  chargeField(chargePlaceKey(stepId), 'Powder in each round (gr)');
 
 /** Beneath the test points of a step whose depth an earlier one has found. */
 export const depthOfStep = (stepId: string, { name, unit, variable }: DepthMeasure): PlanField => {

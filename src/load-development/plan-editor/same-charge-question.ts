@@ -1,21 +1,26 @@
 import type { Question } from '../../core/asking';
+import { isSold } from '../../records/charges/names/made-powders';
+import { phrasesIn } from '../../records/charges/names/powder-names';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { powderText } from '../model/plans/powder';
+import { isNamed, powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import { isBought, recipeCharge, withBoughtRounds, withRecipeCharge } from '../model/plans/recipe-charge';
 import { mostPublished, roundCharges } from '../model/plans/round-charge';
 import {
   doubtfulWords,
   getsRecipeCharge,
+  hasOnlyValues,
   isSameChargeOpen,
+  mayGetOther,
   valuesText,
   weightAboveMaximum,
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
+import { isNoWeight } from '../model/plans/units';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -33,19 +38,47 @@ const isDoubtful = (step: DevelopmentStep, state: Plan): boolean =>
 /** Their makers call them by numbers, too: "CCI 450". */
 const HAVE_NAMES: readonly DevelopmentStep['variable'][] = ['primer', 'brass'];
 
-/** "Match 140" may also be the name of a powder, unless the step says what it names. */
-const mayNamePowder = ({ variable, testPoints }: DevelopmentStep): boolean =>
+/**
+ * "Match 140" may also be the name of a powder, unless the step says what it names. So may a mere 140, and "Varget" in the step's own name. A
+ * tenth is hardly ever counted: 40.4 may be a charge.
+ */
+const mayMeanPowder = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
+  phrasesIn(`${name} ${textOf(customVariable)}`, 3).some(({ phrase }) => isSold(phrase)) ||
   testPoints.some(({ value, quantity }) => {
-    const name = textOf(value).trim();
-    return !quantity && name !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(name));
+    const entered = textOf(value).trim();
+    if (isSold(entered)) return true;
+    if (quantity) return !isNoWeight(quantity.unit) && !/^\d+$/.test(quantity.canonicalDecimal);
+    return entered !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered));
   });
 
 /**
- * The charge of all rounds whose step varies something else. Typed beneath a step's test points, it is said of what stands there,
- * unless that may be a greater charge or another powder: then, and of the other steps, the owner is asked.
+ * Whether nothing in a step speaks against the charge that stands beneath its test points, such as a tuner's marks 38, 39 and 40 beside 41.5 gr:
+ * that is no more powder, whatever it counts.
  */
+const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
+  getsRecipeCharge(step) &&
+  roundsIn(plan) === 'loaded' &&
+  recipeCharge(plan.fixedRecipe) !== null &&
+  isNamed(plan.fixedRecipe) &&
+  hasOnlyValues(step) &&
+  !isDoubtful(step, plan) &&
+  !mayMeanPowder(step) &&
+  !mayGetOther(step, plan);
+
+/** The same step with its answer, where nobody needs to be asked. */
+function withPlainAnswer(step: DevelopmentStep, plan: Plan): DevelopmentStep {
+  const said = withStandingAnswer(step, plan);
+  return isPlain(said, plan) ? withSameCharge(said, plan) : said;
+}
+
+export const withStandingAnswers: Edit = (state) => {
+  const steps = state.steps.map((step) => withPlainAnswer(step, state));
+  return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
+};
+
+/** The charge of all rounds whose step varies something else. Where their words may mean another one, the owner is asked anew. */
 export const enterRecipeCharge =
-  (text: string, stepId?: string): Edit =>
+  (text: string): Edit =>
   (state) => {
     const charge = typedCharge(text);
     const isValid = text.trim() === '' || charge !== null;
@@ -65,10 +98,7 @@ export const enterRecipeCharge =
       (next, { id }) => changeStep(id, () => ({ sameChargeBeside: undefined }))(next),
       said,
     );
-    const step = asked.steps.find(({ id }) => id === stepId);
-    return step && !doubtful.some(({ id }) => id === stepId) && !mayNamePowder(step)
-      ? confirmSameCharge(step)(asked)
-      : asked;
+    return withStandingAnswers(asked);
   };
 
 /** What the owner can say of all rounds, where nothing shows yet that they load them. */
@@ -94,13 +124,7 @@ type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
   (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) &&
-  isSameChargeOpen(withStandingAnswer(step, plan), plan);
-
-/** Whoever changes the value of a tuner isn't asked for its powder once more. */
-export const withStandingAnswers: Edit = (state) => {
-  const steps = state.steps.map((step) => withStandingAnswer(step, state));
-  return steps.every((step, i) => step === state.steps[i]) ? state : { ...state, steps };
-};
+  isSameChargeOpen(withPlainAnswer(step, plan), plan);
 
 /** A number that can't stand on a box is refused anyway: its owner is asked of what is written in its place. */
 const isRefused = (step: DevelopmentStep, plan: PowderPlan): boolean =>
@@ -145,7 +169,7 @@ const aboveMaximum = (
     .find(Boolean);
 
 const wayOn = ({ charge }: WrittenAbove): string =>
-  `But these words are printed with the rounds, and somebody may load ${charge}: write them anew, or every page will warn of them.`;
+  `These words are printed with the rounds, and somebody may load ${charge} by them. Write them anew, or every page will warn of them.`;
 
 /** "41 gr N 150", or only the powder where the steps have charges of their own. */
 export function sameCharge(steps: readonly DevelopmentStep[], { fixedRecipe }: Plan): string {
@@ -201,11 +225,11 @@ export function chargeQuestion(
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
-      : `If ${doubt || 'a value'} is a powder or its charge, change it: choose at that step where its powder stands.`;
+      : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;
   return {
     question: {
       title,
-      message: `${[...lines, ...written.map((text) => `“${text}”`)].join('\n')}\n\nThat is loaded, whatever else is written there. ${above ? wayOn(above) : instead}`,
+      message: `${[...lines, ...written.map((text) => `“${text}”`)].join('\n')}\n\n${above ? wayOn(above) : instead}`,
       confirm: doubt ? `${each}, NOT ${doubt.toUpperCase()}` : `YES, ${each}`,
       cancel: 'CHANGE IT',
       // Only what speaks against it looks like a warning: one that is always red is pressed out of habit.

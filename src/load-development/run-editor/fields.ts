@@ -62,7 +62,8 @@ export function fieldDoubt(
 ): FieldProblem | undefined {
   const { run, draft } = content;
   const entered = asEntered(content);
-  if (text === (draft.entries[field.key]?.over ?? text)) {
+  const before = draft.entries[field.key]?.over ?? text;
+  if (text === before) {
     // Nobody is asked about what was saved, unless a value beside it says something else by now.
     const problem = judgeKnownField(field, text, entered, run);
     return problem?.mayStand ? problem : undefined;
@@ -72,6 +73,8 @@ export function fieldDoubt(
   const ofDisplay = displayDoubt(field, draft.entries);
   if (ofDisplay) return { key: field.key, mayStand: true, ...ofDisplay };
   const doubt = field.isWords ? wordsDoubt?.(text, field) : undefined;
+  // Notes are written on: what they said before was answered then.
+  if (field.multiline && wordsDoubt?.(before, field)?.message === doubt?.message) return undefined;
   return doubt && { key: field.key, mayStand: true, ...doubt };
 }
 

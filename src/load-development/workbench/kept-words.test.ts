@@ -129,6 +129,19 @@ test('what stands at a test point is held to its charge, and what was asked else
   expect(await save(workbench, 'Really 42 gr')).toBe(true);
 });
 
+test('notes that are written on are asked about only where they say something new', async () => {
+  const { workbench, start, asked } = await openedRun('keeps them');
+  const save = SAVES['notes on a result']!;
+  await save(workbench, 'Group of 45,5');
+  const later = await start();
+  await save(later, 'Group of 45,5, cold');
+  expect(asked).toHaveLength(1);
+  await save(later, 'Group of 45,5, cold. Went to 47');
+  expect(asked).toHaveLength(1);
+  await save(later, 'Group of 45,5, cold. Went to 47,5');
+  expect(asked).toHaveLength(2);
+});
+
 test('what is written of another powder is held to the maximum of that', async () => {
   const { workbench, asked } = await openedRun('changes them');
   hearOfPowder(workbench, 'Harrier', 41);

@@ -17,6 +17,8 @@ interface Words {
   pointId: string;
   /** They may tell of anything, also of other charges. There, a number without its unit may be one. */
   isNote: boolean;
+  /** What stood in their place. */
+  before: string;
 }
 
 const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
@@ -42,7 +44,8 @@ function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false)
   if (value === before) return [];
   if (typeof value === 'string') {
     const text = value.replace(ID, '').trim();
-    return isWritten(text) || (isNote && text !== '') ? [{ text, pointId, isNote }] : [];
+    const isKept = isWritten(text) || (isNote && text !== '');
+    return isKept ? [{ text, pointId, isNote, before: textOf(before) }] : [];
   }
   if (Array.isArray(value)) {
     const known = listOf(before);
@@ -118,7 +121,7 @@ function unloadedDoubt(text: string, rounds: readonly RoundCharge[], { of }: Kno
 
 /** What there is to ask of words at these rounds. Only where all have one charge, a button can say which. */
 export function doubtBeside(
-  { text, pointId, isNote }: Words,
+  { text, pointId, isNote }: Omit<Words, 'before'>,
   rounds: readonly RoundCharge[],
   known: KnownOfRounds,
 ): Doubt | undefined {
@@ -148,13 +151,17 @@ export function doubtfulWords(
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
     for (const words of wordsIn(record, stored)) {
-      const { text, pointId } = words;
+      const { text, pointId, isNote, before } = words;
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
       const doubt = doubtBeside(words, rounds, known);
+      // Notes are written on: what they said before was answered then.
+      const isOfBefore = () =>
+        isNote && doubtBeside({ ...words, text: before }, rounds!, known)?.message === doubt?.message;
       const isKnown = () =>
         isStoodBy(text) ||
+        isOfBefore() ||
         doubted.some((other) => repeats(text)(other.text)) ||
         [stored, ...open].some((each) => isSaidIn(each, words));
       if (doubt && !isKnown()) doubted.push({ text, doubt: doubt.message, kept: doubt.kept });

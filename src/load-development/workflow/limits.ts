@@ -42,7 +42,8 @@ import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
-import { countingInstead, isForBulletOf, isForCartridgeOf, kinFor, lowestOf } from './published-by-plans';
+import { countingInstead, kinFor, lowestOf } from './published-by-plans';
+import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
 // What rounds are held to by now, whenever they were planned.
 

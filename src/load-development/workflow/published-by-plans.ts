@@ -1,26 +1,14 @@
-import { otherNamesOf } from '../../records/cartridges/same-cartridge';
 import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
-import { saidOfBullets } from '../../records/charges/names/bullet-question';
 import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { type Meant, whichPowder } from '../../records/charges/names/which-powder';
-import {
-  countingFor,
-  isPublishedFor,
-  mayBePublishedFor,
-} from '../../records/charges/published/counting-maxima';
+import { countingFor } from '../../records/charges/published/counting-maxima';
 import { besideHeavier } from '../../records/charges/published/left-by-others';
 import {
   type PublishedCharge,
   statementOf,
   type ToldMaximum,
 } from '../../records/charges/published/published-charges';
-import {
-  type Bullet,
-  isOneBullet,
-  isOnlyOfOneWeight,
-  mayBeOneBullet,
-} from '../../records/parts/bullet-names';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';
@@ -41,50 +29,17 @@ import {
   profileOf,
   revisionsOf,
 } from './plan-words';
+import {
+  isForBulletOf,
+  isForCartridgeOf,
+  isForOneWeight,
+  mayBeForRoundsOf,
+  roundsOf,
+} from './rounds-of-plans';
 
 // What is published belongs to a cartridge, a bullet and a powder, whoever says it. So a plan is held to its own last word, and to a
 // lower maximum of another plan for the same, here or elsewhere, or of another phone's version of this one, unless the owner has
 // compared the two.
-
-type ForWhat = Omit<PublishedCharge, 'planId' | 'plan' | 'powder' | 'mostGrains'>;
-
-/** For which rounds the plans of a workspace are. */
-function roundsOf({ rifle, projectile }: RifleProjectileProfile, { rifles = [] }: Plans): ForWhat {
-  const barrel = { rifleId: rifle.id, cartridge: rifle.calibre ?? '' };
-  return {
-    ...barrel,
-    ...otherNamesOf(barrel, rifles),
-    ...bulletOf(projectile),
-  };
-}
-
-/** Whether it is surely for the cartridge of a workspace. */
-export const isForCartridgeOf = (said: ForWhat, { rifle }: RifleProjectileProfile): boolean =>
-  isPublishedFor(rifle.id, rifle.calibre ?? '')(said);
-
-/** Its maker may be all that two names of one bullet share. */
-const namesOfBullet = (own: RifleProjectileProfile): Bullet[] => [
-  bulletOf(own.projectile),
-  { ...bulletOf(own.projectile), bullet: makerAndModel(own.projectile) },
-];
-
-/** Whether it is surely for the bullet of a workspace. */
-export const isForBulletOf = (said: ForWhat, own: RifleProjectileProfile): boolean =>
-  said.bulletWeightGrains === own.projectile.weightGrains &&
-  namesOfBullet(own).some((bullet) => isOneBullet(said, bullet));
-
-/** The same where cartridge or bullet may have another name there, or the weight was mistyped: the owner compares the two once. */
-const mayBeForRoundsOf = (said: ForWhat, own: RifleProjectileProfile, { answers }: Plans): boolean =>
-  namesOfBullet(own).some(
-    (bullet) => mayBeOneBullet(said, bullet) || saidOfBullets(bullet, said, answers) === 'same',
-  ) && mayBePublishedFor(own.rifle.id, own.rifle.calibre ?? '')(said);
-
-/** The same rounds may have several workspaces, because another load names their bullet or a profile was imported. */
-export const mayBeForSameRounds = (
-  one: RifleProjectileProfile,
-  other: RifleProjectileProfile,
-  plans: Plans,
-): boolean => mayBeForRoundsOf(roundsOf(one, plans), other, plans);
 
 /**
  * What one name for a powder means beside another, also where only its owner knows that and has said so. A record of years compares few
@@ -266,13 +221,6 @@ function allLowerElsewhere(
 
 export const lowerElsewhere = (...given: Parameters<typeof allLowerElsewhere>): Held | undefined =>
   allLowerElsewhere(...given)[0];
-
-/** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
-const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile, { answers }: Plans): boolean =>
-  isForCartridgeOf(said, own) &&
-  namesOfBullet(own).every(
-    (bullet) => isOnlyOfOneWeight(said, bullet) && saidOfBullets(bullet, said, answers) === undefined,
-  );
 
 /** What is less than a charge, for such a bullet, and wasn't compared with this plan's own maximum. */
 export const lessForOneWeight = (

@@ -22,7 +22,7 @@ import { chargeText } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
-import { mayBeForSameRounds } from './published-by-plans';
+import { mayBeForSameRounds } from './rounds-of-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 

@@ -10,7 +10,8 @@ import type { KeptAnswer } from '../../ui/form/fields';
 import { named, type PowderPlan } from '../model/plans/plan-powders';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { isForBulletOf, kinFor, publishedBy } from './published-by-plans';
+import { kinFor, publishedBy } from './published-by-plans';
+import { isForBulletOf } from './rounds-of-plans';
 
 /** A dialog has three buttons, and one of them says that it is another powder. */
 const MOST_ASKED = 2;

@@ -28,6 +28,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Went up to 43.5 grains', '43.5 grains', '43.5 grains'],
   ['Loaded 44,5 this time', '44,5', '44,5'],
   ['44', '44', '44'],
+  ['44,5 in Lapua Hülsen', '44,5', '44,5'],
   ['2.85 g', '2.85 g', '2.85 g'],
   ['４４ gr', '44 gr', '44 gr'],
   ['Was 44 not 41.7, scale drifted', '44', '44'],
@@ -40,6 +41,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['The 41.7 gr load', null, null],
   // Weights, lengths and counts of other things.
   ['140 gr bullets, trigger 900 gr', null, null],
+  ['Group of 44.5 in, 600 m', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
   ['45 rounds, 43 left, lot 44, at 45 m and 44 F, 12:45, 43x', null, null],
   ['44 Kestrel in all of them', '44', '44'],

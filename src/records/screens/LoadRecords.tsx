@@ -155,6 +155,8 @@ export function LoadRecords(screen: RecordScreenProps) {
   const typed = typedRecipe({ ...form, cartridge });
   /** As its card is judged: by all that its owner has compared and called it. */
   const judged = { ...stored, ...typed, name: form.name, notes: form.notes };
+  /** What is typed there, their own fields ask about. */
+  const withStoredWords = { ...judged, name: stored?.name, notes: stored?.notes };
   const developed = stored && !isOtherRound(typed, stored) ? screen.developed?.get(stored.id) : undefined;
   /** What its card says of the velocity stands at the field, too, for as long as the form says the same. */
   const asStored =
@@ -216,7 +218,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                 >
                   <recordForm.Input field={field} />
                   {field.key === 'charge' && form.charge === draft.untouched.charge && (
-                    <ChargeNotice document={document} item={judged} kind="load" />
+                    <ChargeNotice document={document} item={withStoredWords} kind="load" />
                   )}
                   {field.key === 'charge' && (
                     <PublishedBeside

@@ -2279,6 +2279,17 @@ test('a load whose notes name another powder tells what is published for that, u
   screen.getByText(`NOTED: “${notes}”`);
 });
 
+test('a charge that is typed into a load’s notes is asked about there, and told at no other field', () => {
+  const rounds = { bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const load = { ...match, ...rounds, powder: 'Kestrel', powderChargeGrains: 41 };
+  const publishedCharges = [{ ...rounds, planId: 'p', plan: 'Winter', powder: 'Kestrel', mostGrains: 43 }];
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
+  press('EDIT');
+  type('Notes', 'Went to 45 gr');
+  press('SAVE CHANGES');
+  expect(screen.getAllByText(/^“45 gr” is written here/)).toHaveLength(1);
+});
+
 test.each([
   ['YES, ANOTHER POWDER', null],
   ['NO, IT IS ALLIANT RELODER 15', /31\.[59] gr exceeds the published maximum of 30\.5 gr/],

@@ -107,7 +107,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
           input.besideLoad?.(input.read(text), knownIn(document), batch));
   }
 
-  /** What is stored is doubtful only where another charge beside it has made it so since. */
+  /** What is stored is doubtful only where another charge beside it has made it so since. Of notes that were written on, that was answered then. */
   function wordsDoubt(input: BatchInput): Doubt | undefined {
     const state = stateOf();
     const stored = storedBatch();
@@ -118,10 +118,12 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     const known = knownIn(latest());
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
-    const doubtBeside = (grains: number | null | undefined) =>
-      doubtOf(inputText(state, input), { ...known, ofLoad: grains || ofRounds });
-    const doubt = doubtBeside(charge);
-    return isKnown && doubtBeside(before)?.message === doubt?.message ? undefined : doubt;
+    const doubtBeside = (text: string, grains: number | null | undefined) =>
+      doubtOf(text, { ...known, ofLoad: grains || ofRounds });
+    const doubt = doubtBeside(inputText(state, input), charge);
+    const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
+    const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;
+    return answered?.message === doubt?.message ? undefined : doubt;
   }
 
   return {

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { formProblems, formValues, judgeField, mayBeBlank, numberField, textField } from './fields';
+import {
+  type FormField,
+  formProblems,
+  formValues,
+  judgeField,
+  judgeTyped,
+  mayBeBlank,
+  numberField,
+  textField,
+} from './fields';
 import { readingNote, readTypedNumber } from './typed-number';
 
 test.each([
@@ -105,4 +114,19 @@ test('nothing is offered in place of a slip that would be asked about, too', () 
   const charge = { ...numberField('charge', 'Charge'), doubt };
   const offered = ['2.9', '2.5'].map((typed) => judgeField(charge, typed, {}, false)?.instead);
   expect(offered).toEqual([undefined, '37.5']);
+});
+
+test('notes that were written on are asked about only where they say something new', () => {
+  const doubt = (text: string) => {
+    const [, greatest] = /(\d+)\D*$/.exec(text) ?? [];
+    return greatest ? { message: `“${greatest}”?` } : undefined;
+  };
+  const judge = (field: FormField, typed: string) =>
+    judgeTyped(field, typed, 'Went to 44', { subject: {} })?.message;
+  const notes = { ...textField('notes', 'Notes', { multiline: true }), doubt };
+  expect([judge(notes, 'Went to 44. Cleaned'), judge(notes, 'Went to 44, then 46')]).toEqual([
+    undefined,
+    '“46”?',
+  ]);
+  expect(judge({ ...notes, multiline: false }, 'Match 44')).toBe('“44”?');
 });

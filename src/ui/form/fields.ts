@@ -304,16 +304,17 @@ export function judgeField(
   return { key, mayStand: true, ...doubt, instead: meant ?? pointed };
 }
 
-/** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. */
+/** The same of a text that was there before: it is doubtful only where what it is judged beside has made it so since. So are notes that were written on. */
 export function judgeKnownField(
   field: FormField,
   typed: string,
   subject: unknown,
   knownSubject: unknown,
+  known = typed,
 ): FieldProblem | undefined {
   const problem = judgeField(field, typed, subject, false);
   if (!problem?.mayStand) return problem;
-  const before = judgeField(field, typed, knownSubject, false);
+  const before = judgeField(field, known, knownSubject, false);
   return before?.message === problem.message ? undefined : problem;
 }
 
@@ -331,7 +332,10 @@ export function judgeTyped(
   known: string,
   { subject, knownSubject }: Judged,
 ): FieldProblem | undefined {
-  if (typed !== known) return judgeField(field, typed, subject, false);
+  if (typed !== known)
+    return field.multiline && known
+      ? judgeKnownField(field, typed, subject, knownSubject ?? subject, known)
+      : judgeField(field, typed, subject, false);
   return knownSubject === undefined
     ? judgeField(field, typed, subject, true)
     : judgeKnownField(field, typed, subject, knownSubject);

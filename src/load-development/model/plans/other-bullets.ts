@@ -9,9 +9,9 @@ import { ownWords } from './point-words';
 /** What a bullet's weight isn't followed by: "200 m", "150 °F". */
 const OTHER_UNIT = /\s*(?:[°%]|(?:mm?|cm|yds?|yards?|thou|fps|rounds|shots)(?!\p{L}))/u.source;
 
-/** In a name such as "N 150", a number belongs to its letter. */
+/** In a name such as "N 150", a number belongs to its letter; in "ELD-M 140" it is the weight. */
 const NUMBER = new RegExp(
-  `(?<!${LETTER}|[\\d.,]|(?<!${LETTER})${LETTER}[\\s-])\\d+(?:[.,]\\d+)?(?![.,]?\\d|${OTHER_UNIT})`,
+  `(?<!${LETTER}|[\\d.,]|(?<!${LETTER}-?)${LETTER}[\\s-])\\d+(?:[.,]\\d+)?(?![.,]?\\d|${OTHER_UNIT})`,
   'gu',
 );
 

@@ -85,7 +85,7 @@ test.each([
 test('what was answered of dummy rounds is asked anew once they get powder', () => {
   const dummies = chooseRounds('dummies')(editing(planned(setup(['Rex 2'])).revision));
   const named = { ...dummies, fixedRecipe: { ...dummies.fixedRecipe, powderName: 'N 150' } };
-  const loaded = ['', '41'].reduce((state, text) => enterRecipeCharge(text, 'step-1')(state), named);
+  const loaded = ['', '41'].reduce((state, text) => enterRecipeCharge(text)(state), named);
   expect(chargeQuestion(loaded)?.question.title).toBe('41 gr N 150 in each of these rounds?');
 });
 

@@ -126,6 +126,11 @@ test.each<[string, DevelopmentStep, boolean]>([
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
   ['its marks below the charge', typed('custom', '', '38', '41'), false],
   ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],
+  ['a ladder of which nobody has said so', typed('custom', '', '40.2', '40.6'), true],
+  ['primers', typed('primer', '', 'CCI 450', 'Fed 205M'), false],
+  ['powders by their numbers', typed('custom', 'count', '140', '150'), true],
+  ['what is called like a powder', typed('primer', '', 'H4350'), true],
+  ['a step that is called like one', { ...typed('custom', 'count', '38'), name: 'Varget, too' }, true],
   ['marks with words', { ...typed('custom', 'count', '38'), name: 'Like 40 gr' }, true],
   ['weights', typed('custom', 'gr', '0', '40'), true],
 ])('whoever compares %s has said enough of their charge: %s', (_, step, isAsked) => {
@@ -138,15 +143,15 @@ test('a greater number beside the charge is named before the plan is saved', () 
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
   const step = typed('custom', '', 'Match 43', 'Match 44', 'Match 140');
   const plan = planned(step);
-  const state = enterRecipeCharge('41', step.id)(editingStateOf(plan.plan, plan.revision));
+  const state = enterRecipeCharge('41')(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;
   expect(question.title).toBe('41 gr Kestrel N 150 in each of these rounds, though 44 is written there?');
   expect(question.confirm).toBe('41 GR KESTREL N 150 IN EACH, NOT 44');
   const said = confirmed(state);
   expect(chargeQuestion(said)).toBeNull();
   expect(chargeQuestion(enterRecipeCharge('40')(said))).not.toBeNull();
-  expect(chargeQuestion(enterRecipeCharge('45', step.id)(said))).toBeNull();
-  expect(chargeQuestion(enterRecipeCharge('0', step.id)(said))).not.toBeNull();
+  expect(chargeQuestion(enterRecipeCharge('45')(said))).toBeNull();
+  expect(chargeQuestion(enterRecipeCharge('0')(said))).not.toBeNull();
 });
 
 test.each([
@@ -210,7 +215,7 @@ test('a length or a temperature is no charge', () => {
   ]);
 });
 
-test('whoever types the charge beneath a step says it of that one, and is asked about the others when saving', () => {
+test('whoever types the charge is asked only about steps whose words may mean another one', () => {
   const steps = [
     typed('custom', 'count', '1', '2'),
     { ...typed('custom', '', 'Match 140 gr'), id: 'step-2' },
@@ -219,7 +224,7 @@ test('whoever types the charge beneath a step says it of that one, and is asked 
   const fixedRecipe = withRecipeCharge(plan.revision.fixedRecipe, null);
   const unsaid = { ...plan, revision: { ...plan.revision, fixedRecipe } };
   expect(told(unsaid)).toEqual([expect.stringMatching(/^How much powder do the rounds of/)]);
-  const state = enterRecipeCharge('41,2', steps[0]!.id)(editingStateOf(plan.plan, unsaid.revision));
+  const state = enterRecipeCharge('41,2')(editingStateOf(plan.plan, unsaid.revision));
   const { question, confirmed } = chargeQuestion(state)!;
   expect(question.message).toMatch(/^2\. Charge ladder: Match 140 gr\n/);
   expect(told({ ...plan, revision: { ...plan.revision, ...confirmed(state) } })).toEqual([]);
@@ -250,8 +255,7 @@ test.each<[string, string, Partial<PointPowder>, string | null]>([
 test('names beside the charge may be powders: the owner is asked, and told which one looks like it', () => {
   const step = typed('primer', '', 'N 150', 'N135');
   const plan = planned(step);
-  const title = (state: PlanEditorState) =>
-    chargeQuestion(enterRecipeCharge('41', step.id)(state))?.question.title;
+  const title = (state: PlanEditorState) => chargeQuestion(enterRecipeCharge('41')(state))?.question.title;
   expect(title(editingStateOf(plan.plan, plan.revision))).toContain('though N135 is written there');
   const bullets = planned(typed('custom', '', 'Match 14', 'Hunter 14'));
   expect(title(editingStateOf(bullets.plan, bullets.revision))).toBe(

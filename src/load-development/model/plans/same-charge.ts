@@ -76,20 +76,12 @@ function plannedUpTo(step: DevelopmentStep, plan: Powders): Powders {
 }
 
 /** Where test points name other powders, rounds of a later step may be meant for one of those. So may those of a step that is called so. */
-const mayGetOther = (step: DevelopmentStep, plan: Powders): boolean =>
+export const mayGetOther = (step: DevelopmentStep, plan: Powders): boolean =>
   [...otherPowders(plannedUpTo(step, plan)), ...otherPowdersIn(step.name, plan)].length > 0;
-
-/** Whether the owner has written nothing at a step's points but the values, and nowhere else a weight. */
-const hasBareValues = (
-  { name, customVariable, instructions, testPoints }: DevelopmentStep,
-  isOtherCount: boolean,
-): boolean =>
-  testPoints.every((point) => wordsAt(point, isOtherCount) === '') &&
-  [name, customVariable, instructions].every((text) => weightWords(textOf(text)) === '');
 
 /** What the owner stands by who says that all rounds of a step get the recipe's powder; null where nothing else can be meant. */
 function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
-  const { variable, name } = step;
+  const { variable, name, customVariable, instructions } = step;
   const recipePowder = plan ? powderText(plan.fixedRecipe) : '';
   const isOther = plan !== undefined && mayGetOther(step, plan);
   if (!getsRecipeCharge(step)) {
@@ -99,8 +91,10 @@ function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
     return isOpen ? [name, ...words, recipePowder].join(SEPARATOR) : null;
   }
   const powder = isOther ? recipePowder : '';
-  const isOtherCount = countsOther(step);
-  const isPlain = (MEASURED.includes(variable) || isOtherCount) && hasBareValues(step, isOtherCount);
+  const isPlain =
+    (MEASURED.includes(variable) || countsOther(step)) &&
+    wordsAtPoints(step).every((words) => words === '') &&
+    [name, customVariable, instructions].every((text) => weightWords(textOf(text)) === '');
   return isPlain && !powder ? null : [wordsOf(step), powder].filter(Boolean).join(SEPARATOR);
 }
 
@@ -145,23 +139,9 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
   return (added ?? []).every((text) => elsewhere.includes(text) || isHarmless(text));
 }
 
-/** Whether a step compares mere marks, none of them above the charge: whatever a tuner's 38, 39 and 40 count, it is no more powder. */
-function countsNoMore(step: DevelopmentStep, plan: Powders): boolean {
-  const charge = recipeCharge(plan.fixedRecipe);
-  return (
-    charge !== null &&
-    getsRecipeCharge(step) &&
-    step.testPoints.every((point) => countAt(point) <= grainsOf(charge)) &&
-    hasBareValues(step, true) &&
-    !mayGetOther(step, plan)
-  );
-}
-
-/** The same step with the owner's answer, where nobody needs to be asked, or asked again. */
+/** The same step with the owner's answer, where nobody needs to be asked again. */
 export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): DevelopmentStep =>
-  isSameChargeOpen(step, plan) && (countsNoMore(step, plan) || isStillSaid(step, plan))
-    ? withSameCharge(step, plan)
-    : step;
+  isSameChargeOpen(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
 
 /** The owner has seen what stands there, and says that each round gets what the recipe says. */
 export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
@@ -187,6 +167,11 @@ export function doubtfulWords(
     numbers: above.length === 0 && other ? [other] : above,
   };
 }
+
+/** Whether the owner has written nothing but values at a step's points, and nowhere a weight. */
+export const hasOnlyValues = (step: DevelopmentStep): boolean =>
+  step.testPoints.every((point) => shownAt(point)[1] === '' && point.notes.trim() === '') &&
+  weightsIn(wordsOf(step)).length === 0;
 
 /** What the owner is to look at: "43 count · 44 count". */
 export function valuesText(step: DevelopmentStep): string {

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
-import { fieldProblem, judgeField, judgeKnownField } from '../../../ui/form/fields';
+import { fieldProblem, judgeTyped } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
@@ -75,9 +75,10 @@ export function PlanForm({ editor, place }: PlanFormProps) {
       enter: (field, text) => void editor.edit(field.enter(text), field.key),
       problemOf: (field) => fieldProblem(field, field.load(content()), content()),
       judge(field, text = field.load(content())) {
-        return text === field.load(saved)
-          ? judgeKnownField(field, text, seen(content()), seen(saved))
-          : judgeField(field, text, seen(content()), false);
+        return judgeTyped(field, text, field.load(saved), {
+          subject: seen(content()),
+          knownSubject: seen(saved),
+        });
       },
       toCheck: () => measuredFields(content()),
       order: () => keysInOrder(content()),

@@ -112,7 +112,7 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
         <LdButton
           disabled={isOff}
           label={`AS CHOSEN: ${label}`}
-          onPress={() => edit(enterRecipeCharge(chosen.enteredText, step.id))}
+          onPress={() => edit(enterRecipeCharge(chosen.enteredText))}
         />
       )}
       {others !== '' && (

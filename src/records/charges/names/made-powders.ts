@@ -4,90 +4,55 @@ import { isSlip } from './letter-slips';
 // The powders that the world's makers sell, and how reloaders write them. All names stand here in small letters without gaps, and numbers
 // without the zeros in front.
 
-interface Series {
-  /** By which its makers are known, whatever stands behind it. */
-  makers: string;
-  /** What else people write before a powder's number or word: what is short for its maker, the letters of the series. */
-  before: string;
-  /** "4831|4831sc" are two names for one powder, or for two that hardly anybody tells apart. */
-  powders: string;
-}
+/**
+ * A paragraph each. It begins with how a series' makers are known, whatever stands behind that, and what else people write before a powder's number or
+ * word: what is short for its maker, the letters of the series. Of its powders, "4831|4831sc" are two names for one, or for two that hardly anybody
+ * tells apart.
+ */
+const SERIES = `
+vihtavuori: nammo lapua vihtavuori vithavuori vihta; vht vit vv v n
+  105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c|tinstar
+  3n37 3n38 20n29 24n41
+hodgdon: hodgdon hodgon; hodg hod h
+  110 322 335 380 414 450 870 1000 4198 4227 4350 4831|4831sc 4895 50bmg varget retumbo benchmark blc2|ballc2
+  cfe223 cfeblk cfepistol leverevolution|lvr superformance hybrid100v us869 trailboss titegroup longshot lilgun
+  hp38 hs6 hs7
+imr: hodgdon dupont imr;
+  3031 4007ssc|4007 4064 4166 4198 4227 4320 4350 4451 4831 4895 4955 7828|7828ssc 7977 8133 8208xbr|8208 sr4759
+reloder: alliant hercules reloder reloader; reload rel re rl r
+  7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|powerpro2000|2000mr
+  powerpro4000mr|powerpro4000|4000mr powerprovarmint unique bullseye bluedot reddot greendot herco
+reloadSwiss: reloadswiss; swiss rs
+  12 14 20 24 30 34 36 40 50 52 60 62 70 76 80
+norma: norma;
+  200 201 202 203b|203 204 217 urp mrp mrp2
+lovexS: lovex explosia; s
+  11 15 20 30 40 53 60 62 65 70 71
+lovexD: lovex explosia; d
+  13 32|323 36|363 371|3701 372|3702 60 63 734|7304 735|7305 736|7306 100
+somchem: somchem; s
+  121 221 265 321 335 341 355 361 365 385 mp200 mp300 ms200
+adi: adi mulwex; ar
+  2205 2206 2206h 2207 2208 2209 2213|2213sc 2217 2218 2219 2225 bm2 bm8208
+accurate: accurate; aa a
+  1680 2015 2200 2230 2460 2495 2520 2700 3100 4064 4350 5744 8700 lt30 lt32 magpro
+ramshot: ramshot;
+  tac xterminator biggame wildboar lrt ramshothunter ramshotmagnum ramshotgrand
+winchester: winchester; win ww w
+  231 296 540 571 680 748 760 780|supreme780 785 staball|staball65 staballmatch staballhd
+shootersWorld: shootersworld; sw
+  4350 4831 longrifle matchrifle precisionrifle
+rottweil: rottweil; r
+  901 902 903 904 905 907
+vectan: vectan nobelsport; sp
+  2 3 7 8 9 10 11 12 13
+vectanTubal: vectan nobelsport tubal; tu
+  2000 3000 5000 7000 8000
+`;
 
-const SERIES: Readonly<Record<string, Series>> = {
-  vihtavuori: {
-    makers: 'nammo lapua vihtavuori vithavuori vihta',
-    before: 'vht vit vv v n',
-    powders:
-      '105 110 120 130 133 135 140 150 160 165 170 310 320 330 340 350 530 540 550 555 560 565 568 570 32c|tinstar 3n37 3n38 20n29 24n41',
-  },
-  hodgdon: {
-    makers: 'hodgdon hodgon',
-    before: 'hodg hod h',
-    powders:
-      '110 322 335 380 414 450 870 1000 4198 4227 4350 4831|4831sc 4895 50bmg varget retumbo benchmark blc2|ballc2 cfe223 cfeblk cfepistol leverevolution|lvr superformance hybrid100v us869 trailboss titegroup longshot lilgun hp38 hs6 hs7',
-  },
-  imr: {
-    makers: 'hodgdon dupont imr',
-    before: '',
-    powders:
-      '3031 4007ssc|4007 4064 4166 4198 4227 4320 4350 4451 4831 4895 4955 7828|7828ssc 7977 8133 8208xbr|8208 sr4759',
-  },
-  reloder: {
-    makers: 'alliant hercules reloder reloader',
-    before: 'reload rel re rl r',
-    powders:
-      '7 10x 11 12 15 155|ts155 16 17 19 22 23 25 26 33 50 arcomp 2400 powerpro2000mr|powerpro2000|2000mr powerpro4000mr|powerpro4000|4000mr powerprovarmint unique bullseye bluedot reddot greendot herco',
-  },
-  reloadSwiss: {
-    makers: 'reloadswiss',
-    before: 'swiss rs',
-    powders: '12 14 20 24 30 34 36 40 50 52 60 62 70 76 80',
-  },
-  norma: { makers: 'norma', before: '', powders: '200 201 202 203b|203 204 217 urp mrp mrp2' },
-  lovexS: { makers: 'lovex explosia', before: 's', powders: '11 15 20 30 40 53 60 62 65 70 71' },
-  lovexD: {
-    makers: 'lovex explosia',
-    before: 'd',
-    powders: '13 32|323 36|363 371|3701 372|3702 60 63 734|7304 735|7305 736|7306 100',
-  },
-  somchem: {
-    makers: 'somchem',
-    before: 's',
-    powders: '121 221 265 321 335 341 355 361 365 385 mp200 mp300 ms200',
-  },
-  adi: {
-    makers: 'adi mulwex',
-    before: 'ar',
-    powders: '2205 2206 2206h 2207 2208 2209 2213|2213sc 2217 2218 2219 2225 bm2 bm8208',
-  },
-  accurate: {
-    makers: 'accurate',
-    before: 'aa a',
-    powders: '1680 2015 2200 2230 2460 2495 2520 2700 3100 4064 4350 5744 8700 lt30 lt32 magpro',
-  },
-  ramshot: {
-    makers: 'ramshot',
-    before: '',
-    powders: 'tac xterminator biggame wildboar lrt ramshothunter ramshotmagnum ramshotgrand',
-  },
-  winchester: {
-    makers: 'winchester',
-    before: 'win ww w',
-    powders: '231 296 540 571 680 748 760 780|supreme780 785 staball|staball65 staballmatch staballhd',
-  },
-  shootersWorld: {
-    makers: 'shootersworld',
-    before: 'sw',
-    powders: '4350 4831 longrifle matchrifle precisionrifle',
-  },
-  rottweil: { makers: 'rottweil', before: 'r', powders: '901 902 903 904 905 907' },
-  vectan: { makers: 'vectan nobelsport', before: 'sp', powders: '2 3 7 8 9 10 11 12 13' },
-  vectanTubal: {
-    makers: 'vectan nobelsport tubal',
-    before: 'tu',
-    powders: '2000 3000 5000 7000 8000',
-  },
-};
+const listed = [...SERIES.matchAll(/^(\w+): (.*); ?(.*)\n((?: {2}.*\n)+)/gm)].map(
+  ([, series = '', makers = '', before = '', powders = '']) => ({ series, makers, before, powders }),
+);
 
 /** Series out of the same works, or from one seller: a powder of theirs that isn't listed here may be another one's. */
 const OF_ONE_HOUSE: readonly string[][] = [
@@ -122,8 +87,11 @@ const IN_SEVERAL_CANS: readonly string[][] = [
   ['reloder 17', 'reloadSwiss 60'],
 ];
 
-const patterns = Object.entries(SERIES).map(([series, { makers, before, powders }]) => {
-  const called = powders.split(' ').map((names) => names.split('|'));
+const patterns = listed.map(({ series, makers, before, powders }) => {
+  const called = powders
+    .trim()
+    .split(/\s+/)
+    .map((names) => names.split('|'));
   const start = `(?:${`${makers} ${before}`.trim().replaceAll(' ', '|')})`;
   return {
     series,
@@ -169,7 +137,7 @@ function nameBefore(name: string): string {
 export const withDigits = (name: string): string =>
   name.replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length));
 
-const MAKERS = [...new Set(Object.values(SERIES).flatMap(({ makers }) => makers.split(' ')))];
+const MAKERS = [...new Set(listed.flatMap(({ makers }) => makers.split(' ')))];
 
 /** Shorter ones are everyday words: "normal". */
 const FEWEST_TO_MISSPELL = 6;

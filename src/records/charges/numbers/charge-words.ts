@@ -24,8 +24,8 @@ const isNear = (grains: number, charge: number) => grains * HOT > charge && grai
 
 const MONEY = '€$£';
 
-/** Behind a number, what else than powder it measures. */
-const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
+/** Behind a number, what else than powder it measures. "44,5 in Lapua cases" tells no inches. */
+const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
 /** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
