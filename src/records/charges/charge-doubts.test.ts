@@ -352,10 +352,16 @@ test('a charge that stands beside the lowest maximum of other rounds stands besi
   const asked = comparisonOf(typed, plans)!;
   expect(asked.message).toMatch(/gives 42\.5 gr .* Compare 44 gr with /);
   expect(asked.message).toContain(
-    '44 gr is above the 43 gr of the plan “Matrix” and the 40 gr of the plan “Heavy”, too.',
+    '44 gr is above the 43 gr of the plan “Matrix” for Match 140 and the 40 gr of the plan “Heavy” for Hunter 156, too.',
   );
   const compared = { ...typed, comparedWith: asked.key };
   expect(comparisonOf(compared, plans)).toBeUndefined();
+  const ofOtherPowder = [published(41, { powder: 'KV 15O', bullet: 'HPBT' }), plans[2]!];
+  const { key, message } = comparisonOf(typed, ofOtherPowder)!;
+  expect(message).toMatch(/gives 41 gr as the most for KV 15O/);
+  expect(comparisonOf({ ...typed, comparedWith: key }, ofOtherPowder)?.message).toMatch(
+    /gives 40 gr .* N 150/,
+  );
   const others = {
     'perhaps its own bullet': published(43.5, { bullet: 'Fielding HP' }),
     'less than was compared': published(42, { plan: 'Newer' }),

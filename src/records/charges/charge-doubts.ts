@@ -136,7 +136,11 @@ export function similarQuestion(
   // The answer holds for these rounds alone.
   const own = [...(named || []), !isOfCase && of && bulletWithWeight(of.recipe)].filter(Boolean).join(', ');
   const others = (similar.alsoBelow?.() ?? []).filter((other) => isAboveMaximum(grains, mostBehind(other)));
-  const also = listed(others.map((other) => `the ${weighed(other.mostGrains)} of ${sayerOf(other)}`));
+  const also = listed(
+    others.map(
+      (other) => `the ${weighed(other.mostGrains)} of ${sayerOf(other)} for ${bulletWithWeight(other)}`,
+    ),
+  );
   const [begin, end] = [
     `${said} `,
     ` with what is published for this load’s own ${parts}${own && `: ${own}`}.`,

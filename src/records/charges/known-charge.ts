@@ -198,11 +198,13 @@ export function knownCharge(
       next = similarIn(without(rounds, isPassed));
     }
   }
-  /** Whoever lets a charge stand beside one maximum does so beside a higher one, unless that may be for the very load. */
+  /**
+   * Whoever lets a charge stand beside one maximum does so beside a higher one, unless that may be for the very load. That the other powder
+   * or cartridge isn't theirs says nothing of their own.
+   */
   const isSaidWith = (first: Said) => (next: Said) =>
     mostBehind(next) >= mostBehind(first) &&
-    kinOf(next) === 'same' &&
-    !next.otherCartridge &&
+    [first, next].every((said) => kinOf(said) === 'same' && !said.otherCartridge) &&
     (isOneBullet(next, first) || (isOtherWeight(next, load) && !mayBeOneBullet(next, load)));
   const next =
     found?.isClose && isSettled(found)
