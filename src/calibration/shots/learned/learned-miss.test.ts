@@ -551,7 +551,7 @@ test('what a group missed before the scope was zeroed for another load is still 
   const { solution } = shooter.calculate(400);
   const [up, sideways] = learnedMisses(document, solution);
   expect(learnedText(up!, sideways!)).toBe(
-    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
+    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. The scope may have been turned since: shoot a group here to see what is right now.',
   );
 });
 

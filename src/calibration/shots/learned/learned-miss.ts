@@ -69,6 +69,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       withSent === ledger
         ? ''
         : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
+    const saidAt = zeroSaidAt(document, solution);
     const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
@@ -77,7 +78,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
-      zeroedAt: zeroSaidAt(document, solution),
+      zeroedAt: saidAt,
       turnedAt: since,
       isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
       isHitAtZero: zero?.state === 'hits',
@@ -99,7 +100,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
       sidewaysMiss(ledger, solution, load, {
         turnedAt: movedSince,
-        ...(zero?.state === 'unknown' && { saidAt: zeroSaidAt(document, solution) }),
+        ...(zero?.state === 'unknown' && { saidAt }),
         addedRad: missingRad.wind,
         wasKnocked: !!repeated?.movedSince,
         tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
@@ -120,7 +121,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
     if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
     if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
     const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
-    if (ofFormerZero) return { ...told, quiet: quietMissOf(ofFormerZero, solution, true) };
+    if (ofFormerZero) {
+      const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
+      return { ...told, quiet: quietMissOf(ofFormerZero, solution, turned) };
+    }
     const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
     return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
   });
