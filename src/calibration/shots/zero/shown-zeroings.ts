@@ -85,6 +85,8 @@ function shownZeroings(
     }
     now.missed.set(load.id, result);
     const next = results.find(({ shot }) => shot.usedAt > usedAt && shot.snapshot.load.id === load.id);
+    // What it misses by there again, it missed by all the while.
+    if (next && isSameMiss(result, next)) continue;
     const ending = words.find(({ rifleId, scopePart = rifleId, loadId, isNew }) =>
       isNew ? scopePart === scope : loadId === load.id,
     );
