@@ -15,7 +15,7 @@ import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { fewShotsText } from '../shot-texts';
 import { formerZero } from '../zero/flight-from-zero';
 import { ownZeroOf } from '../zero/own-zero';
-import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
+import { missToldAtZero, zeroedAt, zeroedSidewaysAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
 import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withSentResults } from './sent-results';
@@ -93,7 +93,8 @@ const judgedOnce = (areSessionsRead: boolean) =>
       },
     });
     // A scope that was knocked is another one sideways, too.
-    const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
+    const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
+    const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
     const inAnyZero = resultsFor(ledger, solution, load, '');
     const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
     const misses = [
