@@ -308,7 +308,7 @@ test('a scope that was knocked and zeroed twice in silence asks for no clicks wh
   expect(learnedMisses(sentFor(500), sentFor(500).lastSolution!)).toEqual([]);
 });
 
-test('a load that misses at the zero again as it did has missed so all the while: what hit in between tells of its flight', () => {
+test('a load that misses as before once the scope is zeroed with another one did so all the while: what hit in between tells of its flight', () => {
   const { shoot, sentFor, answer } = withTwoLoads({ windSpeedKmh: 0 });
   const group = { shotCount: '5' };
   answer(HUNTING, 'ZEROED WITH THIS LOAD');
