@@ -93,10 +93,17 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     const isVague = page.isVague(turret);
     const isSilent = !isVague && misses.length === 0 && (!page.zero || page.zero.state === 'hits');
     const isReckoned = misses.some(({ neededClicks }) => neededClicks);
+    const solvedOffMoa =
+      Math.abs(page.solvedClicks(turret) * page.clickRad - neededRad[turret]) / RADIANS_PER_MOA;
+    // Groups no farther than half way don't tell a wrong velocity from a wrong drag: what follows from them has to help, and no more.
+    const isHelp =
+      seenM.length > 0 &&
+      distanceM >= 2 * Math.max(...seenM) &&
+      page.offMoa(turret, neededRad[turret]) < solvedOffMoa;
     const untruth =
       (isSeen && !isVague && offMoa > TOLERATED_MOA && 'What was seen there is forgotten') ||
       (isBetween && isSilent && offMoa > RECKONED_MOA && 'Nothing is said') ||
-      (isReckoned && isZeroKnown && offMoa > RECKONED_MOA && 'What is reckoned misses');
+      (isReckoned && isZeroKnown && !isHelp && offMoa > RECKONED_MOA && 'What is reckoned misses');
     if (untruth) return `${untruth} of ${turret}`;
   }
   return undefined;
