@@ -4,11 +4,9 @@ import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import { proofOf } from '../document/normalize';
 import { ownerName, ownerNames } from '../document/owner-addresses';
-import {
-  accountLocalDataKey,
-  type DocumentStorage,
-  type OtherAccount,
-} from '../document/storage/document-storage';
+import type { OtherAccount } from '../document/storage/accounts-on-phone';
+import type { DocumentStorage } from '../document/storage/document-storage';
+import { accountLocalDataKey } from '../document/storage/stored-keys';
 import type { Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
 import { inTurns } from '../shared/in-turns';

@@ -1,8 +1,6 @@
-import {
-  accountLocalDataKey,
-  type DocumentStorage,
-  type OtherAccount,
-} from '../document/storage/document-storage';
+import type { OtherAccount } from '../document/storage/accounts-on-phone';
+import type { DocumentStorage } from '../document/storage/document-storage';
+import { accountLocalDataKey } from '../document/storage/stored-keys';
 import { type Fetcher, fetchTextWithTimeout } from '../shared/request-timeout';
 import { parseReply } from '../shared/server-reply';
 import { membersOf } from '../shared/stored-values';

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { accountLocalDataKey } from '../document/storage/document-storage';
+import { accountLocalDataKey } from '../document/storage/stored-keys';
 import type { DialogRequest } from '../platform/dialogs';
 import { type CabinetPorts, createCabinetActions } from './actions';
 import { notToFireAmong } from './charge-limits';

@@ -4,7 +4,7 @@ import { type PersonalItemRef, personalItemLabel } from '../document/items/kinds
 import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { ownerNames } from '../document/owner-addresses';
-import { accountLocalDataKey } from '../document/storage/document-storage';
+import { accountLocalDataKey } from '../document/storage/stored-keys';
 import type { Dialogs } from '../platform/dialogs';
 import { withRoundsSpent } from '../reloading/batch/spent-rounds';
 import { errorText } from '../shared/error-text';

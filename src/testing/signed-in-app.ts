@@ -2,7 +2,7 @@ import { onTestFinished } from 'vitest';
 import { createCore } from '../core/core';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
-import { accountLocalDataKey } from '../document/storage/document-storage';
+import { accountLocalDataKey } from '../document/storage/stored-keys';
 import type { Platform } from '../platform/platform';
 import { scratchDatabases } from './scratch-databases';
 import { testPlatform } from './test-platform';

@@ -7,7 +7,7 @@ import { asUpload, hasUnsentSettings, lineageAfterMeeting, withMarks } from '../
 import { withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
-import { accountLocalDataKey } from '../../document/storage/document-storage';
+import { accountLocalDataKey } from '../../document/storage/stored-keys';
 import type { TextBody } from '../../platform/text-body';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';

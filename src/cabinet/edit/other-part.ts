@@ -1,4 +1,6 @@
-import { enterLoadText, LOAD_LINES, loadFormOf } from '../../records/forms/load-form';
+import { enterLoadText } from '../../records/forms/load-bullet';
+import { loadFormOf } from '../../records/forms/load-form';
+import { LOAD_LINES } from '../../records/forms/load-lines';
 import { membersOfTexts } from '../../records/forms/record-lines';
 import { rifleFormOf } from '../../records/forms/rifle-form';
 import { clickInForce, enterRifleText } from '../../records/forms/rifle-scope';

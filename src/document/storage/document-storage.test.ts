@@ -2,12 +2,8 @@ import { afterEach, expect, test } from 'vitest';
 import { ledgerOfYears } from '../../calibration/testing/ledger-of-years';
 import { photoOf, workspaceWith } from '../../targets/photos/testing/photographed-sheet';
 import { createDefaultData } from '../defaults';
-import {
-  accountLocalDataKey,
-  decodeRawLocalData,
-  LEGACY_LOCAL_DATA_KEY,
-  LOCAL_DATABASE_NAME,
-} from './document-storage';
+import { decodeRawLocalData } from './protected-state';
+import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY, LOCAL_DATABASE_NAME } from './stored-keys';
 import { createPhone, rowsOf } from './testing/phone';
 
 const key = accountLocalDataKey(' owner/1 ');

@@ -1,7 +1,7 @@
 import { isRecord, textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { canonicalTime } from '../repair/values';
-import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './document-storage';
+import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './stored-keys';
 
 export const LEGACY_RECOVERY_COPY_PREFIX = 'quenlark.record.v1.quarantine.sha256.';
 export const LEGACY_MIGRATION_CLAIM_PREFIX = 'quenlark.record.v1.claim.sha256.';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { atOnce } from '../../shared/in-turns';
 import { sha256Text } from '../../shared/sha256';
-import { accountLocalDataKey, type DocumentStorage, LEGACY_LOCAL_DATA_KEY } from './document-storage';
+import type { DocumentStorage } from './document-storage';
 import { createLegacyMigrationClaim, legacyMigrationClaimKey, legacyRecoveryCopyKey } from './legacy-claim';
 import { localDataForVerifiedAccount, type VerifiedAccount } from './legacy-migration';
 import {
@@ -9,6 +9,7 @@ import {
   preBuild21ScopedRecoveryKey,
   preBuild21ScopedRecoveryMarkerKey,
 } from './recovery-copies';
+import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './stored-keys';
 import { createPhone, NOW, rowsOf } from './testing/phone';
 
 const ANNA = { accountId: 'anna', accountEmail: ' Anna@Example.com ', serverAddress: 'https://new.example' };

@@ -8,13 +8,7 @@ import { createDefaultData } from '../defaults';
 import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 import { withOwnerAddress } from '../owner-addresses';
-import {
-  accountLocalDataKey,
-  type DocumentStorage,
-  decodeRawLocalData,
-  INSERT,
-  LEGACY_LOCAL_DATA_KEY,
-} from './document-storage';
+import { type DocumentStorage, INSERT } from './document-storage';
 import {
   LEGACY_RECOVERY_COPY_PREFIX,
   legacyMigrationClaimKey,
@@ -22,6 +16,7 @@ import {
   parseLegacyMigrationClaim,
 } from './legacy-claim';
 import { planLegacyLocalMigration } from './legacy-plan';
+import { decodeRawLocalData } from './protected-state';
 import {
   PRE_BUILD21_SCOPED_RECOVERY_COMPLETE,
   preBuild21ScopedRecoveryMarkerKey,
@@ -29,6 +24,7 @@ import {
   preservePreBuild21ScopedRow,
   type RawRows,
 } from './recovery-copies';
+import { accountLocalDataKey, LEGACY_LOCAL_DATA_KEY } from './stored-keys';
 
 const INSERT_IF_ABSENT = 'INSERT OR IGNORE INTO kv_store (key, value, updated_at) VALUES (?, ?, ?)';
 const FIND_COPY = 'SELECT key FROM kv_store WHERE key BETWEEN ? AND ? AND value = ?';

@@ -10,8 +10,9 @@ import { personalItemAccountScopeHash, personalItemIdHash } from '../items/tombs
 import type { LocalData } from '../local-data';
 import { normalizePersonalItemData } from '../normalize';
 import { SCHEMA_VERSION } from '../schema';
-import { accountLocalDataKey, type DocumentStorage } from './document-storage';
+import type { DocumentStorage } from './document-storage';
 import { earlyEntries, withEarlyEntries } from './early-entries';
+import { accountLocalDataKey } from './stored-keys';
 import { createPhone, rowsOf } from './testing/phone';
 
 const key = accountLocalDataKey('owner');

@@ -1,4 +1,4 @@
-import { ACCOUNT_LOCAL_DATA_PREFIX } from './document-storage';
+import { ACCOUNT_LOCAL_DATA_PREFIX } from './stored-keys';
 
 export const PRE_BUILD21_SCOPED_RECOVERY_PREFIX = 'quenlark.recovery.pre-build21.record.v2.';
 export const PRE_BUILD21_SCOPED_RECOVERY_MARKER_PREFIX = 'quenlark.recovery.pre-build21.complete.record.v2.';

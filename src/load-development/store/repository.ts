@@ -1,4 +1,4 @@
-import { LOCAL_DATABASE_NAME } from '../../document/storage/document-storage';
+import { LOCAL_DATABASE_NAME } from '../../document/storage/stored-keys';
 import type { DatabaseConnection, Databases } from '../../platform/database';
 import { inTurns } from '../../shared/in-turns';
 import { systemTimers, type Timers } from '../../shared/timers';

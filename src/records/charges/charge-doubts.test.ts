@@ -290,17 +290,28 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   },
 );
 
-test.each<[string, string, number, told: RegExp | null]>([
+test.each<[string, string, number, told: RegExp | null, ofHeavier?: string]>([
   ['a lighter bullet of the same make', 'Fielding Match', 140, null],
   ['the same bullet, weighed', 'Fielding Match', 146.8, /^40\.5 gr exceeds/],
   ['a name that tells another weight than was typed', 'Fielding Match 147', 140, /^40\.5 gr exceeds/],
   ['a weight with a wrong digit', 'Fielding Match', 117, /39\.9 gr as the most .* 147 gr Fielding Match/],
-])('%s is held to what is published for its own weight', (_, bullet, bulletWeightGrains, told) => {
-  const ofHeavier = published(39.9, { bullet, bulletWeightGrains: 147 });
-  const known = knownCharge(load({ bullet, bulletWeightGrains }), [ofHeavier]);
-  const message = besideLoadDoubt(40.5, { ...known, ofLoad: 0 })?.message ?? null;
-  expect(message).toEqual(told && expect.stringMatching(told));
-});
+  [
+    'a wrong digit beside a name that tells the weight',
+    'Fielding Match',
+    117,
+    /39\.9 gr as/,
+    'Fielding 147 Match',
+  ],
+  ['a lighter bullet whose name says so', 'Fielding 117 Match', 117, null, 'Fielding 147 Match'],
+])(
+  '%s is held to what is published for its own weight',
+  (_, bullet, bulletWeightGrains, told, heavier = bullet) => {
+    const ofHeavier = published(39.9, { bullet: heavier, bulletWeightGrains: 147 });
+    const known = knownCharge(load({ bullet, bulletWeightGrains }), [ofHeavier]);
+    const message = besideLoadDoubt(40.5, { ...known, ofLoad: 0 })?.message ?? null;
+    expect(message).toEqual(told && expect.stringMatching(told));
+  },
+);
 
 test('a load whose cartridge may be a plan’s under another name tells of a maximum that is lowered, until it was compared', () => {
   const told = (cartridge: string, comparedWith?: string) =>

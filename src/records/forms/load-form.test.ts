@@ -8,17 +8,10 @@ import { loads as loadsPart } from '../document-parts';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
 import { memoryDocuments } from '../testing/memory-documents';
-import {
-  emptyLoadForm,
-  enterLoadText,
-  knownOfBullet,
-  LOAD_LINES,
-  type LoadForm,
-  likeLoad,
-  loadFormOf,
-  selectProjectile,
-} from './load-form';
+import { enterLoadText, selectProjectile } from './load-bullet';
+import { emptyLoadForm, knownOfBullet, type LoadForm, likeLoad, loadFormOf } from './load-form';
 import { choosePublishedG7, publishedG7Choice } from './load-g7';
+import { LOAD_LINES } from './load-lines';
 import { bindUnownedLoadDraft, loadSaving } from './load-saving';
 import { draftOf } from './record-form';
 import { saveDraft } from './save-record';

@@ -24,15 +24,9 @@ import {
   rifleInDoubt,
 } from './barrel-of-load';
 import { settleG7 } from './calibrated-g7';
-import {
-  emptyLoadForm,
-  enterLoadText,
-  LOAD_LINES,
-  type LoadForm,
-  loadFormOf,
-  type SeenLoad,
-  typedRecipe,
-} from './load-form';
+import { enterLoadText } from './load-bullet';
+import { emptyLoadForm, type LoadForm, loadFormOf } from './load-form';
+import { LOAD_LINES, type SeenLoad, typedRecipe } from './load-lines';
 import { equippedLoad, withPartsLeft } from './load-parts';
 import { LOAD_FACTS } from './needed-facts';
 import { notesOfIt } from './next-record';

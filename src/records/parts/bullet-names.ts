@@ -235,11 +235,11 @@ export const isOnlyOfOneWeight = (one: Bullet, other: Bullet): boolean =>
 
 /**
  * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
- * one, and so may 134 beside 143.
+ * one, and so may 134 beside 143. Whoever writes the weight into its name, too, hasn't mistyped it.
  */
 export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
   isWeightSwapped(one, other) ||
-  (bareName(one.bullet) === bareName(other.bullet) &&
+  ((bareName(one.bullet) === bareName(other.bullet) || (isOfOneLine(one, other) && !isWeightInName(one))) &&
     Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
 
 /** "The 147s", "147 gr" and "147er": other numbers are distances, lots and rounds. */

@@ -21,18 +21,9 @@ import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { knownInAccount } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
-import {
-  emptyLoadForm,
-  LOAD_NAME,
-  LOAD_NOTES,
-  LOAD_VALUES,
-  type LoadForm,
-  likeLoad,
-  mayBeLike,
-  selectProjectile,
-  typedRecipe,
-  valuedLoadOf,
-} from '../forms/load-form';
+import { selectProjectile } from '../forms/load-bullet';
+import { emptyLoadForm, type LoadForm, likeLoad, mayBeLike, valuedLoadOf } from '../forms/load-form';
+import { LOAD_NAME, LOAD_NOTES, LOAD_VALUES, typedRecipe } from '../forms/load-lines';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
