@@ -3,7 +3,15 @@ import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
-import { DIGITS, decimal, FEWEST_GRAINS, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
+import {
+  DIGITS,
+  decimal,
+  FEWEST_GRAINS,
+  NAMES_BEFORE,
+  UNIT,
+  type WrittenCharge,
+  weightsIn,
+} from './weights-in-words';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -100,7 +108,7 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
 
 /** Whole numbers that stand by themselves, with the word behind them; those of lots and times don't. */
 const WHOLE = new RegExp(
-  `(?<!${LETTER}|[\\d.,:/#-]|[${MONEY}]\\s*|(?:lot|box|no|nr)[\\s.]*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
+  `(?<!${NAMES_BEFORE}|[${MONEY}]\\s*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
   'giu',
 );
 
