@@ -36,9 +36,14 @@ const MONEY = '€$£';
 const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
+/** Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9. */
+const isTooFew = (shown: string): boolean => /^\d+$/.test(shown) && Number(shown) < FEWEST_GRAINS;
+
 /** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] => [
-  ...new Set((words.match(NUMBER) ?? []).filter((shown) => isAbove(decimal(shown), most, upTo))),
+  ...new Set(
+    (words.match(NUMBER) ?? []).filter((shown) => !isTooFew(shown) && isAbove(decimal(shown), most, upTo)),
+  ),
 ];
 
 interface Beside {
