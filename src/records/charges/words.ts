@@ -132,6 +132,11 @@ export function lowerMaximumIn(words: string, most: number): string | undefined 
   return weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains)) ? shown : undefined;
 }
 
+const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
+
+/** "maximum" of "Published maximum 308": a value that is called so is one, whatever else stands in its name. */
+export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.exec(name)?.[0];
+
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const shown = lowerMaximumIn(words, mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY);
