@@ -102,6 +102,9 @@ export const enterRecipeCharge =
     return withStandingAnswers(asked);
   };
 
+/** Which powder the rounds get comes before how much of it; dummies and bought ones get none here. */
+export const isNameless = (plan: Plan): boolean => roundsIn(plan) === 'loaded' && !isNamed(plan.fixedRecipe);
+
 /** What the owner can say of all rounds, where nothing shows yet that they load them. */
 export const ROUNDS = ['loaded', 'bought', 'dummies'] as const;
 export type Rounds = (typeof ROUNDS)[number];
