@@ -56,15 +56,15 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
  * that is no more powder, whatever it counts.
  */
 const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
-  (isBought(plan) && !isDoubtful(step, plan)) ||
-  (getsRecipeCharge(step) &&
-    roundsIn(plan) === 'loaded' &&
-    recipeCharge(plan.fixedRecipe) !== null &&
-    isNamed(plan.fixedRecipe) &&
-    hasOnlyValues(step) &&
-    !isDoubtful(step, plan) &&
-    !mayMeanPowder(step) &&
-    !mayGetOther(step, plan));
+  (isBought(plan) ||
+    (getsRecipeCharge(step) &&
+      roundsIn(plan) === 'loaded' &&
+      recipeCharge(plan.fixedRecipe) !== null &&
+      isNamed(plan.fixedRecipe) &&
+      hasOnlyValues(step) &&
+      !mayMeanPowder(step) &&
+      !mayGetOther(step, plan))) &&
+  !isDoubtful(step, plan);
 
 /** The same step with its answer, where nobody needs to be asked. */
 function withPlainAnswer(step: DevelopmentStep, plan: Plan): DevelopmentStep {
