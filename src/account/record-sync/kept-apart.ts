@@ -1,5 +1,7 @@
+import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
+import { isDecision } from '../../calibration/proposals/overruled-decisions';
 import { disputedResultText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
@@ -8,14 +10,28 @@ import { overruledText } from '../../records/join/replaced-values';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { madeAt } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
-import { listOf, membersOf, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { unreadableNote } from './unreadable-note';
 
-/** The steps of calibration that another phone's contradicted, as the shooter knows them. Results are told by themselves. */
-const contradictedIn = remembered((legacyEvidence: LocalData['calibration']['legacyEvidence']) =>
-  legacyEvidence
+/** Whether it is a step with a candidate or a Range Day that both phones have taken. */
+function isTakenByBoth(
+  { calibrationWorkflowEvents, rangeDays }: CalibrationLedger,
+  { type, proposalId, rangeDayId }: Stored,
+): boolean {
+  const day = rangeDays.find(({ id }) => id === rangeDayId);
+  const steps: readonly Stored[] = [...calibrationWorkflowEvents, ...(day?.events ?? [])].map(membersOf);
+  return steps.some((step) => step.type === type && step.proposalId === proposalId);
+}
+
+/**
+ * The steps of calibration that another phone's contradicted, as the shooter knows them. Results and decisions are told by themselves, and
+ * nothing is to be told of what both have said.
+ */
+const contradictedIn = remembered((ledger: CalibrationLedger) =>
+  ledger.legacyEvidence
     .filter((entry) => isContradicted(entry) && !isContradictedResult(entry))
+    .filter(({ snapshot }) => !isDecision(snapshot) && !isTakenByBoth(ledger, snapshot))
     .map(({ snapshot, capturedAt }) => {
       const { distanceM } = membersOf(snapshot.target);
       const enteredAt = textOf(snapshot.enteredAt) || undefined;
@@ -46,7 +62,7 @@ export function keptApart(document: LocalData): string[] {
     );
   }
   const contradicted = [
-    ...contradictedIn(document.calibration.legacyEvidence),
+    ...contradictedIn(document.calibration),
     ...contradictedEventsIn(document.chronographSessions),
   ];
   if (contradicted.length > 0) {
