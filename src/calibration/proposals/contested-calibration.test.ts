@@ -23,6 +23,10 @@ type Shooter = ReturnType<typeof createShooter>;
 function fireDay(shooter: Shooter): void {
   shooter.startDay();
   for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
+  judge(shooter);
+}
+
+function judge(shooter: Shooter): void {
   shooter.propose();
   shooter.enterResult(shooter.fire(500));
   shooter.completeDay();
@@ -111,5 +115,24 @@ describe('two phones that decide differently on a calibration', () => {
     shooter.decide('apply_again');
     expect([bcG7Of(shooter), contested(shooter)]).toEqual([0.27, null]);
     expect(proposalCards(shooter.ledger, shooter, TOLD).filter(({ isDue }) => isDue)).toEqual([]);
+  });
+
+  test('one that fell with a result which another phone had entered differently can be entered in the load', () => {
+    const shooter = createShooter({ trueBcG7: 0.26 });
+    shooter.startDay();
+    shooter.enterResult(shooter.fire(300));
+    const shot = shooter.fire(400);
+    const before = shooter.ledger;
+    shooter.enterResult(shot, {}, 0.1);
+    const server = shooter.ledger;
+    shooter.ledger = before;
+    shooter.enterResult(shot);
+    judge(shooter);
+    for (const action of ['review', 'apply'] as const) shooter.decide(action);
+    shooter.ledger = joinCalibrationLedgers(shooter.ledger, server);
+    expect(contested(shooter)).toMatchObject({ now: '0.3', before: '0.26', retake: null });
+    expect(contested(shooter)!.text).toMatch(/another one has entered a result behind it differently/);
+    shooter.load = { ...shooter.load, bcG7: 0.26 };
+    expect(contested(shooter)).toBeNull();
   });
 });

@@ -8,7 +8,7 @@ import { calibratedPair, changedValues, type Pair, withoutCalibration } from '..
 import { pairName, usablePair } from '../range-day/pair-warning';
 import { canApplyAgain } from './apply-again';
 import { valueText } from './decision-questions';
-import { type Decision, overruledDecision } from './overruled-decisions';
+import { type Overruled, overruledDecisions } from './overruled-decisions';
 import type { ProposalAction } from './review';
 
 /** A calibration that two phones have decided on differently, so that one of them calculates with another value than before. */
@@ -20,7 +20,7 @@ export interface ContestedCalibration {
   now: string;
   before: string;
   proposal: CalibrationProposal;
-  /** Takes the decision that gave way again. */
+  /** Takes the decision that gave way again; null where only the load can say so. */
   retake: ProposalAction | null;
 }
 
@@ -29,11 +29,10 @@ export const contestedCalibration = rememberedFor(
   ['calibration', 'rifles', 'loads', 'confirmedChanges'],
   (document: LocalData): ContestedCalibration | null => {
     const { calibration, confirmedChanges } = document;
-    for (const proposal of calibration.calibrationProposals) {
-      const decision = overruledDecision(calibration, proposal);
-      const pair = decision && usablePair(document, proposal.baseProfile);
-      if (!pair || confirmedChanges.includes(decision.id)) continue;
-      const contested = contestedBy(document, decision, proposal, pair);
+    for (const overruled of overruledDecisions(calibration)) {
+      const pair = usablePair(document, overruled.proposal.baseProfile);
+      if (!pair || confirmedChanges.includes(overruled.decision.id)) continue;
+      const contested = contestedBy(document, overruled, pair);
       if (contested) return contested;
     }
     return null;
@@ -42,8 +41,7 @@ export const contestedCalibration = rememberedFor(
 
 function contestedBy(
   document: LocalData,
-  decision: Decision,
-  proposal: CalibrationProposal,
+  { decision, proposal, isLost }: Overruled,
   { rifle, load }: Pair,
 ): ContestedCalibration | null {
   const { calibration } = document;
@@ -63,15 +61,20 @@ function contestedBy(
     })
     .filter(({ now, before }) => now !== before);
   if (gaveWay.length === 0) return null;
-  const changes = gaveWay.map(({ name, now, before }) => `${name} ${now} now, not ${before}`);
+  const [now, before] = [gaveWay.map((value) => value.now), gaveWay.map((value) => value.before)].map(
+    listed,
+  ) as [string, string];
+  const changes = gaveWay.map((value) => `${value.name} ${value.now} now, not ${value.before}`);
   const canRetake = isApplied
     ? canApplyAgain(calibration, proposal)
     : isLatestDecision(calibration, proposal);
+  const why = isLost ? 'has entered a result behind it differently' : 'has decided otherwise';
+  const byHand = canRetake ? '' : ` If ${before} is right, enter it in the load.`;
   return {
     answer: decision.id,
-    text: `One phone has ${decision.type} a calibration of ${pairName(document, proposal.baseProfile)}, and another one has decided otherwise. What reached the server first counts: solutions use ${listed(changes)}.`,
-    now: listed(gaveWay.map(({ now }) => now)),
-    before: listed(gaveWay.map(({ before }) => before)),
+    text: `One phone has ${decision.type} a calibration of ${pairName(document, proposal.baseProfile)}, and another one ${why}. What reached the server first counts: solutions use ${listed(changes)}.${byHand}`,
+    now,
+    before,
     proposal,
     retake: canRetake ? (isApplied ? 'apply_again' : 'revert') : null,
   };

@@ -45,3 +45,22 @@ export function overruledDecision(ledger: CalibrationLedger, proposal: Calibrati
     });
   return isApplied ? null : decision;
 }
+
+export interface Overruled {
+  proposal: CalibrationProposal;
+  decision: Decision;
+  /** The proposal itself couldn't stand: another phone had entered a result that it rests on differently. */
+  isLost: boolean;
+}
+
+export const overruledDecisions = remembered((ledger: CalibrationLedger): readonly Overruled[] => {
+  const { calibrationProposals, legacyEvidence } = ledger;
+  return [...contradictedDecisions(legacyEvidence).keys()].flatMap((id) => {
+    const isMeant = (record: { id?: unknown }) => record.id === id;
+    const standing = calibrationProposals.find(isMeant);
+    const lost = legacyEvidence.find((entry) => isContradicted(entry) && isMeant(entry.snapshot))?.snapshot;
+    const proposal = standing ?? (lost as CalibrationProposal | undefined);
+    const decision = proposal && overruledDecision(ledger, proposal);
+    return decision ? { proposal, decision, isLost: !standing } : [];
+  });
+});

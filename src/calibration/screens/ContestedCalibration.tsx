@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { withConfirmed } from '../../records/called-right';
+import { createFormRequests } from '../../records/form-requests';
 import { ignoreSecondTap } from '../../shared/second-tap';
 import { Button, buttonStyles } from '../../ui/Button';
 import { TopNotice } from '../../ui/TopNotice';
@@ -11,6 +12,7 @@ import { contestedCalibration } from '../proposals/contested-calibration';
 export function ContestedCalibration() {
   const { documents } = useCore();
   const { decide } = useSubject(createCalibration);
+  const { open } = useSubject(createFormRequests);
   const contested = useDocument(contestedCalibration);
   if (!contested) return null;
   const { answer, text, now, before, proposal, retake } = contested;
@@ -21,14 +23,14 @@ export function ContestedCalibration() {
   return (
     <TopNotice text={text}>
       <View style={buttonStyles.buttonRow}>
-        {retake && (
-          <Button
-            label={`USE ${before}`}
-            onPress={() => decide(retake, proposal, '')}
-            style={buttonStyles.buttonGrow}
-            variant="secondary"
-          />
-        )}
+        <Button
+          label={retake ? `USE ${before}` : 'OPEN THE LOAD'}
+          onPress={() =>
+            retake ? decide(retake, proposal, '') : open({ kind: 'load', id: proposal.baseProfile.loadId })
+          }
+          style={buttonStyles.buttonGrow}
+          variant="secondary"
+        />
         <Button label={`KEEP ${now}`} onPress={keep} style={buttonStyles.buttonGrow} variant="secondary" />
       </View>
     </TopNotice>
