@@ -1,7 +1,7 @@
 import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
-import { isDecision } from '../../calibration/proposals/overruled-decisions';
+import { isDecision, overruledDecisions } from '../../calibration/proposals/overruled-decisions';
 import { disputedResultText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
@@ -14,7 +14,7 @@ import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-valu
 import { dayText } from '../../shared/times';
 import { unreadableNote } from './unreadable-note';
 
-/** Whether it is a step with a candidate or a Range Day that both phones have taken. */
+/** Whether both phones have taken this step with a candidate or a Range Day. */
 function isTakenByBoth(
   { calibrationWorkflowEvents, rangeDays }: CalibrationLedger,
   { type, proposalId, rangeDayId }: Stored,
@@ -28,17 +28,23 @@ function isTakenByBoth(
  * The steps of calibration that another phone's contradicted, as the shooter knows them. Results and decisions are told by themselves, and
  * nothing is to be told of what both have said.
  */
-const contradictedIn = remembered((ledger: CalibrationLedger) =>
-  ledger.legacyEvidence
+const contradictedIn = remembered((ledger: CalibrationLedger) => {
+  const decided = new Set<unknown>(overruledDecisions(ledger).map(({ proposal }) => proposal.id));
+  return ledger.legacyEvidence
     .filter((entry) => isContradicted(entry) && !isContradictedResult(entry))
-    .filter(({ snapshot }) => !isDecision(snapshot) && !isTakenByBoth(ledger, snapshot))
+    .filter(
+      ({ snapshot }) =>
+        !decided.has(snapshot.proposalId ?? snapshot.id) &&
+        !isDecision(snapshot) &&
+        !isTakenByBoth(ledger, snapshot),
+    )
     .map(({ snapshot, capturedAt }) => {
       const { distanceM } = membersOf(snapshot.target);
       const enteredAt = textOf(snapshot.enteredAt) || undefined;
       const day = dayText(madeAt({ id: textOf(snapshot.id), at: capturedAt, enteredAt }));
       return `${distanceM ? `a shot at ${distanceM} m` : 'a calibration step'} (${day})`;
-    }),
-);
+    });
+});
 const contradictedEventsIn = remembered((sessions: LocalData['chronographSessions']) =>
   sessions
     .filter(({ contradictedEvents }) => listOf(contradictedEvents).length > 0)

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { keptApart } from '../../account/record-sync/kept-apart';
 import { createDefaultData } from '../../document/defaults';
 import { withConfirmed } from '../../records/called-right';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
@@ -96,6 +97,7 @@ describe('two phones that decide differently on a calibration', () => {
     for (const joined of [joinCalibrationLedgers(one, two), joinCalibrationLedgers(two, one)]) {
       shooter.ledger = joined;
       expect([bcG7Of(shooter), contested(shooter)]).toEqual([inUse, null]);
+      expect(keptApart(documentOf(shooter))).toEqual([]);
     }
   });
 
@@ -132,6 +134,9 @@ describe('two phones that decide differently on a calibration', () => {
     shooter.ledger = joinCalibrationLedgers(shooter.ledger, server);
     expect(contested(shooter)).toMatchObject({ now: '0.3', before: '0.26', retake: null });
     expect(contested(shooter)!.text).toMatch(/another one has entered a result behind it differently/);
+    expect(keptApart(documentOf(shooter))).toEqual([
+      expect.stringMatching(/^Two phones entered different results/),
+    ]);
     shooter.load = { ...shooter.load, bcG7: 0.26 };
     expect(contested(shooter)).toBeNull();
   });
