@@ -97,8 +97,8 @@ test.each<[string, Sender]>([
     expect(dialled(copy, distanceM, shot.conditions)).toEqual(bySender(own, distanceM));
     expect(dialled(zeroed(copy), distanceM, shot.conditions)).toEqual(bySender(zeroed(own), distanceM));
   }
-  // Who got it may send it on.
-  expect(dialled(copyOf(copy), 900)).toEqual(dialled(copy, 900));
+  // Who got it may send it on, also once the scope is zeroed.
+  for (const sent of [copy, zeroed(copy)]) expect(dialled(copyOf(sent), 900)).toEqual(dialled(sent, 900));
 });
 
 test('beside another scope, its sender’s results count once that is zeroed', () => {

@@ -308,6 +308,21 @@ test('a scope that was knocked and zeroed twice in silence asks for no clicks wh
   expect(learnedMisses(sentFor(500), sentFor(500).lastSolution!)).toEqual([]);
 });
 
+test('a load that misses as before once the scope is zeroed with another one did so all the while: what hit in between tells of its flight', () => {
+  const { shoot, sentFor, answer } = withTwoLoads({ windSpeedKmh: 0 });
+  const group = { shotCount: '5' };
+  answer(HUNTING, 'ZEROED WITH THIS LOAD');
+  shoot(MATCH, 100, '6', '0', group);
+  shoot(MATCH, 800, '0', '0', group);
+  answer(HUNTING, 'ZEROED AGAIN WITH THIS LOAD');
+  shoot(MATCH, 400, '17', '0', group);
+  shoot(MATCH, 100, '6', '0', group);
+  const document = sentFor(800);
+  const { elevationClicks } = document.lastSolution!;
+  const [learned] = learnedMisses(document, document.lastSolution!);
+  expect(learned?.neededClicks).toEqual([elevationClicks - 1, elevationClicks + 1]);
+});
+
 test('one shot at the zero that may be chance leaves what a group has shown farther away', () => {
   const { shoot, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 600, '-19', '0', { shotCount: '3' });

@@ -22,6 +22,7 @@ import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
+import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
@@ -108,6 +109,8 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const formerZero = rifle ? formerZeroOf(record, document, rifle, true) : '';
   const [elevationMoa, windMoa] = anglesOf(record, document);
   const observation = shot && effectiveObservationForShot(document.calibration, shot.id);
+  // Whoever got this result in a file has no shot of it, and may send it on.
+  const shotThen = formerZero && (shot ?? sentShotOf(record, rifle, load));
   return {
     // Older releases kept weather in a record that only its shot tells from a measured one.
     ...measuredThen(record, shot?.snapshot),
@@ -121,7 +124,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       }),
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
-      ...(formerZero && shot && { zeroThen: formerZeroOfShot(document, shot) ?? undefined }),
+      ...(shotThen && { zeroThen: formerZeroOfShot(document, shotThen) ?? undefined }),
     },
   };
 }

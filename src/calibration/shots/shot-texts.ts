@@ -311,7 +311,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
   if (miss.isOfOtherZero) {
-    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss)}`;
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
   return [
     wasCentred(miss, isOfBoth)
@@ -331,8 +331,13 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
 export const centredByText = ({ observation }: ShotResult): string =>
   `${inClicks(toldDial(false, roundedClicks(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
 
-export const zeroThenText = ({ shot }: ShotResult): string =>
-  `That counted from the ${shot.snapshot.calculation.inputs.zeroDistanceM} m zero of then: shoot a group here to see what is right now.`;
+export const zeroThenText = ({ shot }: ShotResult, isTurnOpen = false): string => {
+  const { zeroDistanceM } = shot.snapshot.calculation.inputs;
+  const why = isTurnOpen
+    ? 'The scope may have been turned since'
+    : `That counted from the ${zeroDistanceM} m zero of then`;
+  return `${why}: shoot a group here to see what is right now.`;
+};
 
 /** A file of an older release doesn’t say how many shots its sender’s results are of. */
 const isUncounted = ({ shot, observation }: ShotResult): boolean =>

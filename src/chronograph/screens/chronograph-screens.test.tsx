@@ -192,7 +192,6 @@ test('what was typed in place of a file is kept until its owner saves or discard
   await pick('shotview-session.csv', 'IMPORT GARMIN CSV');
   press(/^#2 /);
   press('REVIEW VELOCITIES');
-  press(/^Keep 2698/);
   answer('KEEP IT');
   screen.getByText('COMPLETE GARMIN ROUND TABLE');
   press('SAVE SESSION — RECORD ONLY');

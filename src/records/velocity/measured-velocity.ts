@@ -86,7 +86,8 @@ export function openOf(
   return isOfThisBarrel ? undefined : DEVELOPED[isOfThisBarrel === null ? 'open' : 'other'];
 }
 
-const isEnteredSinceBarrel = (load: MeasuredLoad, rifle: Barrelled | undefined): boolean => {
+/** Whether a load got its velocity with the barrel that the rifle has, or later. */
+export const isEnteredSinceBarrel = (load: MeasuredLoad, rifle: Barrelled | undefined): boolean => {
   const velocityAt = velocitySince(load);
   return hadThisBarrel(rifle, (until) => velocityAt !== undefined && velocityAt < until);
 };

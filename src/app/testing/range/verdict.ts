@@ -1,6 +1,7 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
+import { isNoGroup } from '../../../calibration/shots/learned/told-miss';
 import { temperatureText } from '../../../shared/units';
 import { dialledByResults } from '../../../solution/beside-clicks';
 import { firingContext } from '../../../solution/firing-context';
@@ -84,15 +85,25 @@ export function untruthOf(page: Page, known: Known): string | undefined {
   for (const turret of TURRETS) {
     const offMoa = page.offMoa(turret, neededRad[turret]) - openRad[turret] / RADIANS_PER_MOA;
     const misses = page.missesOf(turret);
-    if (isZeroKnown && misses.some(({ isOfOtherZero, shot }) => isOfOtherZero && !isOfFormerZero(shot.id)))
-      return 'It was shot from the zero of now';
+    // Of a shot or two, it may ask whether the scope was turned since.
+    const isTakenForOther = misses.some(
+      (miss) => miss.isOfOtherZero && !isOfFormerZero(miss.shot.id) && !(miss.isTurnOpen && isNoGroup(miss)),
+    );
+    if (isZeroKnown && isTakenForOther) return 'It was shot from the zero of now';
     const isVague = page.isVague(turret);
     const isSilent = !isVague && misses.length === 0 && (!page.zero || page.zero.state === 'hits');
     const isReckoned = misses.some(({ neededClicks }) => neededClicks);
+    const solvedOffMoa =
+      Math.abs(page.solvedClicks(turret) * page.clickRad - neededRad[turret]) / RADIANS_PER_MOA;
+    // Groups no farther than half way don't tell a wrong velocity from a wrong drag: what follows from them has to help, and no more.
+    const isHelp =
+      seenM.length > 0 &&
+      distanceM >= 2 * Math.max(...seenM) &&
+      page.offMoa(turret, neededRad[turret]) < solvedOffMoa;
     const untruth =
       (isSeen && !isVague && offMoa > TOLERATED_MOA && 'What was seen there is forgotten') ||
       (isBetween && isSilent && offMoa > RECKONED_MOA && 'Nothing is said') ||
-      (isReckoned && isZeroKnown && offMoa > RECKONED_MOA && 'What is reckoned misses');
+      (isReckoned && isZeroKnown && !isHelp && offMoa > RECKONED_MOA && 'What is reckoned misses');
     if (untruth) return `${untruth} of ${turret}`;
   }
   return undefined;

@@ -535,23 +535,37 @@ test('a group that went high farther away, as by another size of click, asks for
   expect([100, 200, 300, 400].map(sidesAt)).toEqual([[], [], ['high'], ['high']]);
 });
 
-test('what a group missed before the scope was zeroed for another load is still told, up and sideways', () => {
+/** What a group of one load at 400 m asks for, once another one has shown that the scope was turned, though nobody says so. */
+function missesBeforeTurn(...ofOther: readonly [missed: readonly string[], hit: readonly string[]]) {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const [own, other] = [shooter.load, { ...shooter.load, id: 'load-other', name: 'Other' }];
-  const shoot = (load: typeof own, distanceM: number, impactVertical: string, impactHorizontal: string) => {
+  const shoot = (
+    load: typeof own,
+    distanceM: number,
+    [impactVertical, impactHorizontal]: readonly string[],
+  ) => {
     shooter.load = load;
     shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal, shotCount: '5' });
   };
-  shoot(other, 100, '+8', '+6');
-  shoot(own, 400, '+30', '+25');
-  // Nobody has said that it was zeroed.
-  shoot(other, 100, '0', '0');
+  const [missed, hit] = ofOther;
+  shoot(other, 100, missed);
+  shoot(own, 400, ['+30', '+25']);
+  shoot(other, 100, hit);
   shooter.load = own;
-  const document = { ...documentOf(shooter), loads: [own, other] };
-  const { solution } = shooter.calculate(400);
-  const [up, sideways] = learnedMisses(document, solution);
+  return learnedMisses({ ...documentOf(shooter), loads: [own, other] }, shooter.calculate(400).solution);
+}
+
+test('after a turn up or down, a load still hits as far to the side as it did', () => {
+  expect(missesBeforeTurn(['+8', '0'], ['0', '0'])).toMatchObject([
+    { turret: 'elevation', neededClicks: null },
+    { turret: 'wind', neededClicks: [-9, -9] },
+  ]);
+});
+
+test('what a group missed before the scope was zeroed for another load is still told, up and sideways', () => {
+  const [up, sideways] = missesBeforeTurn(['+8', '+6'], ['0', '0']);
   expect(learnedText(up!, sideways!)).toBe(
-    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
+    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. The scope may have been turned since: shoot a group here to see what is right now.',
   );
 });
 

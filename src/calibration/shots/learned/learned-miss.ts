@@ -15,7 +15,7 @@ import { lastShotWithOther, sightingOf } from '../scope/sighting';
 import { fewShotsText } from '../shot-texts';
 import { formerZero } from '../zero/flight-from-zero';
 import { ownZeroOf } from '../zero/own-zero';
-import { missToldAtZero, zeroedAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
+import { missToldAtZero, zeroedAt, zeroedSidewaysAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
 import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withSentResults } from './sent-results';
@@ -69,6 +69,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       withSent === ledger
         ? ''
         : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
+    const saidAt = zeroSaidAt(document, solution);
     const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
     const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
     const ownZero = ownZeroOf(
@@ -77,7 +78,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
       (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
     );
     const repeated = repeatedMiss(ownZero.ledger, solution, load, {
-      zeroedAt: zeroSaidAt(document, solution),
+      zeroedAt: saidAt,
       turnedAt: since,
       isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
       isHitAtZero: zero?.state === 'hits',
@@ -92,14 +93,15 @@ const judgedOnce = (areSessionsRead: boolean) =>
       },
     });
     // A scope that was knocked is another one sideways, too.
-    const movedSince = [since, repeated?.movedSince ?? ''].sort().at(-1)!;
+    const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
+    const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
     const inAnyZero = resultsFor(ledger, solution, load, '');
     const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
     const misses = [
       repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
       sidewaysMiss(ledger, solution, load, {
         turnedAt: movedSince,
-        ...(zero?.state === 'unknown' && { saidAt: zeroSaidAt(document, solution) }),
+        ...(zero?.state === 'unknown' && { saidAt }),
         addedRad: missingRad.wind,
         wasKnocked: !!repeated?.movedSince,
         tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
@@ -120,7 +122,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
     if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
     if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
     const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
-    if (ofFormerZero) return { ...told, quiet: quietMissOf(ofFormerZero, solution, true) };
+    if (ofFormerZero) {
+      const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
+      return { ...told, quiet: quietMissOf(ofFormerZero, solution, turned) };
+    }
     const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
     return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
   });

@@ -26,12 +26,12 @@ export interface QuietMiss extends ShotResult {
 }
 
 /**
- * Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
+ * `turned`: whether the scope was since. Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
  */
 export function quietMissOf(
   result: ShotResult,
   solution: BallisticSolution,
-  isOfFormerZero = false,
+  turned?: 'surely' | 'perhaps',
 ): QuietMiss | null {
   const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
@@ -40,9 +40,9 @@ export function quietMissOf(
     then.bcG7 === inputs.bcG7 &&
     !isOtherVelocity(then.muzzleVelocityFps, inputs.muzzleVelocityFps);
   if (!isOfNow) return null;
-  if (isOfFormerZero || isOfSender(result.shot)) {
-    const why = isOfFormerZero
-      ? `${centredByText(result)} ${zeroThenText(result)}`
+  if (turned || isOfSender(result.shot)) {
+    const why = turned
+      ? `${centredByText(result)} ${zeroThenText(result, turned === 'perhaps')}`
       : heightText(result, solution);
     return why && missesNow(result) ? { ...result, why } : null;
   }

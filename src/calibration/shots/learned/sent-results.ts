@@ -4,7 +4,7 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { remembered } from '../../../shared/remembered';
 import { isRecord, membersOf, textOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
-import type { CalibrationLedger } from '../../ledger/ledger-types';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { shotOfRecord } from '../entry/save-result';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { laterBy, resultOf, timeOf } from './sent-shot';
@@ -46,6 +46,14 @@ const MOST_RECORDS = 30;
 const resultWith = remembered((rifle: RifleProfile) =>
   remembered((load: LoadProfile) => remembered((record: StoredRecord) => resultOf(record, rifle, load))),
 );
+
+/** The shot that a record of this rifle’s and load’s sender is read as; undefined for any other record. */
+export const sentShotOf = (
+  record: StoredRecord,
+  rifle: RifleProfile | undefined,
+  load: LoadProfile | undefined,
+): UsedSolutionShotEvent | undefined =>
+  rifle && load && isSentWith(record, rifle, load) ? resultWith(rifle)(load)(record)?.shot : undefined;
 
 /** Other ammunition tells nothing here, nor does what counted from a former zero of which nothing is known. */
 function isSentWith(record: StoredRecord, rifle: RifleProfile, load: LoadProfile): boolean {

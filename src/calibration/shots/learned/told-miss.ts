@@ -43,6 +43,8 @@ interface SeenMiss extends ShotResult {
   isUnconfirmed?: boolean;
   /** It may have counted from another zero, and nobody knows where the load hit there: only what it was is sure. */
   isOfOtherZero: boolean;
+  /** Only other shots speak for that: nobody has said that the scope was turned. */
+  isTurnOpen?: boolean;
   /** It was shot with a former scope, whose clicks may have been others than its record says: it says nothing of the one of now. */
   isOfFormerClicks?: boolean;
   /** Nobody knows the air of that shot. The clicks needed are for such as now; other air would have them be others. */
@@ -160,6 +162,7 @@ export function toldMiss(
       ? [beyondSolved(Math.min(...neededRads)), beyondSolved(Math.max(...neededRads))]
       : null,
     isOfOtherZero,
+    ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
     ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
   };

@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../../records/record-types';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter, rifle as exampleRifle, impactCm } from '../../testing/outing';
 import { learnedMisses } from './learned-miss';
+import { velocitiesThen } from './velocity-then';
 
 const MIL = { clickUnit: 'mil', clickValue: 0.1 } as const;
 const rifle = { ...exampleRifle, ...MIL, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
@@ -106,4 +107,20 @@ test.each<[string, Flight, Flight, Later]>([
     expect(most).toBe(least);
     expect(Math.abs(least! - needed)).toBeLessThanOrEqual(1);
   }
+});
+
+test.each([
+  ['the former barrel', '2026-04-20T08:00:00.000Z', [2662]],
+  ['this barrel', '2026-04-10T08:00:00.000Z', [2662, 2749]],
+])('a shot may have had the velocity of another day, if that was measured with %s', (_, until, expected) => {
+  const shooter = createShooter({ conditions: { temperatureC: 15 } });
+  const measured = { muzzleVelocityTemperatureC: 15, velocityAt: '2026-04-15T08:00:00.000Z' };
+  shooter.load = { ...shooter.load, ...measured, muzzleVelocityFps: 2749 };
+  const former = { part: '', published: '', barrelLengthMm: 600, until };
+  shooter.rifle = { ...rifle, barrelLengthMm: 660, formerBarrels: [former] };
+  const shot = shooter.fire(800);
+  shooter.load = { ...shooter.load, muzzleVelocityFps: 2662 };
+  const solution = { ...shooter.calculate(800).solution, calculatedAt: '2026-05-02T14:00:00.000Z' };
+  const noSession = { isMeasuredAbout: () => false, measuredAtC: () => null };
+  expect(velocitiesThen(solution, shooter.load, shot, noSession)).toEqual(expected);
 });

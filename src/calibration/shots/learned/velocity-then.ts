@@ -1,6 +1,7 @@
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
+import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
@@ -43,14 +44,15 @@ export function velocitiesThen(
   shot: UsedSolutionShotEvent,
   { isMeasuredAbout, measuredAtC }: MeasuredVelocities,
 ): number[] {
-  const { calculation, environment, unmeasured, load: loadThen } = shot.snapshot;
+  const { calculation, environment, unmeasured, rifle, load: loadThen } = shot.snapshot;
   const velocityOf = (fps: number, said: LoadProfile): Velocity => ({
     fps,
     measuredAtC: temperatureOfVelocity(said) ?? measuredAtC(fps),
   });
   const now = velocityOf(inputs.muzzleVelocityFps, load);
   const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
-  if (!isOtherVelocity(then.fps, now.fps)) return [now.fps];
+  // One that only a former barrel had was never true of this shot.
+  if (!isOtherVelocity(then.fps, now.fps) || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
   const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };

@@ -88,6 +88,9 @@ function shownZeroings(
     const ending = words.find(({ rifleId, scopePart = rifleId, loadId, isNew }) =>
       isNew ? scopePart === scope : loadId === load.id,
     );
+    // Beside the load that the scope is zeroed with, each time it is, another one misses by the same all the while.
+    const isBesideOther = !!ending && ending.loadId !== load.id && !!next && ending.at < next.shot.usedAt;
+    if (isBesideOther && isSameMiss(result, next)) continue;
     const until = [next?.shot.usedAt ?? [], ending?.at ?? []].flat().sort()[0];
     const flown = wordOnMiss(told, results, result, now.at) ? undefined : disprovedBy(ledger, result, until);
     if (!flown) continue;

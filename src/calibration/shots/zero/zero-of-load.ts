@@ -223,6 +223,12 @@ export function hasResultsSinceZeroed(document: Held, solution: ZeroedPair): boo
 export const zeroedAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(knownZeroing(document, solution), document, solution);
 
+/** The same sideways: what missed only up or down speaks for a scope that was turned up or down. */
+export const zeroedSidewaysAt = (document: Zeroed, solution: ZeroedPair): string => {
+  const words = knownZeroings(document).filter(({ shownBy }) => shownBy?.missed?.missingClicks.wind !== 0);
+  return lastOf(scalesSet(words, rifleOf(document, solution)), document, solution);
+};
+
 /** Since when what loads did at the zero counts, as long as nobody says that the scope was turned. */
 export const zeroSaidAt = (document: Zeroed, solution: ZeroedPair): string =>
   lastOf(saidZeroing(document, solution), document, solution);
