@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import { knownCharge, type Recipe } from './known-charge';
+import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
 import { nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
 
@@ -104,7 +105,21 @@ test('another powder or bullet that is named there is held to its own maximum, u
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
-  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5', '45 Varget', '45 Kestrel', '45', 'Varget 45'])
+    expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 24', '50 BMG', 'RL 15'])
     expect(powderDoubt(name)).toBeUndefined();
+});
+
+test.each([
+  ['SMK 45,2 Varget', '45,2'],
+  ['ELD Match 41 H 4350', '41'],
+  ['Seated deeper, IMR 4064 43.5', '43.5'],
+  ['2.92 N140', '2.92'],
+  ['24 rounds, Varget lot 87, RL15 tin 24, Lot 45 Varget', undefined],
+  ['Varget 24 °C, N140 45 rounds, 12.12.2026 Varget', undefined],
+  ['168 HPBT, Reloder 15, Norma 203-B, 45 in Lapua cases', undefined],
+])('beside a powder that is sold, a number needs no unit to be a charge: “%s”', (words, charge) => {
+  expect(weightsIn(words)[0]?.shown).toBe(charge);
+  expect(partDoubt(words) !== undefined).toBe(charge !== undefined);
 });

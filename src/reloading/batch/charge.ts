@@ -96,12 +96,6 @@ export const isOtherThanBatch = (batch: ReloadRecordBatch, fieldKey: string, val
 const chargeOfSheet = ({ cells }: ReloadRecordBatch) =>
   cells.find(({ fieldKey }) => fieldKey === POWDER_CHARGE_KEY);
 
-/** Whether the form itself tells the charge of the whole batch. */
-export function hasChargeOnSheet(batch: ReloadRecordBatch): boolean {
-  const cell = chargeOfSheet(batch);
-  return cell !== undefined && isFilled(cell);
-}
-
 /** Whether the form's two fields for the charge of the whole batch mean one: nobody has said that they differ. */
 function hasOneCharge(batch: ReloadRecordBatch): boolean {
   const cell = chargeOfSheet(batch);

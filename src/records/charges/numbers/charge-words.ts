@@ -3,7 +3,15 @@ import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
-import { DIGITS, decimal, FEWEST_GRAINS, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
+import {
+  DIGITS,
+  decimal,
+  FEWEST_GRAINS,
+  NAMES_BEFORE,
+  UNIT,
+  type WrittenCharge,
+  weightsIn,
+} from './weights-in-words';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -28,9 +36,14 @@ const MONEY = '€$£';
 const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
+/** Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9. */
+const isTooFew = (shown: string): boolean => /^\d+$/.test(shown) && Number(shown) < FEWEST_GRAINS;
+
 /** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] => [
-  ...new Set((words.match(NUMBER) ?? []).filter((shown) => isAbove(decimal(shown), most, upTo))),
+  ...new Set(
+    (words.match(NUMBER) ?? []).filter((shown) => !isTooFew(shown) && isAbove(decimal(shown), most, upTo)),
+  ),
 ];
 
 interface Beside {
@@ -100,7 +113,7 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
 
 /** Whole numbers that stand by themselves, with the word behind them; those of lots and times don't. */
 const WHOLE = new RegExp(
-  `(?<!${LETTER}|[\\d.,:/#-]|[${MONEY}]\\s*|(?:lot|box|no|nr)[\\s.]*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
+  `(?<!${NAMES_BEFORE}|[${MONEY}]\\s*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
   'giu',
 );
 

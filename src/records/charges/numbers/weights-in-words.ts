@@ -3,6 +3,7 @@ import { rememberedText } from '../../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { PLAUSIBLE } from '../../plausible/plausible';
+import { isSold } from '../names/made-powders';
 
 // How people write a weight in their own words: a number with its unit. What it may mean for a charge is judged elsewhere.
 
@@ -55,13 +56,36 @@ const spelledOut = (text: string): string =>
     .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
     .normalize('NFKC');
 
-export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
-  [...spelledOut(withoutOtherWeights(text)).matchAll(WEIGHT)]
-    .flatMap(([shown, number = '', unit = '']) =>
-      weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
-    )
-    .filter(({ grains }) => grains < MOST_GRAINS),
-);
+export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
+  const words = spelledOut(withoutOtherWeights(text));
+  const withUnit = [...words.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
+    weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
+  );
+  return [...withUnit, ...besidePowders(words)].filter(({ grains }) => grains < MOST_GRAINS);
+});
+
+/** What stands before a number that is part of a longer one or of a date, or names a lot or box. */
+export const NAMES_BEFORE = `${LETTER}|[\\d.,:/#-]|(?:lot|box|no|nr)[\\s.]*`;
+
+const BARE = new RegExp(`(?<!${NAMES_BEFORE})(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`, 'giu');
+const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
+const NAME_BEFORE = /(?:(\p{L}[\p{L}\d]*)\s+)?(?<![\p{L}\d])([\p{L}\d]+)\s+$/u;
+/** "Varget 24 °C" and "Varget 45 rounds" measure and count something else. */
+const ENDS_THERE = /^\s*(?:$|[,;)\n])/;
+
+/** "45 Varget", "H4350 41": beside the name of a powder that is sold, a number needs no unit. */
+const besidePowders = (words: string): WrittenCharge[] =>
+  [...words.matchAll(BARE)]
+    .filter(({ 0: shown, index }) => {
+      const [before, behind] = [words.slice(0, index), words.slice(index + shown.length)];
+      const [, one = '', two = ''] = NAME_BEHIND.exec(behind) ?? [];
+      if (isSold(one) || isSold(`${one} ${two}`)) return true;
+      const [, first = '', last = ''] = (ENDS_THERE.test(behind) && NAME_BEFORE.exec(before)) || [];
+      // The number of "RL15 tin 24" is behind another word.
+      const isOne = first !== '' && !isSold(first) && isSold(`${first} ${last}`);
+      return isOne || (/^\D/.test(last) && isSold(last));
+    })
+    .flatMap(([shown]) => weighedIn('gr', decimal(shown)).map((grains) => ({ shown, grains })));
 
 /** Nobody loads a rifle with fewer grains. */
 export const FEWEST_GRAINS = 5;
