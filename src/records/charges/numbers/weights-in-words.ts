@@ -70,6 +70,9 @@ export const NAMES_BEFORE = `${LETTER}|[\\d.,:/#-]|(?:lot|box|no|nr)[\\s.]*`;
 const BARE = new RegExp(`(?<!${NAMES_BEFORE})(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`, 'giu');
 const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
 const NAME_BEFORE = /(?:(\p{L}[\p{L}\d]*)\s+)?(?<![\p{L}\d])([\p{L}\d]+)\s+$/u;
+/** In long notes, reading all that stands before each of their numbers would hold up typing. */
+const LONGEST_NAME = 40;
+
 /** "Varget 24 °C" and "Varget 45 rounds" measure and count something else. */
 const ENDS_THERE = /^\s*(?:$|[,;)\n])/;
 
@@ -77,7 +80,8 @@ const ENDS_THERE = /^\s*(?:$|[,;)\n])/;
 const besidePowders = (words: string): WrittenCharge[] =>
   [...words.matchAll(BARE)]
     .filter(({ 0: shown, index }) => {
-      const [before, behind] = [words.slice(0, index), words.slice(index + shown.length)];
+      const before = words.slice(Math.max(0, index - LONGEST_NAME), index);
+      const behind = words.slice(index + shown.length);
       const [, one = '', two = ''] = NAME_BEHIND.exec(behind) ?? [];
       if (isSold(one) || isSold(`${one} ${two}`)) return true;
       const [, first = '', last = ''] = (ENDS_THERE.test(behind) && NAME_BEFORE.exec(before)) || [];
