@@ -49,12 +49,13 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-/** "42½ gr" and "42 1/2 gr" are half a grain more, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
+/** "42½ gr" and "42 3/4 gr" are more than 42, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
 const spelledOut = (text: string): string =>
   text
-    .replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5')
+    .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
-    .normalize('NFKC');
+    .normalize('NFKC')
+    .replace(/(\d+)\s+(\d)[/⁄]([2-8])(?!\d)/g, (_, whole, part, of) => String(Number(whole) + part / of));
 
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
   const words = spelledOut(withoutOtherWeights(text));
@@ -65,7 +66,7 @@ export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
 });
 
 /** What stands before a number that is part of a longer one or of a date, or names a lot or box. */
-export const NAMES_BEFORE = `${LETTER}|[\\d.,:/#-]|(?:lot|box|no|nr)[\\s.]*`;
+export const NAMES_BEFORE = `${LETTER}|[\\d.,/#-]|\\d:|(?:lot|box|no|nr)[\\s.:]*`;
 
 const BARE = new RegExp(`(?<!${NAMES_BEFORE})(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`, 'giu');
 const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
