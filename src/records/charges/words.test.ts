@@ -39,6 +39,9 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   ['43¼ gr', '43.25 gr', '43.25 gr'],
   ['Load:44', '44', '44'],
+  // Whoever has stood by the first one hears of the second.
+  ['Went to 43, then 46', '46', '46'],
+  ['Went to 43.5 gr, then 46', '46', '46'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
   ['The 41.7 gr load', null, null],

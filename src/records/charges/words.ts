@@ -6,7 +6,7 @@ import { isAboveMaximum, type KnownCharge, type Published } from './known-charge
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove } from './numbers/charge-words';
+import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -87,26 +87,21 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
 
 function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known);
-  const here = most && (surelyHere(words, most, known) ?? perhapsHere(words, most, known));
+  if (!most) return undefined;
+  const { mostGrains } = most;
+  const beside = besideWords({ ...known, published: most });
+  const sure = weightAbove(words, mostGrains, beside);
+  const perhaps = perhapsAbove(words, mostGrains, { ...beside, charge: known.ofLoad });
+  const isMore = perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0);
+  const here = isMore
+    ? `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`
+    : sure && writtenHere(sure.shown, mostGrains);
   return here
     ? {
         message: `${here}, and ${saidMost(known.published ? { ...most, powder: '' } : most)}. Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
-}
-
-function surelyHere(words: string, published: Maximum, known: KnownBesideWords): string | undefined {
-  const written = writtenAbove([words], { ...known, published });
-  return written && writtenHere(written.charge, published.mostGrains);
-}
-
-function perhapsHere(words: string, { mostGrains }: Maximum, known: KnownBesideWords): string | undefined {
-  const perhaps = perhapsAbove(words, mostGrains, {
-    ...besideWords(known),
-    charge: known.ofLoad,
-  });
-  return perhaps && `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */

@@ -101,16 +101,23 @@ export const chargeBeside = (words: string, charge: number, beside?: Beside): st
   return near.find((each) => !isOwn(each))?.shown;
 };
 
-/** What reads like more than this. Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
-export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
+/** Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
+const greatest = (charges: WrittenCharge[]): WrittenCharge | undefined =>
+  charges.sort((one, other) => other.grains - one.grains)[0];
+
+/** What reads like more than this. */
+export function weightAbove(words: string, most: number, beside: Beside = {}): WrittenCharge | undefined {
   const { bulletGrains = 0 } = beside;
-  return chargesIn(words, beside)
-    .filter(
+  return greatest(
+    chargesIn(words, beside).filter(
       ({ grains }) =>
         isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2),
-    )
-    .sort((one, other) => other.grains - one.grains)[0]?.shown;
+    ),
+  );
 }
+
+export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | undefined =>
+  weightAbove(...given)?.shown;
 
 /** Whole numbers that stand by themselves; those of lots and times don't. */
 const WHOLE = new RegExp(
@@ -139,7 +146,9 @@ export function perhapsAbove(
   const added = weightsIn(words)
     .filter(({ grains }) => charge > 0 && grains >= LEAST_ADDED_GRAINS && grains < FEWEST_GRAINS)
     .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }));
-  return [...(onlyWithUnit ? [] : whole), ...added].find(
-    ({ grains }) => isAboveMaximum(grains, most) && grains < roomFor(most),
+  return greatest(
+    [...(onlyWithUnit ? [] : whole), ...added].filter(
+      ({ grains }) => isAboveMaximum(grains, most) && grains < roomFor(most),
+    ),
   );
 }
