@@ -37,6 +37,8 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
   ['44grKestrel', '44gr', '44gr'],
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
+  ['43¼ gr', '43.25 gr', '43.25 gr'],
+  ['Load:44', '44', '44'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
   ['The 41.7 gr load', null, null],
@@ -44,7 +46,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['140 gr bullets, trigger 900 gr', null, null],
   ['Group of 44.5 in, 600 m', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
-  ['45 rounds, 43 left, lot 44, at 45 m and 44 F, 12:45, 43x', null, null],
+  ['45 rounds, 43 left, lot 44, Box:43, at 45 m and 44 F, 12:45, 43x', null, null],
   ['44 Kestrel in all of them', '44', '44'],
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],

@@ -61,10 +61,11 @@ const TENTHS = new RegExp(
 );
 const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
 const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
-const BEFORE = /[^,;.()\n]{0,30}$/;
+const BEFORE = /[^,;.()\n]*$/;
+const FEW_WORDS = 30;
 
 const isOfOther = (words: string, at: number): boolean =>
-  numberNamed(BEFORE.exec(words.slice(0, at))![0]) === 'otherNumber';
+  numberNamed(BEFORE.exec(words.slice(Math.max(0, at - FEW_WORDS), at))![0]) === 'otherNumber';
 
 function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
   const read = (pattern: RegExp, here: (number: number) => number) =>
@@ -111,15 +112,15 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
     .sort((one, other) => other.grains - one.grains)[0]?.shown;
 }
 
-/** Whole numbers that stand by themselves, with the word behind them; those of lots and times don't. */
+/** Whole numbers that stand by themselves; those of lots and times don't. */
 const WHOLE = new RegExp(
-  `(?<!${NAMES_BEFORE}|[${MONEY}]\\s*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
+  `(?<!${NAMES_BEFORE}|[${MONEY}]\\s*)\\d{2}(?![\\d.,:/-]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
 
-/** What is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
+/** Behind a number, what is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)$/iu;
+  /^\s*(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)(?!\p{L})/iu;
 
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
@@ -131,8 +132,10 @@ export function perhapsAbove(
   { charge, onlyWithUnit }: Beside & { charge: number },
 ): WrittenCharge | undefined {
   const whole = [...words.matchAll(WHOLE)]
-    .filter(({ index, groups }) => !COUNTED.test(groups?.behind ?? '') && !isOfOther(words, index))
-    .map(([shown]) => ({ shown: shown.slice(0, 2), grains: Number(shown.slice(0, 2)) }));
+    .filter(
+      ({ 0: shown, index }) => !COUNTED.test(words.slice(index + shown.length)) && !isOfOther(words, index),
+    )
+    .map(([shown]) => ({ shown, grains: Number(shown) }));
   const added = weightsIn(words)
     .filter(({ grains }) => charge > 0 && grains >= LEAST_ADDED_GRAINS && grains < FEWEST_GRAINS)
     .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }));
