@@ -6,7 +6,7 @@ import { isAboveMaximum, type KnownCharge, type Published } from './known-charge
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove } from './numbers/charge-words';
+import { chargeAbove, chargeBeside, isAbove, perhapsAbove, toldInWords } from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -106,7 +106,9 @@ function perhapsHere(words: string, { mostGrains }: Maximum, known: KnownBesideW
     ...besideWords(known),
     charge: known.ofLoad,
   });
-  return perhaps && `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  if (perhaps) return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  const told = known.onlyWithUnit ? undefined : toldInWords(words);
+  return told && `“${told}” is written here`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
