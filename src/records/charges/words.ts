@@ -6,7 +6,14 @@ import { isAboveMaximum, type KnownCharge, type Published } from './known-charge
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from './numbers/charge-words';
+import {
+  chargeAbove,
+  chargeBeside,
+  isAbove,
+  perhapsAbove,
+  toldInWords,
+  weightAbove,
+} from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -87,21 +94,25 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
 
 function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known);
-  if (!most) return undefined;
-  const { mostGrains } = most;
-  const beside = besideWords({ ...known, published: most });
-  const sure = weightAbove(words, mostGrains, beside);
-  const perhaps = perhapsAbove(words, mostGrains, { ...beside, charge: known.ofLoad });
-  const isMore = perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0);
-  const here = isMore
-    ? `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`
-    : sure && writtenHere(sure.shown, mostGrains);
+  const here = most && toldAbove(words, most, known);
   return here
     ? {
         message: `${here}, and ${saidMost(known.published ? { ...most, powder: '' } : most)}. Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
+}
+
+function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
+  const beside = besideWords({ ...known, published: most });
+  const sure = weightAbove(words, most.mostGrains, beside);
+  const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
+  if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
+    return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  }
+  if (sure) return writtenHere(sure.shown, most.mostGrains);
+  const told = known.onlyWithUnit ? undefined : toldInWords(words);
+  return told && `“${told}” is written here`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */

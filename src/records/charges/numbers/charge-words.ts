@@ -80,10 +80,14 @@ function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
   ];
 }
 
+/** "Scale was on grams: 2.47 each". */
+const NAMES_GRAMS = /gram/iu;
+
 const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
-  [...weightsIn(words), ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams))].filter(
-    ({ grains }) => grains !== bulletGrains,
-  );
+  [
+    ...weightsIn(words),
+    ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams || NAMES_GRAMS.test(words))),
+  ].filter(({ grains }) => grains !== bulletGrains);
 
 /** What reads like a charge where this one might stand. */
 export const chargesNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge[] =>
@@ -152,3 +156,16 @@ export function perhapsAbove(
     ),
   );
 }
+
+/** "Forty-five grains", "two grains over". */
+const WEIGHT_IN_WORDS = new RegExp(`(?:${LETTER}+[\\s-]+){1,3}grains?(?!${LETTER})`, 'iu');
+
+/** "Half a grain over the book", "max + 0.5". */
+const BEYOND_BOOK = new RegExp(
+  `(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max|published)${LETTER}*|max${LETTER}*\\s*(?:\\+|plus)`,
+  'iu',
+);
+
+/** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
+export const toldInWords = (words: string): string | undefined =>
+  (BEYOND_BOOK.exec(words) ?? WEIGHT_IN_WORDS.exec(words))?.[0];
