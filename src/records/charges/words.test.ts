@@ -54,6 +54,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Group of 44.5 in, 600 m', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
   ['45 rounds, 43 left, lot 44, Box:43, at 45 m and 44 F, 12:45, 43x', null, null],
+  ['Wind 44 km/h, 45 kph in gusts, 43 hPa less, 44 clicks', null, null],
   ['44 Kestrel in all of them', '44', '44'],
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
@@ -109,6 +110,13 @@ test('another powder or bullet that is named there is held to its own maximum, u
   expect(notice?.kept).toBe('YES, IT IS KESTREL');
   const answers = [answerTo(notice!.message, 'used Harrier')];
   expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
+});
+
+test('a day is no charge, also where so little powder is loaded', () => {
+  const published = { mostGrains: 26.5 };
+  const asked = (notes: string) => notesDoubt(notes, { ofLoad: 26, published }) !== undefined;
+  expect(['Shot on 28 Nov', '28. Dezember', 'Nov 28, cold'].filter(asked)).toEqual([]);
+  for (const charge of ['Went to 28. Rounds stick', '28 may be too much']) expect(asked(charge)).toBe(true);
 });
 
 test('a charge that was typed as the name of a part is asked about', () => {
