@@ -58,6 +58,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44 Kestrel in all of them', '44', '44'],
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
+  ['Weighed in grains, over the bookshelf', null, null],
   ['Tin for 45,50 €, here $44.90', null, null],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],

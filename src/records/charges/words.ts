@@ -112,7 +112,7 @@ function toldAbove(words: string, most: Maximum, known: KnownBesideWords): strin
   }
   if (sure) return writtenHere(sure.shown, most.mostGrains);
   const told = known.onlyWithUnit ? undefined : toldInWords(words);
-  return told && `“${told}” is written here`;
+  return told && `“${told}” is written here, which may mean more powder`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */

@@ -173,12 +173,18 @@ export function perhapsAbove(
   return greatest([...(onlyWithUnit ? [] : whole), ...added]);
 }
 
-/** "Forty-five grains", "two grains over". */
-const WEIGHT_IN_WORDS = new RegExp(`(?:${LETTER}+[\\s-]+){1,3}grains?(?!${LETTER})`, 'iu');
+const NUMBER_WORD =
+  '(?:an?|half|few|couple|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty)';
+
+/** "Forty-five grains", "two grains over", but no "weighed in grains". */
+const WEIGHT_IN_WORDS = new RegExp(
+  `(?<!${LETTER})(?:${NUMBER_WORD}[\\s-]+(?:of\\s+)?)+grains?(?!${LETTER})`,
+  'iu',
+);
 
 /** "Half a grain over the book", "max + 0.5". */
 const BEYOND_BOOK = new RegExp(
-  `(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max|published)${LETTER}*|max${LETTER}*\\s*(?:\\+|plus)`,
+  `(?<!${LETTER})(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max(?:imum)?|published)(?!${LETTER})|max${LETTER}*\\s*(?:\\+|plus)`,
   'iu',
 );
 
