@@ -1,3 +1,7 @@
+import { isSold } from '../records/charges/names/made-powders';
+import { numberNamed } from '../records/charges/numbers/charge-names';
+import { weightsIn } from '../records/charges/numbers/weights-in-words';
+import { delimitedCells, delimiterOf, filledLines } from '../shared/delimited-text';
 import { namedVelocityUnit, type VelocityUnit } from './export-units';
 
 // What a table of any chronograph says beside its velocities, in columns of their own.
@@ -12,16 +16,60 @@ const NOT_COUNTED = /^(?:ignored?|excluded?|rejected?|left out|skip(?:ped)?)$/;
 const YES = /^(?:yes|y|true|1|x|ja|oui|✓|✔)$/i;
 const UNIT = /^(?:(?:velocity|speed) )?units?$/;
 
-/** Reads the lines below these headers: whether somebody has said that a shot doesn't count, and in which unit its velocity is. */
-export function besideVelocities(header: readonly string[]) {
+const NOTES = /note|^comments?$/;
+
+/** Such columns may say how much powder a round has, whatever else they say: "Kruit", "Grains". */
+const isAboutPowder = (header: string): boolean =>
+  (numberNamed(header) ?? (/\b(?:grains?|gr)\b/i.test(header) && 'charge')) === 'charge';
+
+/** A bullet weighs more, and may stand in the same cell. */
+const MOST_GRAINS = 100;
+
+const tellsOfPowder = (cell: string): boolean =>
+  isSold(cell) || weightsIn(cell).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
+
+/**
+ * Reads the lines below these headers: whether somebody has said that a shot doesn't count, in which unit its velocity is, and what else they have
+ * written of it. `pointAt`: the column that names its test point, which may be a charge.
+ */
+export function besideVelocities(header: readonly string[], pointAt = -1) {
   const names = header.map(plain);
   const notCountedAt = names.findIndex((name) => NOT_COUNTED.test(name));
+  const notesAt = names.findIndex((name) => NOTES.test(name));
+  const powderColumns = header.flatMap((name, at) =>
+    at !== pointAt && at !== notesAt && isAboutPowder(name)
+      ? [{ at, unit: / (?:grams?|g)$/.test(names[at]!) ? 'g' : 'gr' }]
+      : [],
+  );
   // Some chronographs name no column but those with numbers.
   const mayNameUnit = (column: number) => !names[column] || UNIT.test(names[column]);
+  const cellAt = (cells: readonly string[], column: number) => cells[column]?.trim() ?? '';
   return {
-    isLeftOut: (cells: readonly string[]): boolean => YES.test(cells[notCountedAt]?.trim() ?? ''),
+    isLeftOut: (cells: readonly string[]): boolean => YES.test(cellAt(cells, notCountedAt)),
     unitOf: (cells: readonly string[]): VelocityUnit | null =>
       cells.map((cell, column) => (mayNameUnit(column) ? namedVelocityUnit(cell) : null)).find(Boolean) ??
       null,
+    notesAt,
+    /** "43.0 gr N150", or nothing. */
+    powderOf: (cells: readonly string[]): string =>
+      powderColumns
+        .map(({ at, unit }) => {
+          const cell = cellAt(cells, at);
+          return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
+        })
+        .filter(tellsOfPowder)
+        .join(' '),
   };
+}
+
+/** All that stands beside the velocities of a table in somebody's own words, each once. */
+export function writtenBeside(text: string): string[] {
+  const [first = '', ...lines] = filledLines(text);
+  const delimiter = delimiterOf(first);
+  const { powderOf, notesAt } = besideVelocities(delimitedCells(first, delimiter));
+  const written = lines.flatMap((line) => {
+    const cells = delimitedCells(line, delimiter);
+    return [powderOf(cells), cells[notesAt] ?? ''];
+  });
+  return [...new Set(written)].filter(Boolean);
 }

@@ -4,6 +4,8 @@ import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
 import { inGrains } from '../shared/units';
 import type { InputFile } from './export-table';
+import { notesOfRounds } from './shotview/shotview-rounds';
+import type { GarminShotViewImport } from './shotview/shotview-types';
 
 /** What a file says of its rounds beside their velocities. */
 export interface SessionFacts {
@@ -14,15 +16,20 @@ export interface SessionFacts {
   temperatureC?: number;
   /** What the owner has written of weights, in grains, in the file's name or notes: one may be the charge. */
   writtenGrains?: number[];
+  /** What they have written of these very rounds: there, a number without its unit may be the charge, too. */
+  notes?: readonly string[];
 }
 
-export function sessionFacts(files: readonly InputFile[]): SessionFacts {
+export function sessionFacts(files: readonly InputFile[], notes: readonly string[] = []): SessionFacts {
   const weight = stated(files, WEIGHT, (cell) => readNumber(cell) !== null);
   const unit = /\bg(?:rams?)?\b/i.test(weight?.name ?? '') ? 'g' : 'gr';
   return {
     firedOn: stated(files, DATE, (cell) => /\d/.test(cell))?.value ?? '',
     bulletWeightGrains: weight && inGrains(readNumber(weight.value)!, unit),
-    writtenGrains: [...new Set(files.flatMap(writtenIn).map(({ grains }) => grains))],
+    writtenGrains: [
+      ...new Set([...files.flatMap(writtenIn), ...notes.flatMap(weightsIn)].map(({ grains }) => grains)),
+    ],
+    ...(notes.length > 0 && { notes }),
   };
 }
 
@@ -31,8 +38,15 @@ const writtenIn = ({ fileName, text }: InputFile) =>
   [fileName, ...(text.match(/^.*\d[ \u00a0.-]?gr.*$/gim) ?? [])].flatMap(weightsIn);
 
 /** The same of a saved session, whose owner may have given it another name since. */
-export const factsByNow = (session: { facts?: SessionFacts; fileName?: string }): SessionFacts => ({
-  ...{ firedOn: '', bulletWeightGrains: null, ...session.facts },
+export const factsByNow = (session: {
+  facts?: SessionFacts;
+  fileName?: string;
+  garminShotViewImport?: GarminShotViewImport;
+}): SessionFacts => ({
+  ...{ firedOn: '', bulletWeightGrains: null },
+  // Older releases kept them only beside their rounds.
+  notes: session.garminShotViewImport && notesOfRounds(session.garminShotViewImport),
+  ...session.facts,
   writtenGrains: weightsWritten(session),
 });
 

@@ -1,6 +1,7 @@
 import type { SizeLimit } from '../../core/picked-file';
 import type { ChronographSource } from '../../records/velocity/chronograph-session';
 import { openArchive } from '../../shared/archive';
+import { writtenBeside } from '../beside-velocities';
 import type { InputFile } from '../export-table';
 import type { VelocityUnit } from '../export-units';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -8,6 +9,7 @@ import { holdsSeveralSeries, parseLabradarEntries } from '../labradar/parse-labr
 import { type ChronographAnalysis, garminShotViewAnalysis, labradarAnalysis } from '../session-analysis';
 import { type SessionFacts, sessionFacts } from '../session-facts';
 import { parseGarminShotViewCsv, parseGarminShotViewEntries } from '../shotview/parse-shotview';
+import { notesOfRounds } from '../shotview/shotview-rounds';
 import type { GarminShotViewImport } from '../shotview/shotview-types';
 import { analyseChronographCsv } from '../velocity-csv';
 import { writtenBy } from './written-by';
@@ -60,7 +62,17 @@ export function readExport(
   saidUnit?: VelocityUnit,
 ): ReadExport {
   const source = named === 'csv' ? named : deviceOf(files, named);
-  return { ...readSession(source, files, isArchive, saidUnit), source, facts: sessionFacts(files) };
+  const session = readSession(source, files, isArchive, saidUnit);
+  return { ...session, source, facts: sessionFacts(files, notesIn(session, files)) };
+}
+
+/** A LabRadar has no place for them. */
+function notesIn(
+  { garminShotViewImport: garmin, labradarImport }: ReadSession,
+  [first]: readonly InputFile[],
+) {
+  if (garmin) return notesOfRounds(garmin);
+  return labradarImport ? [] : writtenBeside(first?.text ?? '');
 }
 
 function deviceOf(files: readonly InputFile[], named: 'labradar' | 'garmin'): ChronographSource {

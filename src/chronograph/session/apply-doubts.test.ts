@@ -31,3 +31,15 @@ test.each<[string, number[], message?: string, charge?: number]>([
   expect(told(null)).toEqual(ofCharge);
   expect(told(147)).toEqual([...ofCharge, 'The file is of 147 gr bullets, and Match load has 140 gr.']);
 });
+
+test.each([
+  [['45', '45.5', '46'], '“46” is written here, and 45 gr is the most that is published'],
+  [['Half a grain over the book'], '“over the book” is written here'],
+  [['44.5', 'Pulled low, 12 °C'], ''],
+])('notes on its rounds are read as those on a box are: %j', (notes, told) => {
+  const load = { ...exampleLoad, powder: 'N 150', bulletWeightGrains: 140, powderChargeGrains: 44 };
+  const published = { ...load, planId: 'plan-1', plan: 'Winter', mostGrains: 45 };
+  const facts = { firedOn: '', bulletWeightGrains: null, notes };
+  const doubts = roundsDoubts({ facts }, load, { publishedCharges: [published], confirmedChanges: [] });
+  expect(doubts.map(({ message }) => message).join()).toEqual(told && expect.stringContaining(told));
+});

@@ -1,9 +1,15 @@
 import { median, readNumber, roundTo } from '../../shared/numbers';
 import { summaryOf } from '../../shared/summary';
+import { besideVelocities } from '../beside-velocities';
 import { columnReader } from '../export-table';
 import { readSpeed, toFps, type VelocityUnit } from '../export-units';
 import { robustVelocityFilter } from '../velocity-filter';
-import type { GarminShotViewRound, GarminShotViewStatistics, GarminShotViewSummary } from './shotview-types';
+import type {
+  GarminShotViewImport,
+  GarminShotViewRound,
+  GarminShotViewStatistics,
+  GarminShotViewSummary,
+} from './shotview-types';
 
 type Row = readonly string[];
 
@@ -26,8 +32,8 @@ export function readRounds(
     date: columnReader(header, /^date/i),
     cleanBore: columnReader(header, /^clean/i),
     coldBore: columnReader(header, /^cold/i),
-    notes: columnReader(header, /note/i),
   };
+  const { powderOf, notesAt } = besideVelocities(header);
   const rounds = rows.map((row) => {
     const velocitySource = readSpeed(textOf.velocity(row));
     return {
@@ -47,7 +53,7 @@ export function readRounds(
       kineticEnergyUnit: unitIn(textOf.kineticEnergy(header)),
       powerFactor: readNumber(textOf.powerFactor(row)),
       powerFactorUnit: unitIn(textOf.powerFactor(header)),
-      notes: textOf.notes(row),
+      notes: [powderOf(row), row[notesAt]].filter(Boolean).join(' · '),
     };
   });
   const velocitiesFps = rounds.flatMap(({ velocityFps }) => velocityFps ?? []);
@@ -90,6 +96,13 @@ export function summaryBeside(header: Row, rows: readonly Row[]): GarminShotView
     extremeSpreadSource: stated(/^(?:es|(?:extreme )?spread)\b/i),
   };
 }
+
+/** What somebody has written of the session and its rounds, each once. */
+export const notesOfRounds = ({
+  summary,
+  rounds,
+}: Pick<GarminShotViewImport, 'summary' | 'rounds'>): string[] =>
+  [...new Set([summary.sessionNote, ...rounds.map(({ notes }) => notes)])].filter(Boolean);
 
 function yesOrNo(cell: string): boolean | null {
   if (/^(?:yes|true|y|x|1)$/i.test(cell)) return true;

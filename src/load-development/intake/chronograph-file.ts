@@ -8,6 +8,7 @@ import {
   parseGarminShotViewCsv,
   parseGarminShotViewEntries,
 } from '../../chronograph/shotview/parse-shotview';
+import { notesOfRounds } from '../../chronograph/shotview/shotview-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { APP_NOTES } from '../../records/app-notes';
 import { toldVelocity } from '../../records/velocity/session-figures';
@@ -178,17 +179,16 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
       : inputs.map((input) => parseGarminShotViewCsv(input));
     const [session, ...others] = sessions;
     if (!session || others.length > 0) throw new Error(SEVERAL_SESSIONS);
-    const { rounds, summary, parserManifest, integrityIssues } = session;
+    const { rounds, parserManifest, integrityIssues } = session;
     const notes = [
-      summary.sessionNote,
-      ...new Set(rounds.map((round) => round.notes)),
+      ...notesOfRounds(session),
       `${APP_NOTES.garmin} ${parserManifest.sourceSha256}`,
       APP_NOTES.noG7,
     ];
     const isFlagged = rounds.some(({ isStatisticalOutlier }) => isStatisticalOutlier);
     return {
       velocities: rounds.map(({ velocityFps }) => velocityFps),
-      notes: notes.filter(Boolean).join(' · '),
+      notes: notes.join(' · '),
       warnings: [...(isFlagged ? [FLAGGED] : []), ...integrityIssues.map(({ message }) => message)],
     };
   },

@@ -1,5 +1,4 @@
-import { isChargeName, numberNamed } from '../../records/charges/numbers/charge-names';
-import { weightsIn } from '../../records/charges/numbers/weights-in-words';
+import { isChargeName } from '../../records/charges/numbers/charge-names';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces, plannedOrder } from '../run-editor/firing-order';
@@ -33,29 +32,6 @@ export function pointColumnOf(header: readonly string[]): { at: number; naming: 
   const namings = header.map((cell) => namingOf(withoutUnit(cell)));
   const at = namings.findIndex((naming) => naming !== undefined);
   return { at, naming: namings[at] ?? 'point' };
-}
-
-/** Such columns may say how much powder a round has, whatever else they say: "Kruit", "Grains". */
-const isAboutPowder = (header: string): boolean =>
-  (numberNamed(header) ?? (/\b(?:grains?|gr)\b/i.test(header) && 'charge')) === 'charge';
-
-/** A bullet weighs more, and may stand in the same cell. */
-const MOST_GRAINS = 100;
-
-/** Reads the charge that a line gives its round beside the column that names the point: "43.0 gr", or nothing. */
-export function chargeBesidePoint(header: readonly string[], pointAt: number) {
-  const columns = header.flatMap((name, at) => {
-    const unit = / (?:grams?|g)$/.test(normalizedHeader(name)) ? 'g' : 'gr';
-    return at !== pointAt && isAboutPowder(name) ? [{ at, unit }] : [];
-  });
-  const isCharge = (text: string) => weightsIn(text).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
-  return (cells: readonly string[]): string =>
-    columns
-      .map(({ at, unit }) => {
-        const cell = cells[at]?.trim() ?? '';
-        return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
-      })
-      .find(isCharge) ?? '';
 }
 
 const UNMAPPED = 'Chronograph row cannot be mapped uniquely to a frozen test point.';

@@ -381,7 +381,7 @@ test.each([
     ['In the file, these rounds have 43 gr H4350, and this test point has 41 gr.'],
     'Load data',
   ],
-  ['H4350', '', [], 'Powder'],
+  ['H4350', 'H4350', [], 'Powder'],
   ...['45.2 Varget', 'Varget 45.2'].map((cell): [string, string, string[], string] => [
     cell,
     cell,

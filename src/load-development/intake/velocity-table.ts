@@ -7,13 +7,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
-import {
-  chargeBesidePoint,
-  mapPointColumn,
-  type PointMapping,
-  pointColumnOf,
-  unmappedText,
-} from './point-column';
+import { mapPointColumn, type PointMapping, pointColumnOf, unmappedText } from './point-column';
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
@@ -92,23 +86,22 @@ function readRows(
   const { matchSeriesName } = pointMatchers({ results });
   const velocityAt = header.findIndex(isVelocityHeader);
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
-  const notesAt = header.findIndex((cell) => /^(?:notes?|comments?)$/.test(normalizedHeader(cell)));
   const dateAt = header.findIndex((cell) => normalizedHeader(cell) === 'date');
-  const chargeOf = chargeBesidePoint(header, pointAt);
-  const beside = besideVelocities(header);
+  const beside = besideVelocities(header, pointAt);
   const headerUnit = namedUnit(header[velocityAt]!);
   return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
     const cells = delimitedCells(line, delimiter);
     const velocityCell = cells[velocityAt] ?? '';
-    const isName = (at: number) => at === notesAt || (at === pointAt && matchSeriesName(cells[at]!) !== null);
+    const isName = (at: number) =>
+      at === beside.notesAt || (at === pointAt && matchSeriesName(cells[at]!) !== null);
     return {
       number: headerAt + i + 2,
       line,
       velocity: velocityIn(velocityCell),
       unit: headerUnit ?? namedUnit(velocityCell) ?? beside.unitOf(cells),
       point: cells[pointAt] ?? '',
-      notes: cells[notesAt] ?? '',
-      charge: chargeOf(cells),
+      notes: cells[beside.notesAt] ?? '',
+      charge: beside.powderOf(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
       date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
       isLeftOut: beside.isLeftOut(cells),

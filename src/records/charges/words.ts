@@ -126,6 +126,10 @@ export function namedDoubt(words: string, { of, ofLoad }: KnownBesideWords): Dou
   );
 }
 
+/** Why words on rounds look as if these held too much. */
+export const tooMuchDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
+  aboveDoubt(words, known) ?? namedDoubt(words, known);
+
 const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
 const NOTED_MAXIMUM = new RegExp(
   `${MAXIMUM}[^\\d\\n]{0,20}${DIGITS}[\\s-]*${UNIT}|${DIGITS}[\\s-]*${UNIT}[\\s(]*${MAXIMUM}`,
@@ -156,7 +160,7 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** What there is to ask of notes on rounds, or on a load. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  aboveDoubt(notes, known) ?? namedDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
+  tooMuchDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
 
 /** A name that tells of the powder that its load had until now. */
 function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
@@ -174,8 +178,7 @@ export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefi
   const { ofLoad, published } = known;
   const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;
   return (
-    aboveDoubt(name, known) ??
-    namedDoubt(name, known) ??
+    tooMuchDoubt(name, known) ??
     formerPowderDoubt(name, known) ??
     (charge
       ? {
