@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
 import { roundCharges } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
-import { createReadyPlan } from '../model/testing/plan-fixture';
+import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
+import { chooseRounds } from '../plan-editor/same-charge-question';
 import { doubtfulWords } from './kept-words';
 import { knownOfRounds } from './published-by-plans';
 
@@ -106,3 +108,35 @@ test('digits of an id beside a powder are no charge, and those beside it are', (
   expect(asked(`${id} N 150`)).toBeUndefined();
   expect(asked(`${id} N 150 48 gr`)).toBe('N 150 48 gr');
 });
+
+test.each(['bought', 'dummies'] as const)(
+  '%s that were refilled are read as loaded rounds are, held to the least that any powder takes there',
+  (unloaded) => {
+    const { profile, plan, revision } = createReadyPlan();
+    const step = ladder(['A', 'B'], { variable: 'custom', customVariable: 'Lot', name: 'Lots' });
+    const open = { ...revision, steps: [step], fixedRecipe: EMPTY_FIXED_RECIPE };
+    const answered = {
+      ...open,
+      ...chooseRounds(unloaded)({ ...open, rawInputByKey: {}, unappliedInputKeys: [] } as never),
+    } as typeof revision;
+    const { rifle, projectile } = profile;
+    const bullet = { bullet: bulletName(projectile), bulletWeightGrains: projectile.weightGrains };
+    const said = { planId: '', plan: '', rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet };
+    const elsewhere = [
+      { ...said, id: 'one', powder: 'Harrier', mostGrains: 37.4 },
+      { ...said, id: 'two', powder: 'Kestrel', mostGrains: 33.5 },
+    ];
+    const snapshot = { profiles: [profile], plans: [plan], revisions: [answered], elsewhere };
+    const asked = (notes: string) =>
+      doubtfulWords(
+        [{ record: { notes } }],
+        [],
+        () => answered.steps.flatMap((each) => roundCharges(answered, each)),
+        knownOfRounds(profile, snapshot, answered),
+        () => false,
+      )[0]?.doubt;
+    for (const notes of ['refilled, 38,2 each', 'pulled and reloaded, 34', 'refilled, 20 gr'])
+      expect([notes, asked(notes)]).toEqual([notes, expect.stringContaining('If somebody has loaded them')]);
+    for (const notes of ['33.1 in these', '35 rounds, lot 34']) expect(asked(notes)).toBeUndefined();
+  },
+);

@@ -1,6 +1,13 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
-import { type KnownBesideWords, nameDoubt, namedDoubt, notesDoubt } from '../../records/charges/words';
+import {
+  type KnownBesideWords,
+  type Maximum,
+  nameDoubt,
+  namedDoubt,
+  notesDoubt,
+  toldAbove,
+} from '../../records/charges/words';
 import type { DoubtedWords } from '../../records/charges/written-charges';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
@@ -111,19 +118,28 @@ export function knownBeside(
   return { ofLoad: 0, ...known, ...published, of };
 }
 
-/** Rounds into which nobody puts powder are held to nothing published: whoever writes of some there may have loaded them after all. */
-function unloadedDoubt(text: string, rounds: readonly RoundCharge[], { of }: KnownOfRounds) {
+/**
+ * Rounds into which nobody puts powder are held to nothing published: whoever writes of some there may have loaded them after all. Of a number
+ * without its unit, only one that would be too much of some powder tells that.
+ */
+function unloadedDoubt(
+  text: string,
+  rounds: readonly RoundCharge[],
+  beside: KnownBesideWords,
+  least?: Maximum,
+) {
   const [held, ...others] = new Set(rounds.map(unloadedText));
   if (!held || others.length > 0) return undefined;
-  const load = valuesOfLoad({ ...of?.recipe });
+  const load = valuesOfLoad({ ...beside.of?.recipe });
   // What no case holds is a bullet's weight.
   const isPowder = (grains: number) => grains !== load.weightGrains && !chargeDoubt(grains, load);
   const written = weightsIn(text).find(({ grains }) => isPowder(grains));
-  return (
-    written && {
-      message: `“${written.shown}” is written here, and by this plan there is ${held} in these boxes. If somebody has loaded them, enter the powder and its charge in the plan: there, it is held to what is published.`,
-    }
-  );
+  const told = written ? `“${written.shown}” is written here` : least && toldAbove(text, least, beside);
+  return told
+    ? {
+        message: `${told}, and by this plan there is ${held} in these boxes. If somebody has loaded them, enter the powder and its charge in the plan: there, it is held to what is published.`,
+      }
+    : undefined;
 }
 
 /** What there is to ask of words at these rounds. Only where all have one charge, a button can say which. */
@@ -135,7 +151,7 @@ export function doubtBeside(
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const isOfOne = roundsAt(rounds, pointId).length === 1;
   const doubt =
-    unloadedDoubt(text, roundsAt(rounds, pointId), known) ??
+    unloadedDoubt(text, roundsAt(rounds, pointId), beside, known.leastForBullet) ??
     notesDoubt(text, beside) ??
     // What stands at one test point is read as what is in its rounds.
     (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined);

@@ -3,7 +3,7 @@ import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { type Meant, whichPowder } from '../../records/charges/names/which-powder';
 import { countingFor } from '../../records/charges/published/counting-maxima';
-import { besideHeavier } from '../../records/charges/published/left-by-others';
+import { besideHeavier, lowest } from '../../records/charges/published/left-by-others';
 import {
   type PublishedCharge,
   statementOf,
@@ -133,6 +133,8 @@ export function knownOfRounds(own: RifleProjectileProfile, plans: Plans, plan?: 
       recipe: { ...roundsOf(own, plans), powder: '', powderChargeGrains: 0 },
       publishedCharges: comparesBullets ? forBullet : forCartridge,
     },
+    /** Whatever powder somebody has filled in, these rounds surely take so much of it. */
+    leastForBullet: lowest(forBullet),
     plannedPowders: plan ? publishedIn(plan).flatMap(({ powder }) => powderText(powder) || []) : [],
   };
 }

@@ -103,7 +103,8 @@ function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
     : undefined;
 }
 
-function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
+/** What in these words may mean more powder than this, as it is told. */
+export function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
   const beside = besideWords({ ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
