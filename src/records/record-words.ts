@@ -14,7 +14,10 @@ import { recipeWhenFired, withFormerRecipe } from './rounds/former-recipes';
 
 type Held = Pick<LocalData, 'rifles' | 'loads'> &
   Maxima &
-  Partial<Pick<LocalData, 'components' | 'reloadBatches'>>;
+  Partial<Pick<LocalData, 'components' | 'reloadBatches' | 'reloadingEquipment'>>;
+
+/** They throw powder, or weigh it. */
+const OF_POWDER: readonly string[] = ['Powder measure', 'Scale'];
 
 const subjectOf = ({ name }: Stored): Subject => ({ title: textOf(name) });
 
@@ -30,14 +33,19 @@ export const ABOUT = {
   }),
   equipment: subjectOf,
   equipmentSetting: (
-    { title, rifleId, loadId }: Stored,
-    { rifles, loads }: Pick<Held, 'rifles' | 'loads'>,
-  ): Subject => ({
-    title: textOf(title),
-    load: loads.find(({ id }) => id === loadId),
-    rifle: rifles.find(({ id }) => id === rifleId),
-    isSetting: true,
-  }),
+    { title, equipmentId, rifleId, loadId }: Stored,
+    { rifles, loads, reloadingEquipment = [] }: Pick<Held, 'rifles' | 'loads' | 'reloadingEquipment'>,
+  ): Subject => {
+    const load = loads.find(({ id }) => id === loadId);
+    const tool = reloadingEquipment.find(({ id }) => id === equipmentId);
+    return {
+      title: textOf(title),
+      load,
+      rifle: rifles.find(({ id }) => id === rifleId),
+      isSetting: true,
+      thrownGrains: tool && OF_POWDER.includes(tool.category) ? load?.powderChargeGrains : undefined,
+    };
+  },
   /** What was in its rounds then: the load may have another powder by now. */
   chronographSession: (session: Stored, { loads }: Pick<Held, 'loads'>): Subject => {
     const load = loads.find(({ id }) => id === session.loadId);
@@ -54,11 +62,15 @@ const textsOf = (item: Stored): string[] =>
     .filter((value) => typeof value === 'string')
     .filter((text) => /\d|gr/i.test(text) && (text.length < 16 || /\s/.test(text)));
 
-const WORDS: Readonly<Record<WrittenKind, (item: Stored) => unknown[]>> = {
+const WORDS: Readonly<Record<WrittenKind, (item: Stored, about: Subject) => unknown[]>> = {
   rifle: textsOf,
   component: (part) => [...textsOf(part), ...listOf(part.values).map(specificationText)],
   equipment: textsOf,
-  equipmentSetting: (setting) => [setting.title, withUnit(textOf(setting.value), setting), setting.notes],
+  equipmentSetting: (setting, { thrownGrains }) => [
+    setting.title,
+    withUnit(textOf(setting.value), setting, thrownGrains),
+    setting.notes,
+  ],
   chronographSession: ({ fileName }) => [fileName],
 };
 
@@ -73,7 +85,8 @@ export const hasNotice = (kind: string): kind is NoticedKind => kind === 'load' 
 
 function noticeOf(kind: WrittenKind, item: object, document: Held): string {
   const stored = membersOf(item);
-  return writtenNotice(WORDS[kind](stored).map(textOf), ABOUT[kind](stored, document), document);
+  const about = ABOUT[kind](stored, document);
+  return writtenNotice(WORDS[kind](stored, about).map(textOf), about, document);
 }
 
 /** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
@@ -87,7 +100,7 @@ const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle'),
   component: noticesOf('component'),
   equipment: noticesOf('equipment'),
-  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads']),
+  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
   chronographSession: noticesOf('chronographSession', ['loads']),
 };
 

@@ -33,6 +33,8 @@ export interface Subject {
   bulletWeightGrains?: number;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
+  /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
+  thrownGrains?: number;
 }
 
 /** Those that the words name, where they name any. */
@@ -122,7 +124,7 @@ export const writtenValueDoubt = (
   about: Subject,
   maxima: Maxima,
 ): Doubt | undefined => {
-  const told = withUnit(value, seen);
+  const told = withUnit(value, seen, about.thrownGrains);
   const title = textOf(membersOf(seen).title);
   if (!told) return undefined;
   const maximum = maximumNamed(title);

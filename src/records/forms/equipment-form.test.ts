@@ -176,3 +176,24 @@ test.each([
   const notice = recordNotice('equipmentSetting', { title, value, unit, loadId: 'l1' }, documents.latest());
   expect(notice).toEqual(told ? expect.stringContaining(`“${told}” is written here`) : '');
 });
+
+test.each([
+  ['Powder measure', 'Target weight', '47', true],
+  ['Scale', 'Program 1', '47,0', true],
+  ['Powder measure', 'Trickler target', '47', true],
+  ['Powder measure', 'Program', '3', false],
+  ['Powder measure', 'Trickler speed', '47', false],
+  ['Die', 'Position', '47', false],
+  ['Press', 'Preset', '47', false],
+])('a %s that is set for a load, “%s” %s: whether that is a charge', (category, title, value, isCharge) => {
+  const document = memoryDocuments({
+    ...{ rifles, loads: [{ ...loads[0]!, powderChargeGrains: 44.5 }] },
+    reloadingEquipment: [{ id: 'tool', name: 'Tool', category }] as never,
+  }).latest();
+  const form = { ...emptySettingForm('tool', 'load:l1'), title, value };
+  const subject = settingSaving.judgedBeside?.({ form, recordId: '' }, document);
+  const field = SETTING_FIELDS.find(({ key }) => key === 'value')!;
+  expect(judgeField(field, value, subject, false) !== undefined).toBe(isCharge);
+  const setting = { title, value, unit: '', equipmentId: 'tool', loadId: 'l1' };
+  expect(recordNotice('equipmentSetting', setting, document) !== '').toBe(isCharge);
+});

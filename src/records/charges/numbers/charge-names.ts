@@ -12,7 +12,7 @@ const CHARGE = `charges?|cargas?|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
 const OTHER = [
   `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|jump|bump|tension)${LETTER}*|longueur|longitud`,
   `lands|magazine?|(?:seat|setz|temp|densit|humid)${LETTER}*|${LETTER}*(?:depth|tiefe|diepte|djup)`,
-  `${LETTER}*trickler|dial|speed|position|turns?|clicks?|torque`,
+  `dial|speed|position|turns?|clicks?|torque`,
 ].join('|');
 
 /** What a number is of. Of several, the first says it: the speed of a powder trickler is no charge. */

@@ -30,7 +30,8 @@ export const roomFor = (mostGrains: number): number => mostGrains * 1.15;
 /** Scales show hundredths of a gram or tenths of a grain: 2.85 g are 43.98 gr, and 43.9 or 44 on the other one. Ladders go further. */
 export const isSameCharge = (one: number, other: number): boolean => roundTo(Math.abs(one - other), 2) < 0.1;
 
-const isNear = (grains: number, charge: number) => grains * HOT > charge && grains < charge * HOT;
+export const isNear = (grains: number, charge: number): boolean =>
+  grains * HOT > charge && grains < charge * HOT;
 
 const MONEY = '€$£';
 

@@ -1,5 +1,6 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { numberNamed } from './charge-names';
+import { isNear } from './charge-words';
 import { decimal, weightsIn } from './weights-in-words';
 
 // A value that stands in a field of its own, with a unit or a name that may have one.
@@ -10,12 +11,16 @@ const unitIn = (title: string): string =>
 /** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
 const LEAST_MILLIGRAMS = 1000;
 
-/** A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". */
-export function withUnit(value: string, seen: object): string {
+/**
+ * A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". `thrown`:
+ * what a tool for powder should throw or weigh. A number near that is one, whatever it is called: "Program 1".
+ */
+export function withUnit(value: string, seen: object, thrown = 0): string {
   const { unit, title } = membersOf(seen);
   const told = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
   const isBare = /^[\d.,]+$/.test(told);
-  const meant = numberNamed(textOf(title));
+  const meant =
+    numberNamed(textOf(title)) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
