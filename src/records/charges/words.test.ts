@@ -113,6 +113,13 @@ test('another powder or bullet that is named there is held to its own maximum, u
   expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
 });
 
+test('what is published for another bullet is told as that, and no figure that stands in no book', () => {
+  const known = knownCharge({ ...RECIPE, bulletWeightGrains: 147, powderChargeGrains: 41 }, PUBLISHED);
+  expect(notesDoubt('Kestrel was out, used Harrier', known)?.message).toBe(
+    '“Harrier” is written here. The plan “Winter” gives 41 gr as the most for Harrier behind 140 gr Fielding Match. A heavier bullet takes less powder. Do not load or fire 41 gr. Is it Kestrel after all?',
+  );
+});
+
 test('a day is no charge, also where so little powder is loaded', () => {
   const published = { mostGrains: 26.5 };
   const asked = (notes: string) => notesDoubt(notes, { ofLoad: 26, published }) !== undefined;

@@ -2,7 +2,7 @@ import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
-import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
+import { isAboveMaximum, type KnownCharge, type Published, saidWords } from './known-charge';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
@@ -119,12 +119,16 @@ export function toldAbove(words: string, most: Maximum, known: KnownBesideWords)
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
 export function namedDoubt(words: string, { of, ofLoad }: KnownBesideWords): Doubt | undefined {
   const named = of && tooMuchOfNamed(words, ofLoad, of);
-  return (
-    named && {
-      message: `“${named.shown}” is written here, and with that no more than ${weighed(named.mostGrains)} is published: do not load or fire ${weighed(ofLoad)}. Is it ${named.own} after all?`,
-      kept: `YES, IT IS ${named.own.toUpperCase()}`,
-    }
-  );
+  if (!named) return undefined;
+  const { shown, own, said, isOwn } = named;
+  // What another bullet leaves to this one is worked out, and stands in no book.
+  const most = isOwn
+    ? `, and with that no more than ${weighed(said.mostGrains)} is published: do`
+    : `. ${saidWords(said)} Do`;
+  return {
+    message: `“${shown}” is written here${most} not load or fire ${weighed(ofLoad)}. Is it ${own} after all?`,
+    kept: `YES, IT IS ${own.toUpperCase()}`,
+  };
 }
 
 /** Why words on rounds look as if these held too much. */

@@ -6,6 +6,7 @@ import {
   knownCharge,
   otherPartNamesOf,
   type Recipe,
+  type Said,
 } from '../known-charge';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
@@ -53,10 +54,16 @@ function otherBulletNamed(words: string, { recipe, publishedCharges }: Beside): 
   return shown && meant ? [{ shown, own: bulletWithWeight(recipe), recipes: meant.map(withBullet) }] : [];
 }
 
-/** The most that is known for such a recipe; infinite where nobody has told it. */
-function mostOf(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): number {
+/** What counts for such a recipe, and whether it was published for that itself; undefined where nobody has told it. */
+function mostOf(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): Most | undefined {
   const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
-  return published?.mostGrains ?? (similar?.isClose ? mostBehind(similar) : Number.POSITIVE_INFINITY);
+  if (published) return { said: published, isOwn: true };
+  return similar?.isClose ? { said: similar, isOwn: false } : undefined;
+}
+
+interface Most {
+  said: Said;
+  isOwn: boolean;
 }
 
 /**
@@ -67,15 +74,19 @@ export function tooMuchOfNamed(
   words: string,
   grains: number,
   of: Beside,
-): { shown: string; own: string; mostGrains: number } | undefined {
+): (Most & Pick<Other, 'shown' | 'own'>) | undefined {
   const { rifleId, cartridge } = of.recipe;
   const publishedCharges = of.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
   if (grains <= 0 || publishedCharges.length === 0 || !/\p{L}|\d\d/u.test(words)) return undefined;
   const beside = { ...of, publishedCharges };
   return [...otherPowderNamed(words, beside), ...otherBulletNamed(words, beside)]
-    .map(({ shown, own, recipes }) => ({
-      ...{ shown, own },
-      mostGrains: Math.max(...recipes.map((each) => mostOf(each, publishedCharges))),
-    }))
-    .find(({ mostGrains }) => isAboveMaximum(grains, mostGrains));
+    .flatMap(({ shown, own, recipes }) => {
+      const all = recipes.map((each) => mostOf(each, publishedCharges));
+      const isTooMuch = all.every((most) => most && isAboveMaximum(grains, mostBehind(most.said)));
+      const [most] = all
+        .flatMap((each) => each ?? [])
+        .sort((a, b) => mostBehind(b.said) - mostBehind(a.said));
+      return isTooMuch && most ? { shown, own, ...most } : [];
+    })
+    .at(0);
 }
