@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
 import { HOT, isAbove } from '../../records/charges/numbers/charge-words';
-import { mostFor, saidMost, tooMuchDoubt } from '../../records/charges/words';
+import { besideMost, mostFor, tooMuchDoubt } from '../../records/charges/words';
 import { toldGrains } from '../../records/names/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isOfThisBarrel } from '../../records/rifle/barrel';
@@ -170,21 +170,19 @@ function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima:
   const title = 'Is this the charge of this load?';
   const bullets = [facts?.bulletWeightGrains, load.bulletWeightGrains];
   const written = mayBeCharges(facts?.writtenGrains ?? [], bullets);
-  const told = (grains: readonly number[], compared: string): RoundsDoubt => ({
-    title,
-    message: `“${grains.map(weighed).join(', ')}” is written in the file, and ${compared}.`,
-  });
+  const inFile = (grains: readonly number[]) => `“${grains.map(weighed).join(', ')}” is written in the file`;
   const known = knownInAccount(load, maxima);
   const most = mostFor(known);
   const tooMuch = most
     ? written.filter((grains) => isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT))
     : [];
-  if (most && tooMuch.length > 0) return told(tooMuch, saidMost({ ...most, powder: load.name }));
+  if (tooMuch.length > 0) return { title, message: besideMost(inFile(tooMuch), known, load.name) };
   // Of a ladder, the last rounds have the most.
   const noted = facts?.notes?.flatMap((note) => tooMuchDoubt(note, known) ?? []).at(-1);
   if (noted) return { title, message: `The file’s notes: ${noted.message}` };
   const others = otherChargesAmong(written, load);
-  return others.length > 0 ? told(others, `${load.name} has ${toldGrains(load.powderChargeGrains)}`) : null;
+  const compared = `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
+  return others.length > 0 ? { title, message: `${inFile(others)}, and ${compared}.` } : null;
 }
 
 const SECONDS = /^(\d+:\d\d):\d\d/;

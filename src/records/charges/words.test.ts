@@ -118,6 +118,10 @@ test('what is published for another bullet is told as that, and no figure that s
   expect(notesDoubt('Kestrel was out, used Harrier', known)?.message).toBe(
     '“Harrier” is written here. The plan “Winter” gives 41 gr as the most for Harrier behind 140 gr Fielding Match. A heavier bullet takes less powder. Do not load or fire 41 gr. Is it Kestrel after all?',
   );
+  const harrier = { ...RECIPE, bulletWeightGrains: 147, powder: 'Harrier', powderChargeGrains: 39 };
+  expect(notesDoubt('40.5 gr in some', knownCharge(harrier, PUBLISHED))?.message).toMatch(
+    /^“40.5 gr” is written here\. The plan “Winter” gives 41 gr .* takes less powder\. Is it right\?$/,
+  );
 });
 
 test('a day is no charge, also where so little powder is loaded', () => {

@@ -37,8 +37,18 @@ export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maxi
   return published ?? (isOpen ? { ...similar, mostGrains: mostBehind(similar) } : undefined);
 }
 
-export const saidMost = ({ mostGrains, powder }: Maximum): string =>
+const saidMost = ({ mostGrains, powder }: Maximum): string =>
   `${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''}`;
+
+/** What is written, and what speaks against it. What is left by another bullet's maximum is worked out, and stands in no book. */
+export function besideMost(
+  written: string,
+  { published, similar }: Partial<KnownBesideWords>,
+  powder = '',
+): string {
+  if (published) return `${written}, and ${saidMost({ ...published, powder })}.`;
+  return `${written}. ${similar ? saidWords(similar) : ''}`;
+}
 
 const besideWords = ({
   bulletWeightGrains: bulletGrains,
@@ -97,7 +107,7 @@ function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const here = most && toldAbove(words, most, known);
   return here
     ? {
-        message: `${here}, and ${saidMost(known.published ? { ...most, powder: '' } : most)}. Is it right?`,
+        message: `${besideMost(here, known)} Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
