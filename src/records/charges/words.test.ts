@@ -113,6 +113,23 @@ test('another powder or bullet that is named there is held to its own maximum, u
   expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
 });
 
+test.each([
+  ['SMKs in these, the others were out', 'SMKs'],
+  ['loaded with SMK', 'SMK'],
+  ['with the Sitkas, Fieldings ran out', 'sitkas'],
+  ['Sitka bullets in these', 'sitka bullets'],
+  ['SRP brass, Sitka cases, SEAT deeper, SD 8', undefined],
+  ['Fieldings, FM, Fielding bullets', undefined],
+])('another bullet by its everyday short form: “%s”', (words, shown) => {
+  const known = knownCharge(RECIPE, [
+    of(42.5),
+    of(40, { bullet: 'Sitka MatchKing', bulletWeightGrains: 142 }),
+    of(40, { bullet: 'Sitka Pro-Hunter', bulletWeightGrains: 142 }),
+  ]);
+  const told = notesDoubt(words, known)?.message.toLowerCase();
+  expect(told?.slice(1, told.indexOf('”'))).toBe(shown?.toLowerCase());
+});
+
 test('what is published for another bullet is told as that, and no figure that stands in no book', () => {
   const known = knownCharge({ ...RECIPE, bulletWeightGrains: 147, powderChargeGrains: 41 }, PUBLISHED);
   expect(notesDoubt('Kestrel was out, used Harrier', known)?.message).toBe(

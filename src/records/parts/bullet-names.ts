@@ -154,8 +154,37 @@ const isMisspeltFor = ({ phrase, bare, length }: Phrase, bullet: Bullet): boolea
             (bare.length >= LONG_WORD && ending.bare.length >= LONG_WORD && isSlip(bare, ending.bare))))),
   );
 
+const SHORT = /^(\p{Lu}{3,4})s?$/u;
+/** Behind the first letter, where a word begins in a name: the M and K of "Sierra MatchKing". */
+const LATER_INITIALS = /(?<=.)(?:(?<!\p{L})\p{L}|\p{Lu})/gu;
+
+/** "SMKs" for a Sierra MatchKing. In notes, such letters may be anything: the second one begins a word, too, unlike that of "SRP". */
+function isShortIn({ phrase }: Phrase, bullet: Bullet): boolean {
+  const [, short] = SHORT.exec(phrase) ?? [];
+  return (
+    short !== undefined &&
+    endingsOf(bullet).some(
+      ({ phrase: name }) =>
+        isShortFor({ bullet: short, bulletWeightGrains: 0 }, { bullet: name, bulletWeightGrains: 0 }) &&
+        name.match(LATER_INITIALS)?.some((letter) => letter.toUpperCase() === short[1]) === true,
+    )
+  );
+}
+
+/** Makers of bullets make cases and powder, too: "Sierras" and "Sierra bullets" tell of neither. */
+const OF_MAKER = /^(.{4,}?)(?:s|s?(?:bullet|projectile)s?)$/;
+
+function isCalledByMaker({ bare }: Phrase, bullet: Bullet): boolean {
+  const [, maker] = OF_MAKER.exec(bare) ?? [];
+  const [first, ...model] = wordsOf(bullet);
+  return maker !== undefined && maker === first && model.length > 0 && isTelling(maker);
+}
+
 const isCalled = (words: Phrase, bullet: Bullet): boolean =>
-  isTelling(words.bare) && (endingsOf(bullet)[0]?.bare.endsWith(words.bare) || isMisspeltFor(words, bullet));
+  isShortIn(words, bullet) ||
+  isCalledByMaker(words, bullet) ||
+  (isTelling(words.bare) &&
+    (endingsOf(bullet)[0]?.bare.endsWith(words.bare) || isMisspeltFor(words, bullet)));
 
 /** Whether words call a bullet so, and by that not the own one. */
 export const isCalledIn = (words: string, bullet: Bullet, own?: Bullet): boolean =>
@@ -264,7 +293,7 @@ export function otherBulletIn<Each extends Bullet>(
   const names = phrasesIn(text, LONGEST_NAME).map((words) => ({
     shown: words.phrase,
     meant:
-      isWithin(ownBare, words.bare) || isMisspeltFor(words, own)
+      isWithin(ownBare, words.bare) || isCalled(words, own)
         ? []
         : others.filter((each) => isCalled(words, each)),
   }));
