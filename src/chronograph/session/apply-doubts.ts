@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
 import { HOT, isAbove } from '../../records/charges/numbers/charge-words';
-import { besideMost, mostFor, tooMuchDoubt } from '../../records/charges/words';
+import { besideMost, mostFor, namedDoubt, toldAbove } from '../../records/charges/words';
 import { toldGrains } from '../../records/names/load-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { isOfThisBarrel } from '../../records/rifle/barrel';
@@ -177,9 +177,12 @@ function writtenChargeDoubt(facts: Measured['facts'], load: LoadProfile, maxima:
     ? written.filter((grains) => isAbove(grains, most.mostGrains + SAME_CHARGE_GRAINS, HOT))
     : [];
   if (tooMuch.length > 0) return { title, message: besideMost(inFile(tooMuch), known, load.name) };
+  const noted = (facts?.notes ?? []).flatMap((note) => {
+    const above = most && toldAbove(note, most, known);
+    return (above ? besideMost(above, known) : namedDoubt(note, known)?.message) ?? [];
+  });
   // Of a ladder, the last rounds have the most.
-  const noted = facts?.notes?.flatMap((note) => tooMuchDoubt(note, known) ?? []).at(-1);
-  if (noted) return { title, message: `The file’s notes: ${noted.message}` };
+  if (noted.length > 0) return { title, message: `The file’s notes: ${noted.at(-1)}` };
   const others = otherChargesAmong(written, load);
   const compared = `${load.name} has ${toldGrains(load.powderChargeGrains)}`;
   return others.length > 0 ? { title, message: `${inFile(others)}, and ${compared}.` } : null;

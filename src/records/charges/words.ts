@@ -141,10 +141,6 @@ export function namedDoubt(words: string, { of, ofLoad }: KnownBesideWords): Dou
   };
 }
 
-/** Why words on rounds look as if these held too much. */
-export const tooMuchDoubt = (words: string, known: KnownBesideWords): Doubt | undefined =>
-  aboveDoubt(words, known) ?? namedDoubt(words, known);
-
 const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
 const NOTED_MAXIMUM = new RegExp(
   `${MAXIMUM}[^\\d\\n]{0,20}${DIGITS}[\\s-]*${UNIT}|${DIGITS}[\\s-]*${UNIT}[\\s(]*${MAXIMUM}`,
@@ -175,7 +171,7 @@ function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | unde
 
 /** What there is to ask of notes on rounds, or on a load. */
 export const notesDoubt = (notes: string, known: KnownBesideWords): Doubt | undefined =>
-  tooMuchDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
+  aboveDoubt(notes, known) ?? namedDoubt(notes, known) ?? notedMaximumDoubt(notes, known);
 
 /** A name that tells of the powder that its load had until now. */
 function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWords): Doubt | undefined {
@@ -193,7 +189,8 @@ export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefi
   const { ofLoad, published } = known;
   const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;
   return (
-    tooMuchDoubt(name, known) ??
+    aboveDoubt(name, known) ??
+    namedDoubt(name, known) ??
     formerPowderDoubt(name, known) ??
     (charge
       ? {
