@@ -553,6 +553,25 @@ test('a batch takes the next photo also while one with another form waits', asyn
   ]);
 });
 
+test('a photo that nobody has read yet shows the form of the batch that it is given to, and stays with that', async () => {
+  const other = newBatch({ id: 'reload-2', template: { ...form, revision: 2 } });
+  const { book, documents, server, questions } = openWithForm([newBatch(), other]);
+  documents.update((document) => withCurrentWorksheet(document, { ...form, revision: 2 }));
+  server.read = () => {
+    throw new Error('This server reads no photos.');
+  };
+  await book.photo.capture('library');
+  book.choosePhotoTarget('reload-1');
+  const { chosen, next } = photoDestinations(documents.latest(), book.getState());
+  expect([chosen?.id, next?.id]).toEqual(['reload-1', 'reload-1']);
+  book.choosePhotoTarget('reload-2');
+  server.read = () => readings('71');
+  questions.length = 0;
+  await book.photo.retry();
+  expect(questions).toMatchObject([{ worksheetTemplate: { revision: 1 } }]);
+  expect(book.photo.currentDraft()).toMatchObject({ status: 'review', targetBatchId: 'reload-1' });
+});
+
 test('a batch in Trash takes no photo in, and one of another form says so', async () => {
   const { book, documents, server, shown } = openWithForm([newBatch()]);
   server.read = () => readings('71');

@@ -100,14 +100,18 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     });
   };
 
-  /** The next photo is for this batch, and so is the one at hand when it shows the batch's form. */
+  /**
+   * The next photo is for this batch, and so is the one at hand unless it shows another form. Before it is read, or given to a batch, its form
+   * is only the one that it was expected to show.
+   */
   function chooseBatch(batch: ReloadRecordBatch | null): void {
     desk.setState({ photoTargetBatchId: batch?.id ?? null, isPhotoTargetChosen: true });
-    updateReloadPhotoDraft(({ worksheetTemplate: form }) =>
-      !batch || (form && isSameReloadWorksheet(form, batch.template))
-        ? { targetBatchId: batch?.id ?? null }
-        : null,
-    );
+    updateReloadPhotoDraft(({ worksheetTemplate: form, worksheetExtraction, targetBatchId }) => {
+      if (!batch) return { targetBatchId: null };
+      const isKnown = worksheetExtraction !== null || targetBatchId !== null;
+      if (!form || (isKnown && !isSameReloadWorksheet(form, batch.template))) return null;
+      return { targetBatchId: batch.id, worksheetTemplate: batch.template };
+    });
   }
 
   /** Whether somebody said where the photo at hand goes: what was said of the next one doesn't count for it. */
