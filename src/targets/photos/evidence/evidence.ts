@@ -4,6 +4,7 @@ import {
   requireIso,
   requireText,
 } from '../../../shared/record-integrity';
+import type { PixelPoint } from '../homography';
 import type { TargetPhotoOriginal } from '../photo-original';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import type { TargetPhotoGroup } from './group';
@@ -40,6 +41,8 @@ export interface TargetPhotoEvidence {
   > & { sourceProposalIds: readonly string[] };
   group: TargetPhotoGroup | null;
   eligibility: TargetPhotoEligibility;
+  /** The middle of the sheet's code on the photo, by which its marks are checked also on phones that don't have it. */
+  sheetCode?: PixelPoint;
   recordFingerprint: string;
 }
 
@@ -50,10 +53,11 @@ interface EvidenceInput extends ShotConditions {
   confidence?: EvidenceConfidence;
   original: TargetPhotoOriginal;
   review: TargetPhotoReviewDraft;
+  sheetCode?: PixelPoint | undefined;
 }
 
 export function finalizeTargetPhotoEvidence(input: EvidenceInput): TargetPhotoEvidence {
-  const { original, review, evidenceUse, confidence = 'medium' } = input;
+  const { original, review, evidenceUse, confidence = 'medium', sheetCode } = input;
   const { group, eligibility } = buildTargetPhotoReviewViewModel(original, review, input);
   if (evidenceUse === 'calibration_candidate' && !eligibility.calibrationEligible) {
     const blockers = eligibility.blockers.join(', ');
@@ -82,6 +86,7 @@ export function finalizeTargetPhotoEvidence(input: EvidenceInput): TargetPhotoEv
     },
     group,
     eligibility,
+    ...(sheetCode && { sheetCode }),
   };
   return immutableSnapshot(
     { ...evidence, recordFingerprint: recordFingerprint(evidence) },
