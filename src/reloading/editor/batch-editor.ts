@@ -19,7 +19,7 @@ import { sheetBegunFor } from '../book/new-batch';
 import { withCopiesAnswered } from './answered-copies';
 import type { BatchEditorState } from './editor-state';
 import type { BatchInput } from './inputs';
-import { createJudge } from './judge-inputs';
+import { areTwoCharges, createJudge } from './judge-inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
 import { meetLoads, withPartsSince } from './meet-loads';
@@ -268,14 +268,18 @@ export function createBatchEditor(
     },
 
     type(input: BatchInput, text: string): void {
-      const { batch, typed, save } = store.getState();
+      const { batch, typed, save, isBegun } = store.getState();
       // What was said of a note may hold for the next one.
       if (input.keyboard) confirmed.delete(input.key);
-      const edited = withOneCharge(input.enter(batch, text), batch, recorded.base);
+      const entered = withKey(input.key);
+      const own = input.enter(batch, text);
+      const edited = areTwoCharges(entered)
+        ? own
+        : withOneCharge(own, batch, { opened: recorded.base, isBegun });
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       const isMeant = save.dirty && input.key !== 'lot' && store.getState().isMeant;
-      edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key), isMeant });
+      edit(edited, { typed: withTyped(typed, edited, input, text), entered, isMeant });
     },
 
     /** What is in the rounds of a sheet that isn't in the record. */

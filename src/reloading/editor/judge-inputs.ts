@@ -24,6 +24,12 @@ import {
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
 
+/** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */
+export function areTwoCharges(entered: ReadonlySet<string>): boolean {
+  const [first, second] = [...entered].filter((key) => CHARGE_OF_BATCH.includes(key));
+  return first === CHARGE_OF_BATCH[0] && second !== undefined;
+}
+
 /** "42,8" in one of them is the 42.8 of the other. */
 const isSameAnswer = (said: unknown, text: string): boolean =>
   said === text || (readNumber(textOf(said)) ?? said) === readNumber(text);
