@@ -572,6 +572,25 @@ test('a photo that nobody has read yet shows the form of the batch that it is gi
   expect(book.photo.currentDraft()).toMatchObject({ status: 'review', targetBatchId: 'reload-1' });
 });
 
+test('a photo of another load’s rounds stays with that load when a batch is chosen for the next one', async () => {
+  const { book, documents, server } = openWithForm([newBatch({ loadId: 'load-2' })]);
+  const [load] = documents.latest().loads;
+  documents.update((document) => ({ ...document, loads: [load!, { ...load!, id: 'load-2' }] }));
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  documents.update((document) => ({ ...document, activeLoadId: 'load-2' }));
+  book.photo.goOnWith(photoDrafts(documents.latest())[0]!.id, load!);
+  book.choosePhotoTarget('reload-1');
+  expect(photoDestinations(documents.latest(), book.getState()).next?.id).toBe('reload-1');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(
+    documents
+      .latest()
+      .reloadBatches.map(({ loadId }) => loadId)
+      .sort(),
+  ).toEqual(['load-1', 'load-2']);
+});
+
 test('a batch in Trash takes no photo in, and one of another form says so', async () => {
   const { book, documents, server, shown } = openWithForm([newBatch()]);
   server.read = () => readings('71');
