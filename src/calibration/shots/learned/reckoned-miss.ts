@@ -50,7 +50,7 @@ const IS_OF_PLACE = 3 ** 2;
 const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** What is odder by no more than this may as well be true. */
-const HARDLY_ODDER = 1.5 ** 2;
+export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
 const MOST_ACCOUNTS = 12;
 
@@ -266,6 +266,8 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
 type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
+  /** How odd the results are by it, as the square of how far usual groups are off. */
+  oddness: number;
   /** By each of the likeliest ways in which the results may have come about. */
   likely: readonly Between[];
   /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
@@ -353,6 +355,7 @@ export function reckonedMiss(
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
+    oddness: likely[0].oddness,
     likely: likely.map((account) => likelyMiss(account, now.groups, there)),
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
