@@ -4,7 +4,8 @@ import type { Environment } from '../../../ballistics/environment/environment';
 import { createDefaultData } from '../../../document/defaults';
 import { createShooter, impactCm } from '../../testing/outing';
 import { missText } from '../shot-texts';
-import { quietMiss } from './learned-miss';
+import { withWordOnZero } from '../zero/word-on-zero';
+import { learnedMisses, quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { leastToDial } from './told-miss';
 
@@ -143,3 +144,17 @@ test.each([
     }
   },
 );
+
+test('clicks of a freezing mountain day name its air where other clicks are right, also after another zeroing', () => {
+  const at = shotAt([-5], [823], { pressureAt: inMountains });
+  const toldAt = (temperatureC: number, isZeroedSince: boolean) => {
+    const { document, solution } = at(temperatureC, 823);
+    const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
+    const told = [...learnedMisses(now, solution), quietMiss(now, solution)].filter((miss) => miss !== null);
+    return told.map((miss) => missText(miss)).join();
+  };
+  for (const isZeroedSince of [false, true]) {
+    expect(toldAt(22, isZeroedSince)).toMatch(/ at 823 m, -5 °C and 815 hPa\.$/);
+    expect(toldAt(-5, isZeroedSince)).toMatch(/ at 823 m\.$/);
+  }
+});
