@@ -158,3 +158,12 @@ test('clicks of a freezing mountain day name its air where other clicks are righ
     expect(toldAt(-5, isZeroedSince)).toMatch(/ at 823 m\.$/);
   }
 });
+
+test('a hit of a warm day is no small difference from the clicks of a freezing one', () => {
+  const at = shotAt([22], [823], { measuredAtC: 22, pressureAt: inMountains });
+  const { document, solution } = at(-5, 823);
+  const quiet = quietMiss(document, solution)!;
+  expect(`${missText(quiet)} ${quiet.why}`).toMatch(
+    / at 823 m, 22 °C and 1013 hPa\. The air of now asks for other clicks\.$/,
+  );
+});

@@ -11,7 +11,7 @@ import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
-import type { AirThen } from './air-then';
+import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
@@ -69,16 +69,17 @@ export function missOfPowder(result: ShotResult, solution: BallisticSolution): Q
   return isOfPowder ? { ...result, why } : null;
 }
 
-function otherClicksText(
-  { shot, observation }: ShotResult,
-  { distanceM, elevationClicks }: BallisticSolution,
-) {
+function otherClicksText(result: ShotResult, solution: BallisticSolution) {
+  const { shot, observation } = result;
+  const { distanceM, elevationClicks } = solution;
   const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
   // Other distances have other clicks anyway.
   const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
-  return isThere && right !== elevationClicks
-    ? 'So small a difference from the calculated clicks may be chance, or the air.'
-    : '';
+  if (!isThere || right === elevationClicks) return '';
+  const { isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  return isWarmthOther || isPressureOther
+    ? 'The air of now asks for other clicks.'
+    : 'So small a difference from the calculated clicks may be chance, or the air.';
 }
 
 /** At the zero, the page says already that it hit. */
