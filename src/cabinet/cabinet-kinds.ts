@@ -10,7 +10,7 @@ import { chargeAndVelocity } from '../records/names/load-words';
 import { sessionFigures, sessionTime } from '../records/names/session-words';
 import { bulletWeight } from '../records/parts/part-values';
 import { onlyOfCopy } from '../records/profiles/of-copy';
-import { importedWhen } from '../records/profiles/profile-file';
+import { importedWhen } from '../records/profiles/profile-copy';
 import type { ComponentValue, LoadProfile } from '../records/record-types';
 import { nameOfBox } from '../records/rounds/boxes';
 import { toldSource } from '../records/velocity/chronograph-session';

@@ -44,6 +44,20 @@ export const backInUse = (document: LocalData, activeRifleId: string): LocalData
     : withRifle(document, activeRifleId);
 };
 
+/** The same of a rifle that was put away. */
+export const withRifleBack =
+  (id: string): DocumentChange =>
+  (document) =>
+    backInUse(
+      {
+        ...document,
+        rifles: document.rifles.map((rifle) =>
+          rifle.id === id ? inUseAgain(rifle, nowAfter(rifle.updatedAt)) : rifle,
+        ),
+      },
+      id,
+    );
+
 export function putAwayFromUse(document: LocalData): PutAway | undefined {
   const { lastPair, activeLoadId } = document;
   if (!lastPair) return undefined;

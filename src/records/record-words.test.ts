@@ -36,7 +36,7 @@ const told = (notice: string) => notice.match(/^“(.+?)” is written here, and
 test.each([
   ['measure', 'Ranch drop', '28.5', 'gr', 'ranch', ['28.5 gr', '25']],
   ['measure', 'Harrier 26 drop', '56', 'gr', 'prc', ['56 gr', '55']],
-  ['measure', 'Powder charge', '58.5', '', '', ['58.5 gr', '57']],
+  ['measure', 'Powder charge', '58.5', '', '', ['58.5 gr', '56']],
   ['measure', 'Powder charge', '56', '', '', []],
   ['measure', 'Clicks', '58', '', '', []],
   ['die', 'Seating depth', '58.5', '', 'prc', []],
@@ -46,7 +46,7 @@ test.each([
 });
 
 test.each([
-  ['best with 57.5 gr of Osprey', ['57.5 gr', '57']],
+  ['best with 57.5 gr of Osprey', ['57.5 gr', '56']],
   ['best with 57.5 gr of Merlin', ['57.5 gr', '53']],
   ['torque: 60 in lb front, 58 rear, height over bore 58.5', []],
 ])('notes on a rifle: “%s”', (notes, above) => {

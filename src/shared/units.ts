@@ -243,7 +243,8 @@ export function unitOnTarget(
   return {
     name: 'in',
     show: (stored) => roundTo((stored * mm) / MM_PER_INCH, 2),
-    store: (inches) => roundTo((inches * MM_PER_INCH) / mm, 2),
+    // 1.2 in are 3.048 cm: stored as 3.05, they would be told as 3.1.
+    store: (inches) => roundTo((inches * MM_PER_INCH) / mm, 3),
   };
 }
 

@@ -1,5 +1,7 @@
+import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
+import { isDecision, overruledDecisions } from '../../calibration/proposals/overruled-decisions';
 import { disputedResultText } from '../../calibration/shots/shot-texts';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
@@ -8,21 +10,41 @@ import { overruledText } from '../../records/join/replaced-values';
 import { repairWorksheetSettings } from '../../reloading/worksheet/settings';
 import { madeAt } from '../../shared/ids';
 import { remembered } from '../../shared/remembered';
-import { listOf, membersOf, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
 import { unreadableNote } from './unreadable-note';
 
-/** The steps of calibration that another phone's contradicted, as the shooter knows them. Results are told by themselves. */
-const contradictedIn = remembered((legacyEvidence: LocalData['calibration']['legacyEvidence']) =>
-  legacyEvidence
+/** Whether both phones have taken this step with a candidate or a Range Day. */
+function isTakenByBoth(
+  { calibrationWorkflowEvents, rangeDays }: CalibrationLedger,
+  { type, proposalId, rangeDayId }: Stored,
+): boolean {
+  const day = rangeDays.find(({ id }) => id === rangeDayId);
+  const steps: readonly Stored[] = [...calibrationWorkflowEvents, ...(day?.events ?? [])].map(membersOf);
+  return steps.some((step) => step.type === type && step.proposalId === proposalId);
+}
+
+/**
+ * The steps of calibration that another phone's contradicted, as the shooter knows them. Results and decisions are told by themselves, and
+ * nothing is to be told of what both have said.
+ */
+const contradictedIn = remembered((ledger: CalibrationLedger) => {
+  const decided = new Set<unknown>(overruledDecisions(ledger).map(({ proposal }) => proposal.id));
+  return ledger.legacyEvidence
     .filter((entry) => isContradicted(entry) && !isContradictedResult(entry))
+    .filter(
+      ({ snapshot }) =>
+        !decided.has(snapshot.proposalId ?? snapshot.id) &&
+        !isDecision(snapshot) &&
+        !isTakenByBoth(ledger, snapshot),
+    )
     .map(({ snapshot, capturedAt }) => {
       const { distanceM } = membersOf(snapshot.target);
       const enteredAt = textOf(snapshot.enteredAt) || undefined;
       const day = dayText(madeAt({ id: textOf(snapshot.id), at: capturedAt, enteredAt }));
       return `${distanceM ? `a shot at ${distanceM} m` : 'a calibration step'} (${day})`;
-    }),
-);
+    });
+});
 const contradictedEventsIn = remembered((sessions: LocalData['chronographSessions']) =>
   sessions
     .filter(({ contradictedEvents }) => listOf(contradictedEvents).length > 0)
@@ -46,7 +68,7 @@ export function keptApart(document: LocalData): string[] {
     );
   }
   const contradicted = [
-    ...contradictedIn(document.calibration.legacyEvidence),
+    ...contradictedIn(document.calibration),
     ...contradictedEventsIn(document.chronographSessions),
   ];
   if (contradicted.length > 0) {

@@ -30,6 +30,7 @@ import { overruled } from './overruled';
 import { assertCabinetSnapshotRetainsRecords } from './retention';
 import { openServerRecord, type ServerRecord } from './server-record';
 import { type StateAccountContext, withOwnerAccount } from './state-owner';
+import { tellApart } from './tell-apart';
 import { unreadableNote } from './unreadable-note';
 import { goesOnHere, withUnsentTold } from './unsent-edits';
 import { isWrittenAhead, withTimesPutRight } from './written-ahead';
@@ -40,7 +41,7 @@ export interface RestoreStatus {
 }
 
 export interface RecordSyncPorts extends SlicePorts {
-  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'prepare' | 'keep' | 'adopt'>;
+  documents: Pick<DocumentStore, 'latest' | 'recordKey' | 'prepare' | 'keep' | 'adopt' | 'subscribe'>;
   session: Pick<Session, 'getState' | 'report' | 'signedInServer' | 'token'>;
   notes: Notes;
   request: ServerRequest;
@@ -156,8 +157,8 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const known = keptApart(current);
     const damaged = next.unreadable.filter(({ id }) => !current.unreadable.some((old) => old.id === id));
     const news = keptApart(next).filter((sentence) => !known.includes(sentence));
-    if (damaged.length > 0) news.push(unreadableNote(damaged));
-    if (news.length > 0) session.report(news.join(' '));
+    if (damaged.length > 0) session.report([...news, unreadableNote(damaged)].join(' '));
+    else if (news.length > 0) tellApart(ports, news);
     own.server.setBaseline(received);
     own.lastMeeting.note(received, documents.latest());
   }

@@ -14,7 +14,8 @@ import { loadSaving } from '../../records/forms/load-saving';
 import { draftOf, draftOfRecord } from '../../records/forms/record-form';
 import { saveDraft } from '../../records/forms/save-record';
 import { overruledText } from '../../records/join/replaced-values';
-import { personalProfileCopy, personalProfileExport } from '../../records/profiles/profile-file';
+import { personalProfileCopy } from '../../records/profiles/profile-copy';
+import { personalProfileExport } from '../../records/profiles/profile-export';
 import { roundOfVelocity } from '../../records/velocity/velocity-time';
 import { currentWorksheet } from '../../reloading/worksheet/settings';
 import { createReloadWorksheetTemplate } from '../../reloading/worksheet/template';
@@ -378,6 +379,13 @@ test('a first result for one shot on both phones: the server’s counts, the oth
     // The day of the shot, whenever its result was entered.
     /Two phones entered different results of the shot at 100 m \(.*(JUL 4|4 JUL),/,
   );
+
+  // Whoever says which is right on one phone is asked on neither.
+  const { dopeObservations, legacyEvidence } = a.document().calibration;
+  const settled = observation('settled', shotEvents[0]!, { supersedesObservationId: 'mine' });
+  a.edit(withLedger({ shotEvents, dopeObservations: [...dopeObservations, settled], legacyEvidence }));
+  await settle();
+  expect(b.app.session.getState().statusLine).toBe('');
 });
 
 test('a phone that nobody touches has the news within moments, and says in step only while it hears the server', async () => {

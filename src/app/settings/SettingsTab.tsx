@@ -6,7 +6,7 @@ import { UpdateSettings } from '../../account/updates/UpdateSettings';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import { countingDope } from '../../calibration/shots/dope-record-texts';
 import { zeroToSend } from '../../calibration/shots/zero/zero-texts';
-import type { ToldOfProfile } from '../../records/profiles/profile-file';
+import type { ToldOfProfile } from '../../records/profiles/told-of-profile';
 import { ProfileSettings } from '../../records/screens/ProfileSettings';
 import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { contextOfLoad } from '../../solution/firing-context';

@@ -384,15 +384,24 @@ test('whoever gives a load’s bullet its true name in the cabinet is asked once
     loads: [load, { ...load, id: 'load-2', name: 'Other' }],
     components: [part as unknown as LocalData['components'][number]],
   });
+  async function saveWith(velocity: string) {
+    await press('Edit Match load');
+    type('Projectile, required', 'Sitka MK');
+    type('Muzzle velocity (fps), required', velocity);
+    await press('Save item changes');
+    await answer('SAME BULLET');
+  }
+  function names() {
+    const { loads, components } = core.documents.latest();
+    return [...loads.map(({ bullet }) => bullet), ...components.map(({ name }) => name)];
+  }
   await press('Show details for Match load');
-  await press('Edit Match load');
-  type('Projectile, required', 'Sitka MK');
-  await press('Save item changes');
-  await answer('SAME BULLET');
-  const { loads, components } = core.documents.latest();
-  expect(
-    [loads, components].map((items) => items.map((item) => ('bullet' in item ? item.bullet : item.name))),
-  ).toEqual([['Sitka MK', 'Sitka MK'], ['Sitka MK']]);
+  await saveWith('fast');
+  await press('Cancel changes');
+  await answer('DISCARD CHANGES');
+  expect(names()).toEqual(['Harrier', 'Harrier', 'Harrier']);
+  await saveWith('2700');
+  expect(names()).toEqual(['Sitka MK', 'Sitka MK', 'Sitka MK']);
   expect(screen.queryByLabelText('Save item changes')).toBeNull();
 });
 

@@ -56,7 +56,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         onRequestAnswered={requests.answered}
         openForm={requests.open}
         restore={restore}
-        settleRounds={(load, save) => settleRounds(platform.dialogs, documents.latest(), load, save)}
+        settleRounds={(...settled) => settleRounds(platform.dialogs, ...settled)}
         request={useStore(requests, ({ request }) => request)}
         showStatus={session.report}
         sinceMounted={sinceMounted}

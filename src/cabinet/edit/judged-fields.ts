@@ -179,12 +179,16 @@ export const besideCharge =
 
 /** Such words, beside what is published. A value is read with its unit. */
 export const besidePublished =
-  (aboutOf: (item: Stored, document: LocalData) => Subject | undefined, unitKey = ''): DoubtAmong =>
+  (
+    aboutOf: (item: Stored, document: LocalData) => Subject | undefined,
+    unitKey = '',
+    title?: string,
+  ): DoubtAmong =>
   (value, item, document) => {
     const about = aboutOf(item, document);
     const told = textOf(value);
     if (!about) return undefined;
     return unitKey
-      ? writtenValueDoubt(told, { unit: item[unitKey], title: item.title }, about, document)
+      ? writtenValueDoubt(told, { unit: item[unitKey], title: title ?? item.title }, about, document)
       : writtenDoubt(told, about, document);
   };

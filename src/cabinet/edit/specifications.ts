@@ -35,7 +35,7 @@ export function specificationFields(component: Stored): EditField[][] {
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       doubt: (typed, part) =>
         namedLengthDoubt(specificationName(specification), typed, textOf(part[keys.unit])),
-      doubtAmong: besidePublished(ABOUT.component, keys.unit),
+      doubtAmong: besidePublished(ABOUT.component, keys.unit, specificationName(specification)),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),
     });

@@ -1,6 +1,5 @@
 import { Text, View } from 'react-native';
 import { MountedSince } from '../../calibration/screens/MountedSince';
-import { useCore } from '../../core/core-context';
 import { findItem } from '../../document/items/items';
 import { type PersonalItemRef, personalItemLabel } from '../../document/items/kinds';
 import { lifecycleOf } from '../../document/items/lifecycle';
@@ -77,7 +76,7 @@ function Editor(props: EditorProps) {
     onHeard: editor.hear,
     readOnly,
   });
-  const asksForPart = usePartQuestion({ dialogs: props.dialogs, documents: useCore().documents }, save);
+  const asksForPart = usePartQuestion({ dialogs: props.dialogs, ...editor.asked, save });
   function save() {
     if (asksForPart(editor.renamedPart(), undefined)) return;
     if (form.check()) editor.save(form.calledRight());

@@ -11,6 +11,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm, type TypedOver } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
+import { type SaveAnswer, withAnswers } from '../../records/forms/save-answers';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/rifle/settle-rifle';
 import { settleRounds } from '../../reloading/book/settle-rounds';
@@ -92,7 +93,9 @@ export function useItemEditor({
   dialogs,
   unsavedForms,
 }: ItemEditing) {
-  const { data, deleted } = useLastKnown(document, target);
+  const [answers, setAnswers] = useState<readonly SaveAnswer[]>([]);
+  const answered = useMemo(() => withAnswers(answers), [answers]);
+  const { data, deleted } = useLastKnown(answered(document), target);
   const keptAs = `cabinet ${target.kind} ${target.id}`;
   const [kept] = useState(() => keptEntries(data, target, unsavedForms.read(keptAs)));
   const [known, setEntries] = useState<Entries>(() => kept ?? untouched(baselineOf(data, target)));
@@ -114,10 +117,16 @@ export function useItemEditor({
       open.current = false;
     };
   }, []);
-  const changed = editorFieldsChanged(baseline, draft);
+  /** Given up or kept for later, nobody has answered anything. */
+  const unanswered = (known: Entries): Entries =>
+    answers.length > 0
+      ? { ...known, baseline: { ...known.baseline, bullet: baselineOf(document, target).bullet ?? '' } }
+      : known;
+  const unsaved = unanswered(entries);
+  const changed = editorFieldsChanged(unsaved.baseline, draft);
   useEffect(() => {
-    if (open.current) unsavedForms.keep(keptAs, entriesToKeep(entries));
-  }, [unsavedForms, keptAs, entries]);
+    if (open.current) unsavedForms.keep(keptAs, entriesToKeep(unsaved));
+  }, [unsavedForms, keptAs, unsaved]);
 
   /** Nothing that was entered is waiting any more. */
   function close() {
@@ -167,7 +176,7 @@ export function useItemEditor({
       async () => {
         // An entry that can't stand is told here, before the storage is asked.
         change(data);
-        await onSave(change, saved);
+        await onSave((current) => change(answered(current)), saved);
       },
       'This item could not be saved.',
     );
@@ -197,8 +206,10 @@ export function useItemEditor({
     enter(key: string, entered: string) {
       const before = earlier.get(key);
       if (entered !== draft[key]) earlier.set(key, draft);
+      const isOtherName = key === 'bullet';
+      if (isOtherName) setAnswers([]);
       setEntries((current) => ({
-        ...current,
+        ...(isOtherName ? unanswered(current) : current),
         draft: withEntry(data, target, current.draft, key, entered, before),
       }));
       setError('');
@@ -207,6 +218,7 @@ export function useItemEditor({
     hear: (key: string, isGivenUp: boolean) =>
       setEntries((current) => heardEntries(target, current, key, isGivenUp)),
 
+    asked: { answers, answer: (given: SaveAnswer) => setAnswers([...answers, given]) },
     /** A bullet that may only have got another name, which is asked before anything beside it is judged. */
     renamedPart: () =>
       target.kind === 'load' && !deleted && draft.name === baseline.name

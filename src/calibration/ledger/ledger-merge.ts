@@ -1,6 +1,6 @@
 import { addAgreeing } from '../../document/join/add-agreeing';
 import { enteredAt } from '../../records/shot-time';
-import type { Entered } from '../../shared/ids';
+import { type Entered, madeAt } from '../../shared/ids';
 import { isSameContent } from '../../shared/same-content';
 import { compareEvents, instantOf } from './event-order';
 import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledger';
@@ -8,6 +8,7 @@ import type {
   CalibrationLedger,
   CalibrationProfileVersion,
   CalibrationRangeDay,
+  CalibrationWorkflowEvent,
   LegacyEvidenceRecord,
 } from './ledger-types';
 import { contradictedEvidence } from './legacy-evidence';
@@ -58,8 +59,18 @@ export function joinCalibrationLedgers(
   } catch {
     const known = new Map(entriesOf(server).map(({ record }) => [record.id, record]));
     const news = entriesOf(local).filter(({ record }) => !isSameContent(record, known.get(record.id)));
-    const { history, contradicting } = addAgreeing(server, news, withEntries);
-    const apart = contradicting.map(({ record }) => contradictedEvidence(record));
+    const asRecorded = addAgreeing(server, news, withEntries);
+    const { contradicting } = asRecorded;
+    const following = addAgreeing(
+      asRecorded.history,
+      contradicting.map((entry) => followingReview(entry, local, server)),
+      withEntries,
+    );
+    const { history } = following;
+    const refused = new Set(following.contradicting.map(({ record }) => record.id));
+    const apart = contradicting.flatMap(({ record }) =>
+      refused.has(record.id) ? contradictedEvidence(record) : [],
+    );
     return mergeCalibrationLedgerStates(history, {
       ...createEmptyCalibrationLedger(),
       legacyEvidence: [...local.legacyEvidence, ...apart],
@@ -105,6 +116,24 @@ function entriesOf(ledger: CalibrationLedger): Entry[] {
     }),
     ...laterSteps.sort((a, b) => instantOf(a.record.at) - instantOf(b.record.at)),
   ];
+}
+
+/**
+ * Where both phones have reviewed a candidate, the server's review stands. What only one of them decided then follows that, also where it
+ * was the later one: nobody has decided otherwise.
+ */
+function followingReview(entry: Entry, local: CalibrationLedger, server: CalibrationLedger): Entry {
+  const isMeant = ({ id }: Entered) => id === entry.record.id;
+  const step = entry.lists.calibrationWorkflowEvents?.find(isMeant);
+  const [own, others] = [local, server].map(({ calibrationWorkflowEvents }) => {
+    const isReview = ({ type, proposalId }: CalibrationWorkflowEvent) =>
+      type === 'review_started' && proposalId === step?.proposalId;
+    return instantOf(calibrationWorkflowEvents.find(isReview)?.at);
+  }) as [number, number];
+  if (!step || !(others > own)) return entry;
+  const at = new Date(instantOf(step.at) + others - own).toISOString();
+  const record = { ...step, at, enteredAt: madeAt(step) };
+  return { record, lists: { calibrationWorkflowEvents: [record] } };
 }
 
 function withEntries(ledger: CalibrationLedger, entries: readonly Entry[]): CalibrationLedger {

@@ -8,8 +8,9 @@ import type { Actor } from '../ledger/step';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { selectBlindHoldoutEvidence } from '../range-day/results';
 import { effectiveHoldoutEvaluation } from './blind-evaluation';
-import { applyCalibration, beginCalibrationReview } from './decisions';
+import { applyCalibration, beginCalibrationReview, rejectCalibration } from './decisions';
 import { requirePassedHoldout } from './holdout-audit';
+import { overruledDecision } from './overruled-decisions';
 import { proposeCalibration } from './propose';
 import { calibrationProposalStatus, fitDayIdOf } from './workflow';
 
@@ -44,7 +45,10 @@ export function applyAgain(
     changes: ended.changes.map((change) => ({ ...change, before })),
   });
   const reviewAt = nowAfter(at, at);
-  const reviewed = beginCalibrationReview(proposed, id, { at: reviewAt, actorId });
+  const reviewed = beginCalibrationReview(withoutReview(proposed, ended, { at, actorId }), id, {
+    at: reviewAt,
+    actorId,
+  });
   return applyCalibration(reviewed, id, {
     at: nowAfter(reviewAt, reviewAt),
     actorId,
@@ -52,6 +56,17 @@ export function applyAgain(
     profileVersionId: makeId('profile-version'),
     reviewFingerprint: proposed.calibrationProposals.at(-1)!.reviewFingerprint,
   });
+}
+
+/** Another phone's decision may have left it without one of its own: nobody is to decide on it once more. */
+function withoutReview(
+  ledger: CalibrationLedger,
+  ended: CalibrationProposal,
+  actor: Actor,
+): CalibrationLedger {
+  const { id, reviewFingerprint } = ended;
+  if (calibrationProposalStatus(id, ledger.calibrationWorkflowEvents) !== 'under_review') return ledger;
+  return rejectCalibration(ledger, id, { ...actor, reviewFingerprint, reason: 'Applied as a new proposal.' });
 }
 
 /** The blind results that have confirmed it, as part of the proposal itself. */
@@ -75,12 +90,16 @@ function provenBy(
   };
 }
 
-/** Of the proposals with the same candidate, only the last: the others have been applied again. */
-export function canApplyAgain(
-  { calibrationProposals, calibrationWorkflowEvents }: CalibrationLedger,
-  { id, candidateValues }: CalibrationProposal,
-): boolean {
-  if (calibrationProposalStatus(id, calibrationWorkflowEvents) !== 'reverted') return false;
-  const isSame = (other: CalibrationProposal) => isSameContent(other.candidateValues, candidateValues);
-  return calibrationProposals.findLast(isSame)?.id === id;
+/**
+ * Once it was reverted, or another phone's decision has undone it. Of the proposals with the same candidate, only the last: the others
+ * have been applied again.
+ */
+export function canApplyAgain(ledger: CalibrationLedger, proposal: CalibrationProposal): boolean {
+  const { calibrationProposals, calibrationWorkflowEvents } = ledger;
+  const isUndone =
+    calibrationProposalStatus(proposal.id, calibrationWorkflowEvents) === 'reverted' ||
+    overruledDecision(ledger, proposal)?.type === 'applied';
+  const isSame = ({ candidateValues }: CalibrationProposal) =>
+    isSameContent(candidateValues, proposal.candidateValues);
+  return isUndone && calibrationProposals.findLast(isSame)?.id === proposal.id;
 }

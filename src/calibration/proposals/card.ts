@@ -312,12 +312,15 @@ function buttonsOf(
       if (holdoutStatus !== 'not_run') return [enabled('review')];
       return isAwaitingHoldout(proposal) ? [enabled('evaluate', isBlindSetRecorded(ledger, proposal))] : [];
     case 'under_review':
-      return [enabled('apply', !required || holdoutStatus === 'passed'), enabled('reject')];
+      return [
+        canApplyAgain(ledger, proposal)
+          ? enabled('apply_again')
+          : enabled('apply', !required || holdoutStatus === 'passed'),
+        enabled('reject'),
+      ];
     case 'applied':
       return isLatestDecision(ledger, proposal) ? [enabled('revert')] : [];
-    case 'reverted':
-      return canApplyAgain(ledger, proposal) ? [enabled('apply_again')] : [];
     default:
-      return [];
+      return canApplyAgain(ledger, proposal) ? [enabled('apply_again')] : [];
   }
 }

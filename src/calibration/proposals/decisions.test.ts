@@ -311,6 +311,20 @@ describe('decisions', () => {
   });
 });
 
+test.each<[decided: ProposalAction[], pressed: ProposalAction, sentence: RegExp]>([
+  [
+    ['review', 'apply'],
+    'reject',
+    /^This calibration was applied meanwhile, and solutions use it\. To end it, press REVERT/,
+  ],
+  [['review', 'reject'], 'apply', /^This candidate was rejected meanwhile/],
+  [['review', 'apply', 'revert'], 'revert', /^This calibration was reverted meanwhile/],
+])('after %j on the other phone, %s says what has happened', (decided, pressed, sentence) => {
+  const shooter = judgedDay({ decided: ['evaluate', ...decided] });
+  const decision = { proposal: shooter.card().proposal, note: '', ...shooter.actor() };
+  expect(decideProposal(shooter.ledger, pressed, decision).refusal?.message).toMatch(sentence);
+});
+
 test('a calibration that has ended can be applied again, as often as its owner thinks better of it', () => {
   const shooter = createShooter({ trueBcG7: 0.26 });
   shooter.calibrate();

@@ -16,7 +16,7 @@ import {
   rejectCalibration,
   revertAppliedCalibration,
 } from './decisions';
-import { fitDayIdOf } from './workflow';
+import { calibrationProposalStatus, fitDayIdOf, type ProposalStatus } from './workflow';
 
 export type ProposalAction = 'evaluate' | 'review' | 'apply' | 'reject' | 'revert' | 'apply_again';
 
@@ -118,14 +118,35 @@ export const PROPOSAL_ACTIONS: Readonly<Record<ProposalAction, ActionRule>> = {
   },
 };
 
-/** Takes the next step with the proposal that the user has read. */
+/** How a proposal has ended while somebody still read of it, and what can follow. */
+const DECIDED: Partial<Record<ProposalStatus, readonly [next: ProposalAction, sentence: string]>> = {
+  applied: [
+    'revert',
+    'This calibration was applied meanwhile, and solutions use it. To end it, press REVERT TO PREVIOUS PROFILE.',
+  ],
+  rejected: [
+    'apply_again',
+    'This candidate was rejected meanwhile, and solutions don’t use it. For another one, shoot a new Range Day.',
+  ],
+  reverted: [
+    'apply_again',
+    'This calibration was reverted meanwhile, and solutions don’t use it. To use it again, press APPLY AGAIN.',
+  ],
+};
+
+/** Takes the next step with the proposal that the user has read. Another phone may have decided on it since. */
 export function decideProposal(
   ledger: CalibrationLedger,
   action: ProposalAction,
   decision: Decision,
 ): Attempt<LedgerStep> {
   const { failure, take } = PROPOSAL_ACTIONS[action];
-  return attempt(failure, () => take(ledger, decision));
+  return attempt(failure, () => {
+    const status = calibrationProposalStatus(decision.proposal.id, ledger.calibrationWorkflowEvents);
+    const [next, sentence] = DECIDED[status] ?? [action];
+    if (next !== action) throw new Error(sentence);
+    return take(ledger, decision);
+  });
 }
 
 const newEvent = () => ({ id: makeId('cal-event') });

@@ -570,7 +570,7 @@ test('whoever measures distances in yards enters what a target showed in inches'
     save();
   }
   const { dopeRecords, calibration } = core.documents.latest();
-  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([15.24, -4, -8.25]);
+  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([15.24, -4, -8.255]);
   expect(calibration.dopeObservations[0]).toMatchObject({ group: { size: { extremeSpreadMm: 50.8 } } });
 
   // What is corrected later shows what was typed.

@@ -382,6 +382,12 @@ test.each([
     'Load data',
   ],
   ['H4350', '', [], 'Powder'],
+  ...['45.2 Varget', 'Varget 45.2'].map((cell): [string, string, string[], string] => [
+    cell,
+    cell,
+    [`In the file, these rounds have ${cell}, and this test point has 41 gr.`],
+    'Powder',
+  ]),
   ['43', '43 gr', ['In the file, these rounds have 43 gr, and this test point has 41 gr.'], 'Kruit'],
   ['77', '', [], 'Bullet (gr)'],
   ['71.1', '', [], 'Load COAL (mm)'],

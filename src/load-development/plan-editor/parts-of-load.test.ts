@@ -12,12 +12,13 @@ const LIMITS = { publishedStartCharge: charge('38'), publishedMaxCharge: charge(
 const magazines = ladder(['A', 'B'], { variable: 'custom', customVariable: 'Magazine' });
 
 /** What one press enters into a new plan of this step, where an earlier one has told what is published. */
-function taken(step: DevelopmentStep, powderName = '') {
+function taken(step: DevelopmentStep, powderName = '', powderChargeGrains = 41) {
+  const load = { ...LOAD, powderChargeGrains };
   const before = createReadyPlan([ladder(['41'])], { ...LIMITS, publishedDataReference: 'Manual 9, p. 12' });
   const { plan, revision } = before;
   const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'N 150' };
   const said = { ...ROUNDS, planId: plan.id, plan: plan.title, rifleId: 'r', mostGrains: 41.5 };
-  const known = limitsOfLoad(LOAD as unknown as LoadProfile, [said as PublishedCharge], {
+  const known = limitsOfLoad(load as unknown as LoadProfile, [said as PublishedCharge], {
     plans: [plan],
     revisions: [{ ...revision, fixedRecipe }],
   });
@@ -28,7 +29,7 @@ function taken(step: DevelopmentStep, powderName = '') {
     fixedRecipe: { ...fixedRecipe, powderName, primer: '', brass: '', additional: {} },
     safetyEnvelope: { ...revision.safetyEnvelope, ...nothing },
   });
-  const parts = partsOfLoad(LOAD, state, known);
+  const parts = partsOfLoad(load, state, known);
   const { safetyEnvelope } = enterParts(parts)(state);
   return [parts.map(({ told }) => told).join(' · '), safetyEnvelope.publishedDataReference];
 }
@@ -40,4 +41,8 @@ test.each<[string, DevelopmentStep, string, string[]]>([
   ['charges', ladder(['']), '', ['N 150 · published 38 gr to 41.5 gr', 'Manual 9, p. 12']],
 ])('a plan with %s takes from its load what that says of it', (_, step, powder, told) => {
   expect(taken(step, powder)).toEqual(told);
+});
+
+test('the charge of a load that is above what is published is proposed by no button', () => {
+  expect(taken(magazines, '', 41.7)[0]).toBe('N 150 · published 38 gr to 41.5 gr');
 });

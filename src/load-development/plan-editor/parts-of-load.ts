@@ -1,4 +1,4 @@
-import { knownCharge } from '../../records/charges/known-charge';
+import { isAboveMaximum, knownCharge } from '../../records/charges/known-charge';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { weighed } from '../../shared/units';
@@ -69,7 +69,11 @@ export function partsOfLoad(load: Load, plan: PowderPlan, known?: KnownLimits): 
   const { powderName, primer, brass } = fixedRecipe;
   const isOfPowder = load.powder.trim() !== '' && loadsRecipePowder(plan);
   const isSame = isOfPowder && (!powderName.trim() || isSamePowder(fixedRecipe, named(load.powder)));
-  const hasCharge = load.powderChargeGrains > 0 && steps.length > 0 && steps.every(getsRecipeCharge);
+  const most = known?.limits.publishedMaxCharge;
+  // No button proposes more than is published.
+  const isSound = !most || !isAboveMaximum(load.powderChargeGrains, grainsOf(most));
+  const hasCharge =
+    load.powderChargeGrains > 0 && isSound && steps.length > 0 && steps.every(getsRecipeCharge);
   const texts = [
     ['powderName', isOfPowder ? load.powder.trim() : ''],
     ['primer', load.primer.trim()],

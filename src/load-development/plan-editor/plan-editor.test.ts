@@ -36,6 +36,7 @@ import {
   resetProgression,
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
+import { chooseRounds } from './same-charge-question';
 import { progressionFields } from './step-fields';
 import { addStep, changeStep, chooseVariable, removePoint, removeStep } from './steps';
 import { fieldToMend, openPowderKey } from './way-through-fields';
@@ -459,6 +460,27 @@ test('nobody says yes to one charge for several powders: the recipe names its ow
   expect(await editor.commit()).toBe(true);
   expect(ask).toHaveBeenCalledTimes(1);
 });
+
+test.each(['bought', 'dummies'] as const)(
+  '%s: no powder has to be named before values are asked about',
+  async (rounds) => {
+    const ready = createReadyPlan([ladder(['A', 'B'], { variable: 'custom', customVariable: 'Magazine' })]);
+    const { revision } = ready;
+    const ask = vi.fn(async () => true);
+    const wait = async () => {};
+    const ports = { isReadOnly: () => false, saveDraft: wait, ask, commit: wait, acknowledge: vi.fn() };
+    const editor = createPlanEditor({ ...ready, restored: null }, ports);
+    for (const member of ['powderManufacturer', 'powderName', 'powderLot'] as const)
+      editor.edit(enterRecipeText(member, ''));
+    editor.edit(chooseRounds(rounds));
+    const [step] = revision.steps;
+    editor.edit(enterPoint(step!.id, step!.testPoints[0]!.id, 'value', '40.2'));
+    expect(await editor.commit()).toBe(true);
+    expect(ask).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ title: expect.stringContaining('though 40.2 is written there') }),
+    );
+  },
+);
 
 test.each<[string, string[], string[], RegExp[]]>([
   [

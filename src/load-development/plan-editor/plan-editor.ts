@@ -4,7 +4,7 @@ import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
 import { mayNameBullets } from '../model/plans/other-bullets';
 import type { PowderPlan } from '../model/plans/plan-powders';
-import { isNamed, type Powder } from '../model/plans/powder';
+import type { Powder } from '../model/plans/powder';
 import { recipeCharge } from '../model/plans/recipe-charge';
 import type {
   DevelopmentPlan,
@@ -23,7 +23,7 @@ import { withNamedLots } from './lots';
 import { NotSaved } from './not-saved';
 import { withNamedPowders } from './powder-places';
 import { acknowledgeSafetyWithDurableDraftBoundary, linkAcknowledgement } from './safety-notice';
-import { chargeQuestion, type PowderQuestion, withStandingAnswers } from './same-charge-question';
+import { chargeQuestion, isNameless, type PowderQuestion, withStandingAnswers } from './same-charge-question';
 import { withFiringOrder } from './steps';
 
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
@@ -197,7 +197,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   async function areChargesSaid(): Promise<boolean> {
     const open = powderQuestion();
     if (!open) return true;
-    if (!isNamed(getState().content.fixedRecipe)) {
+    if (isNameless(getState().content)) {
       setState({ problem: NAMELESS });
       return false;
     }

@@ -22,7 +22,7 @@ import {
 } from '../model/plans/same-charge';
 import { isNoWeight } from '../model/plans/units';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { chargeText, grainsOf } from '../model/values/quantity';
+import { chargeText } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { isProposed } from '../templates/proposed-words';
 import { type Edit, edited, typed, typedCharge } from './inputs';
@@ -56,14 +56,15 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
  * that is no more powder, whatever it counts.
  */
 const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
-  getsRecipeCharge(step) &&
-  roundsIn(plan) === 'loaded' &&
-  recipeCharge(plan.fixedRecipe) !== null &&
-  isNamed(plan.fixedRecipe) &&
-  hasOnlyValues(step) &&
-  !isDoubtful(step, plan) &&
-  !mayMeanPowder(step) &&
-  !mayGetOther(step, plan);
+  (isBought(plan) ||
+    (getsRecipeCharge(step) &&
+      roundsIn(plan) === 'loaded' &&
+      recipeCharge(plan.fixedRecipe) !== null &&
+      isNamed(plan.fixedRecipe) &&
+      hasOnlyValues(step) &&
+      !mayMeanPowder(step) &&
+      !mayGetOther(step, plan))) &&
+  !isDoubtful(step, plan);
 
 /** The same step with its answer, where nobody needs to be asked. */
 function withPlainAnswer(step: DevelopmentStep, plan: Plan): DevelopmentStep {
@@ -82,9 +83,9 @@ export const enterRecipeCharge =
   (state) => {
     const charge = typedCharge(text);
     const isValid = text.trim() === '' || charge !== null;
-    // What stands beside dummy rounds was never said to be no powder.
+    // What stands beside rounds without powder was never said to be none.
     const steps =
-      roundsIn(state) === 'dummies'
+      roundsIn(state) !== 'loaded'
         ? state.steps.map((step) => ({ ...step, sameChargeBeside: undefined }))
         : state.steps;
     const said = edited({
@@ -101,6 +102,9 @@ export const enterRecipeCharge =
     return withStandingAnswers(asked);
   };
 
+/** Which powder the rounds get comes before how much of it; dummies and bought ones get none here. */
+export const isNameless = (plan: Plan): boolean => roundsIn(plan) === 'loaded' && !isNamed(plan.fixedRecipe);
+
 /** What the owner can say of all rounds, where nothing shows yet that they load them. */
 export const ROUNDS = ['loaded', 'bought', 'dummies'] as const;
 export type Rounds = (typeof ROUNDS)[number];
@@ -110,20 +114,26 @@ export const roundsIn = (plan: Plan): Rounds => {
   return recipeCharge(plan.fixedRecipe)?.canonicalDecimal === '0' ? 'dummies' : 'loaded';
 };
 
+/** A tenth is hardly ever counted: whoever chose what the rounds are may have overlooked such values. */
+const hasTenths = (step: DevelopmentStep, plan: Plan): boolean =>
+  doubtfulWords(step, plan).numbers.some((number) => /[.,]/.test(number));
+
 /** Said of all steps: none of them names a powder or a charge. */
 export const chooseRounds =
   (rounds: Rounds): Edit =>
   (state) => {
     const next = enterRecipeCharge(rounds === 'dummies' ? '0' : '')(state);
-    if (rounds === 'bought') return { ...next, fixedRecipe: withBoughtRounds(next.fixedRecipe) };
-    return rounds === 'dummies' ? confirmSameCharge(...next.steps)(next) : next;
+    if (rounds === 'loaded') return next;
+    const fixedRecipe = rounds === 'bought' ? withBoughtRounds(next.fixedRecipe) : next.fixedRecipe;
+    const chosen = { ...next, fixedRecipe };
+    return confirmSameCharge(...chosen.steps.filter((step) => !hasTenths(step, chosen)))(chosen);
   };
 
 type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
-  (!getsRecipeCharge(step) || recipeCharge(plan.fixedRecipe) !== null) &&
+  (!getsRecipeCharge(step) || isBought(plan) || recipeCharge(plan.fixedRecipe) !== null) &&
   isSameChargeOpen(withPlainAnswer(step, plan), plan);
 
 /** A number that can't stand on a box is refused anyway: its owner is asked of what is written in its place. */
@@ -197,6 +207,12 @@ export interface PowderQuestion {
 /** "41.5 gr Kestrel N 150" stands on a button in two lines, also in large letters. */
 const LONGEST_ON_BUTTON = 28;
 
+/** What is asked of rounds into which nobody puts powder here. */
+const UNLOADED: Readonly<Partial<Record<Rounds, string>>> = {
+  bought: 'Factory ammunition, as its maker loaded it',
+  dummies: 'Dummy rounds, with no powder in any',
+};
+
 /** What their owner has written of how the steps are loaded and fired. */
 const instructionsOf = (steps: readonly DevelopmentStep[]): string[] =>
   steps.map(({ instructions }) => instructions.trim()).filter((text) => text !== '' && !isProposed(text));
@@ -216,12 +232,12 @@ export function chargeQuestion(
   const doubt = above?.charge ?? doubtfulWord(steps, plan);
   const same = sameCharge(steps, plan);
   const charge = steps.every(getsRecipeCharge) && recipeCharge(plan.fixedRecipe);
-  const isDummy = charge && grainsOf(charge) === 0;
+  const unloaded = steps.every(getsRecipeCharge) ? UNLOADED[roundsIn(plan)] : undefined;
   const isNamed = powderText(plan.fixedRecipe) !== '' && same.length <= LONGEST_ON_BUTTON;
   const given = charge && !isNamed ? chargeText(charge) : same;
-  const each = isDummy ? 'DUMMY ROUNDS' : `${given.toUpperCase()} IN EACH`;
+  const each = unloaded ? unloaded.split(',')[0]!.toUpperCase() : `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
-  const title = `${isDummy ? 'Dummy rounds, with no powder in any' : `${same} in each of these rounds`}${doubt && `, though ${doubt} is written there${beyond}`}?`;
+  const title = `${unloaded ?? `${same} in each of these rounds`}${doubt && `, though ${doubt} is written there${beyond}`}?`;
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'

@@ -2,7 +2,6 @@ import { fieldProblem } from '../../ui/form/fields';
 import type { Obstacle } from '../model/plans/executable';
 import { type PowderPlan, pointPowder, saysOwnCharges } from '../model/plans/plan-powders';
 import { isByTheApp } from '../model/plans/point-words';
-import { isNamed } from '../model/plans/powder';
 import { depthMeasure, oddestRound } from '../model/plans/round-lengths';
 import { unnamedPoints } from '../model/plans/same-charge';
 import { mayBeLadder } from '../model/plans/units';
@@ -23,7 +22,7 @@ import type { PlanField } from './plan-field';
 import { mustBeNumber, pointKey } from './points';
 import { pointsWithLimits, powderKey } from './powder-places';
 import { ruleInputsOf } from './rule-inputs';
-import { firstOpenStep } from './same-charge-question';
+import { firstOpenStep, isNameless } from './same-charge-question';
 import {
   pointFields,
   pointTextKey,
@@ -94,8 +93,8 @@ export const fieldWith = (words: readonly string[], state: PlanEditorState): str
 /** Where the owner says which powder, and how much of it, is in the rounds that they were asked about. */
 export function openPowderKey(state: PlanEditorState): string | undefined {
   const step = firstOpenStep(state);
-  const isNameless = step !== undefined && !isNamed(state.fixedRecipe);
-  if (isNameless || step?.variable === 'powder_charge_grains') return recipeTextKey('powderName');
+  if ((step && isNameless(state)) || step?.variable === 'powder_charge_grains')
+    return recipeTextKey('powderName');
   const [point] = step && saysOwnCharges(step) ? unnamedPoints(step) : [];
   return point ? pointTextKey(point.id, 'powderName') : step && chargePlaceKey(step.id);
 }

@@ -41,12 +41,13 @@ test('rounds that were loaded before the plan was changed are told there, and co
   goTo(runRoute(run));
   await does.createBatches();
   const [box] = boxesOf(run.id);
-  const taken = { batchId: box!.id, rounds: 5, notes: 'Seated by hand', formerId: first!.id };
+  const taken = { batchId: box!.id, rounds: 5, notes: 'Counted', formerId: first!.id };
   await does.confirmBatches([taken]);
   // Pressed on another phone, too, it takes nothing more.
   await does.confirmBatches([{ ...taken, batchId: boxesOf(run.id)[1]!.id }]);
   expect(rounds()).toBe(10);
   expect(boxesOf(run.id).map(({ powderLot }) => powderLot)).toEqual(['Lot B', undefined, undefined]);
+  expect(boxesOf(run.id)[0]).toMatchObject({ notes: 'Seated by hand\nCounted' });
   expect(boxesBefore(at())).toEqual(asLoaded(5));
   const all = getState().snapshot.developmentBatches;
   const codes = [...boxesOf(run.id), ...boxesOf(phone.run.id)].map((each) => codeOnBox(each, all));

@@ -89,20 +89,22 @@ test.each([
 });
 
 test.each([
-  ['40.2', 'N 150', 'typed now', 'You chose 42 gr. Load 40.2 gr?'],
-  ['42.0', 'N 150', 'typed now', undefined],
-  ['40.2', 'Harrier', 'typed now', undefined],
-  ['40.2', 'N 150', 'saved since the choice', undefined],
+  ['40.2', 'N 150', 'typed now', '42', 'You chose 42 gr. Load 40.2 gr?'],
+  ['42.0', 'N 150', 'typed now', '42', undefined],
+  ['40.2', 'Harrier', 'typed now', '42', undefined],
+  ['40.2', 'N 150', 'saved since the choice', '42', undefined],
+  ['40.2', 'N 150', 'typed now', '41.5', undefined],
 ])(
-  'a plan goes on with %s gr of %s, %s, after 42 gr of N 150 was chosen',
-  (typed, powderName, when, asked) => {
+  'a plan goes on with %s gr of %s, %s and held to %s gr, after 42 gr of N 150 was chosen',
+  (typed, powderName, when, most, asked) => {
     const { revision } = planned(ladder(['41', '42']), confirmation);
     const analysis = analysisWithCandidate(revision, 'point-2');
     const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
     const selected = createDevelopmentDecision({ ...choice, now: '2026-05-01T10:00:00.000Z' });
     const results = { analyses: [analysis], revisions: [revision], decisions: [selected] };
     const fixedRecipe = withRecipeCharge({ ...revision.fixedRecipe, powderName }, charge(typed));
-    const content = { ...revision, fixedRecipe };
+    const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge(most) };
+    const content = { ...revision, fixedRecipe, safetyEnvelope };
     const before =
       when === 'typed now'
         ? { ...revision, createdAt: '2026-05-01T09:00:00.000Z' }

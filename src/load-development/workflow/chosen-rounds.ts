@@ -13,6 +13,7 @@ import { holdsResults } from '../model/analysis/run-evidence';
 import { type ToldPoint, toldByNow, toldPoints } from '../model/analysis/told-velocities';
 import { named } from '../model/plans/plan-powders';
 import { isOnePowder } from '../model/plans/powder';
+import { isMore } from '../model/plans/published-limits';
 import { recipeCharge } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
 import { depthTestBefore } from '../model/plans/round-lengths';
@@ -127,18 +128,18 @@ interface ChosenCharge {
   createdAt: string;
 }
 
-/** The charge of the rounds that the owner last chose in the plan; undefined once its recipe has another powder. */
+/** The charge of the rounds that the owner last chose in the plan; undefined once its recipe has another powder, or less is published. */
 export function chosenCharge(
   results: Results & Pick<Plans, 'powders'>,
   planId: string,
-  { fixedRecipe }: Pick<DevelopmentRevision, 'fixedRecipe'>,
+  { fixedRecipe, safetyEnvelope }: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope'>,
 ): ChosenCharge | undefined {
   const ofPlan = results.analyses.filter((each) => each.planId === planId);
   const last = newest(choicesIn(ofPlan, results).filter(({ rounds }) => rounds.powderCharge));
-  if (!last?.rounds.powderCharge || !isOnePowder(named(last.rounds.powder), fixedRecipe, results.powders)) {
-    return undefined;
-  }
-  return { charge: last.rounds.powderCharge, createdAt: last.createdAt };
+  const charge = last?.rounds.powderCharge;
+  if (!charge || !isOnePowder(named(last.rounds.powder), fixedRecipe, results.powders)) return undefined;
+  const { publishedMaxCharge: maximum } = safetyEnvelope;
+  return maximum && isMore(charge, maximum) ? undefined : { charge, createdAt: last.createdAt };
 }
 
 /** The step with which the plan goes on once rounds of this one were chosen: the next that nothing was shot of. */
@@ -198,7 +199,7 @@ export function otherThanChosen(
 export function otherChargeQuestion(
   results: Results & Pick<Plans, 'powders'>,
   before: Pick<DevelopmentRevision, 'planId' | 'fixedRecipe' | 'createdAt'>,
-  content: Pick<DevelopmentRevision, 'fixedRecipe' | 'steps'>,
+  content: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>,
 ): { question: Question; mendAt: string } | null {
   const charge = recipeCharge(content.fixedRecipe);
   const chosen = chosenCharge(results, before.planId, content);

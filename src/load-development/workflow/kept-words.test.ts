@@ -25,6 +25,48 @@ test('all words that are saved together are asked about at once, and what the ap
   expect(asked.map(({ text }) => text)).toEqual(['Up to 44 gr', 'Then 45 gr']);
 });
 
+test('whatever is written of rounds is read alike, wherever it stands', () => {
+  const { revision } = createReadyPlan();
+  const rounds = revision.steps.flatMap((step) => roundCharges(revision, step));
+  const [{ point }] = rounds as [(typeof rounds)[0]];
+  const places: ((text: string) => object)[] = [
+    (title) => ({ title }),
+    (name) => ({ steps: [{ name, testPoints: [] }] }),
+    (instructions) => ({ instructions }),
+    (note) => ({ note }),
+    (notes) => ({ results: [{ notes, testPointId: point.id }] }),
+    (userInterpretation) => ({ userInterpretation }),
+  ];
+  const asked = (text: string) =>
+    places.filter(
+      (place) =>
+        doubtfulWords(
+          [{ record: place(text) }],
+          [],
+          () => rounds,
+          {},
+          () => false,
+        ).length > 0,
+    ).length;
+  for (const text of [
+    'Seating, all with 45',
+    '45 N 150, seating',
+    'N 150 44,5',
+    'Sind 45 drin',
+    '45,2',
+    '44',
+  ])
+    expect([text, asked(text)]).toEqual([text, places.length]);
+  for (const text of [
+    'Seating 20 to 45 thou',
+    '45 rounds at 24 °C',
+    'Winter 24',
+    '12.12.2026, 08:45',
+    '168 SMK',
+  ])
+    expect([text, asked(text)]).toEqual([text, 0]);
+});
+
 test('a load is called after its bullet, whose maker may make powder, and is read beside its own charge alone', () => {
   const { profile: own, plan, revision } = createReadyPlan();
   const projectile = { ...own.projectile, manufacturer: 'Norvik', model: 'Target' };

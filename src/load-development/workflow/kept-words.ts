@@ -21,7 +21,14 @@ interface Words {
   before: string;
 }
 
-const NOTES: ReadonlySet<string> = new Set(['notes', 'note', 'assessment', 'instructions']);
+const NOTES: ReadonlySet<string> = new Set([
+  ...['notes', 'note', 'assessment', 'comments', 'userInterpretation'],
+  ...['title', 'customVariable', 'instructions'],
+]);
+
+/** A step's name is its owner's own, and printed above the rounds. Other names are those of rifles and parts: "CCI 41". */
+const isNoteOf = (value: Stored, member: string): boolean =>
+  NOTES.has(member) || (member === 'name' && 'testPoints' in value);
 
 /** An answer repeats the words that it was given to, the recipe's charge is one itself, and the app makes the codes of boxes. */
 const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'powderCharge', 'batchCode']);
@@ -56,7 +63,7 @@ function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false)
   const known = membersOf(before);
   const at = pointOf(value) || pointId;
   return Object.entries(value).flatMap(([member, each]) =>
-    NO_WORDS.has(member) ? [] : wordsIn(each, known[member], at, NOTES.has(member)),
+    NO_WORDS.has(member) ? [] : wordsIn(each, known[member], at, isNoteOf(value, member)),
   );
 }
 

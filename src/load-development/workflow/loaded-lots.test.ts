@@ -1,37 +1,44 @@
 import { expect, test } from 'vitest';
+import { memoryForms } from '../../testing/memory-forms';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';
-import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import {
+  batchesOfRun,
+  confirmDevelopmentReloadBatch,
+  createDevelopmentReloadBatches,
+} from '../model/runs/reload-batches';
 import { createRun, ladder } from '../model/testing/plan-fixture';
 import { shootStep, velocities } from '../model/testing/shot-step';
+import { batchText } from '../run-editor/batch-draft';
+import { createRunEditors } from '../workbench/desks/run-editors';
 import { requirePlace } from '../workbench/place';
 import { runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { entriesWithLot, withLotsAtHand } from './loaded-lots';
+import { entriesWithLot } from './loaded-lots';
 
-test('once another tin was opened, the next boxes are filled from that, also those of a repeat, until somebody says otherwise', async () => {
-  const phone = await phoneWithRun();
-  const { do: does, goTo, place, getState, repository, refresh } = await phone.start();
-  const boxes = () => requirePlace('run', place()).snapshot.developmentBatches;
-  const lots = () => withLotsAtHand(getState().snapshot).map(({ powderLot = '' }) => powderLot);
+test('what is said of the powder at one box is that box’s alone, also in a repeat', async () => {
+  const workbench = await (await phoneWithRun()).start();
+  const { do: does, goTo, place, repository, refresh } = workbench;
+  const editors = createRunEditors(workbench, memoryForms());
+  const lots = () => {
+    editors.follow();
+    const { batches, batchDraft } = editors.getState().editor!.getState().content;
+    return batches.map(({ id }) => batchText(batchDraft, id, 'powderLot'));
+  };
   await does.createBatches();
-  const [first, second, third] = boxes();
-  await does.confirmBatch(first!.id, 5, '', '');
+  const { run, snapshot } = requirePlace('run', place());
+  const [, second] = batchesOfRun(snapshot.developmentBatches, run);
   await does.confirmBatch(second!.id, 5, '', ' Lot B ');
-  expect(lots().sort()).toEqual(['', 'Lot B', 'Lot B']);
   // Whoever only counts anew says nothing of the lot.
   await does.confirmBatch(second!.id, 4, '');
-  await does.confirmBatch(third!.id, 5, '', '');
-  expect(lots().sort()).toEqual(['', '', 'Lot B']);
-  await does.confirmBatch(third!.id, 5, '', 'B');
+  expect(lots()).toEqual(['', 'Lot B', '']);
 
-  const { run } = requirePlace('run', place());
   const plan = requirePlace('plan', place()) as Parameters<typeof createRun>[0];
   const repeat = createRun(plan, { existingRuns: [run], repeatOfRunId: run.id });
   await repository().saveRun(repeat);
   await refresh();
   goTo(runRoute(repeat));
   await does.createBatches();
-  expect(lots().filter((lot) => lot === 'B')).toHaveLength(4);
+  expect(lots()).toEqual(['', '', '']);
 });
 
 test('a load that takes a velocity over is called by the lot that was measured', () => {

@@ -1,7 +1,6 @@
 import { lotIn, withLot, withoutLot } from '../../records/charges/names/powder-names';
 import type { LoadProfile, VelocityOfShots } from '../../records/record-types';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
-import { rememberedFor } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
 import { otherLotIn } from '../model/analysis/counted-in';
@@ -10,10 +9,10 @@ import type { DevelopmentAnalysis } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { codeOnBox } from '../model/runs/taken-over';
 import { loadedFrom, type Records } from './loaded-boxes';
 
-// From which lot of its powder a box was filled. The plan names one, and whoever opens another tin at the bench says so at the box.
+// From which lot of its powder a box was filled. The plan names one, and whoever opens another tin at the bench says so at each box that
+// gets some of it: nobody knows of the others.
 
 type Boxes = Pick<Records, 'developmentBatches' | 'revisions' | 'runs'>;
 
@@ -40,27 +39,6 @@ export const lotInBox = (box: DevelopmentBatch, boxes: Boxes): string =>
 /** What a box keeps of it: nothing where it is the planned one. */
 export const otherThanPlanned = (lot: string, box: DevelopmentBatch, boxes: Boxes): string =>
   isSameLot(lot, plannedIn(box, boxes).lot) ? '' : lot.trim();
-
-/** All boxes. Those that are still to be loaded get the lot of the last one with the same powder: the tin before it is empty. */
-export const withLotsAtHand = rememberedFor<Boxes, readonly DevelopmentBatch[]>(
-  ['developmentBatches', 'revisions', 'runs'],
-  (boxes) => {
-    const { developmentBatches: all } = boxes;
-    if (all.every(({ powderLot }) => !powderLot)) return all;
-    const tinOf = (box: DevelopmentBatch) => [box.planId, ...Object.values(plannedIn(box, boxes))].join('|');
-    const lots = new Map(
-      all
-        // Rounds that were taken over were loaded long before.
-        .filter((box) => box.actualRoundsLoaded && codeOnBox(box, all) === box.batchCode)
-        .sort((a, b) => (a.loadedAt! < b.loadedAt! ? -1 : 1))
-        .map((box) => [tinOf(box), box.powderLot]),
-    );
-    return all.map((box) => {
-      const powderLot = box.actualRoundsLoaded === null && lots.get(tinOf(box));
-      return powderLot ? { ...box, powderLot } : box;
-    });
-  },
-);
 
 /** Which lot of powder an analysis has measured at a test point, as far as anybody has said so. */
 export function lotMeasuredAt(

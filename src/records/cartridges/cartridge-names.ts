@@ -1,5 +1,6 @@
 import { rememberedText } from '../../shared/remembered';
 import { bareName } from '../../shared/words';
+import { isSlip } from '../charges/names/letter-slips';
 import { normalizeChambering } from './chambering';
 
 // What shooters call cartridges. In which order its words stand, and whether a gap or hyphen parts them, tells nothing.
@@ -129,10 +130,22 @@ const KNOWN: ReadonlyMap<string, string> = new Map(
   ),
 );
 
+/** Long enough for a slip. */
+const LONG_WORDS = /[a-z]{5,}/g;
+const KNOWN_WORDS = [
+  ...new Set(CARTRIDGES.flat().flatMap((name) => name.toLowerCase().match(LONG_WORDS) ?? [])),
+];
+
+/** "6.5 Creedmor" as it was meant. */
+const withoutSlips = (cartridge: string): string =>
+  cartridge
+    .toLowerCase()
+    .replace(LONG_WORDS, (word) => KNOWN_WORDS.find((known) => isSlip(known, word)) ?? word);
+
 /** One name for a cartridge, whatever shooters call it; as it was written for one that isn't known. */
 export const plainCartridge = rememberedText((cartridge): string => {
   const name = spelled(cartridge);
-  return KNOWN.get(keyOf(name)) ?? name;
+  return KNOWN.get(keyOf(name)) ?? KNOWN.get(keyOf(spelled(withoutSlips(cartridge)))) ?? name;
 });
 
 /** The same for two names of one cartridge; empty where there is none. */

@@ -269,9 +269,15 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['what is surely another powder', { powder: 'N 160' }, null, false],
   [
     'its cartridge under a name that the app can’t tell',
-    { rifleId: 'rifle-2', cartridge: '6.5 Credmoor' },
+    { rifleId: 'rifle-2', cartridge: '6.5 CRDM' },
     COMPARE,
     false,
+  ],
+  [
+    'its cartridge without one of its letters',
+    { rifleId: 'rifle-2', cartridge: '6.5 Credmoor' },
+    EXCEEDS,
+    true,
   ],
   [
     'cartridge and powder under names that the app can’t tell',
@@ -333,6 +339,37 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
   const { key, message } = told('6.5 CRDM')!;
   expect(message).toMatch(/gives 41\.2 gr .* in 6\.5 Creedmoor\. Compare 41\.7 gr with .* own cartridge/);
   expect([told('6.5 CRDM', key), told('6.5 PRC')]).toEqual([undefined, undefined]);
+});
+
+test('a charge that stands beside the lowest maximum of other rounds stands beside the higher ones, but for its own', () => {
+  const typed = load({ bullet: 'HPBT', powderChargeGrains: 44 });
+  const plans = [
+    published(42.5),
+    published(43, { plan: 'Matrix' }),
+    published(40, { plan: 'Heavy', bullet: 'Hunter 156', bulletWeightGrains: 156 }),
+    published(44.5, { plan: 'Above' }),
+  ];
+  const asked = comparisonOf(typed, plans)!;
+  expect(asked.message).toMatch(/gives 42\.5 gr .* Compare 44 gr with /);
+  expect(asked.message).toContain(
+    '44 gr is above the 43 gr of the plan “Matrix” for Match 140 and the 40 gr of the plan “Heavy” for Hunter 156, too.',
+  );
+  const compared = { ...typed, comparedWith: asked.key };
+  expect(comparisonOf(compared, plans)).toBeUndefined();
+  const ofOtherPowder = [published(41, { powder: 'KV 15O', bullet: 'HPBT' }), plans[2]!];
+  const { key, message } = comparisonOf(typed, ofOtherPowder)!;
+  expect(message).toMatch(/gives 41 gr as the most for KV 15O/);
+  expect(comparisonOf({ ...typed, comparedWith: key }, ofOtherPowder)?.message).toMatch(
+    /gives 40 gr .* N 150/,
+  );
+  const others = {
+    'perhaps its own bullet': published(43.5, { bullet: 'Fielding HP' }),
+    'less than was compared': published(42, { plan: 'Newer' }),
+  };
+  for (const [what, said] of Object.entries(others)) {
+    expect(comparisonOf(compared, [...plans, said])?.message, what).toMatch(`gives ${said.mostGrains} gr`);
+  }
+  expect(loadNotice(compared, [...plans, published(43.5, { bullet: 'HPBT' })])).toMatch(/^44 gr exceeds/);
 });
 
 test('a charge that was compared with one maximum of what may be its cartridge is still compared with the next', () => {

@@ -2,7 +2,7 @@ import { grouped } from '../../shared/grouped';
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
-import { capitalized } from '../../shared/words';
+import { capitalized, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
@@ -135,15 +135,22 @@ export function similarQuestion(
     : ['powder and bullet', [powder]];
   // The answer holds for these rounds alone.
   const own = [...(named || []), !isOfCase && of && bulletWithWeight(of.recipe)].filter(Boolean).join(', ');
+  const others = (similar.alsoBelow?.() ?? []).filter((other) => isAboveMaximum(grains, mostBehind(other)));
+  const also = listed(
+    others.map(
+      (other) => `the ${weighed(other.mostGrains)} of ${sayerOf(other)} for ${bulletWithWeight(other)}`,
+    ),
+  );
   const [begin, end] = [
-    `${said} Compare `,
+    `${said} `,
     ` with what is published for this load’s own ${parts}${own && `: ${own}`}.`,
   ] as const;
   // Whoever has looked up another case has done so for all charges of a ladder there. What is far more may be a slip, and is asked about again.
   const covers = (compared: number) =>
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
-  const compared = { message: `${begin}${weighed(grains)}${end}`, isAskedElsewhere: true };
+  const told = also && `${weighed(grains)} is above ${also}, too. `;
+  const compared = { message: `${begin}${told}Compare ${weighed(grains)}${end}`, isAskedElsewhere: true };
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
   const same = of && !isOther && asSameBullet(of.recipe, similar);

@@ -55,6 +55,8 @@ export interface KnownCharge {
     maybe?: readonly string[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
+    /** The higher ones that its charge is more than, too: who has compared it with this one isn't asked about those. */
+    alsoBelow?: () => readonly Said[];
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
@@ -184,11 +186,31 @@ export function knownCharge(
     lowest(published && isSaid ? contradicting(at, published) : perhapsHolding(at, leaving));
   const found = similarIn(rounds);
   const isSettled = (said: Published) => comparisonsOf(load).includes(comparisonKey(load, said));
-  // Whoever has compared their charge with one of them has said nothing of the next.
-  const next = found?.isClose && isSettled(found) ? similarIn(without(rounds, isSettled)) : undefined;
-  const isOpen =
-    next?.isClose && kinOf(next) !== 'unheard' && isAboveMaximum(load.powderChargeGrains, mostBehind(next));
-  const similar = isOpen ? next : found;
+  const isOpen = (said: Said) =>
+    said.isClose && kinOf(said) !== 'unheard' && isAboveMaximum(load.powderChargeGrains, mostBehind(said));
+  /** The others, from the lowest up, that speak against the charge once it was compared with this one. */
+  function* after(first: Said): Generator<Said> {
+    const passed = new Set([statementOf(first)]);
+    const isPassed = (said: Published) => passed.has(statementOf(said)) || isSettled(said);
+    for (let next = similarIn(without(rounds, isPassed)); next && isOpen(next); ) {
+      yield next;
+      passed.add(statementOf(next));
+      next = similarIn(without(rounds, isPassed));
+    }
+  }
+  /**
+   * Whoever lets a charge stand beside one maximum does so beside a higher one, unless that may be for the very load. That the other powder
+   * or cartridge isn't theirs says nothing of their own.
+   */
+  const isSaidWith = (first: Said) => (next: Said) =>
+    mostBehind(next) >= mostBehind(first) &&
+    [first, next].every((said) => kinOf(said) === 'same' && !said.otherCartridge) &&
+    (isOneBullet(next, first) || (isOtherWeight(next, load) && !mayBeOneBullet(next, load)));
+  const next =
+    found?.isClose && isSettled(found)
+      ? [...after(found)].find((said) => !isSaidWith(found)(said))
+      : undefined;
+  const similar = next ?? found;
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -217,7 +239,10 @@ export function knownCharge(
     ),
     similar: similar && {
       ...similar,
-      ...(similar.isClose && { isSettled: isSettled(similar) }),
+      ...(similar.isClose && {
+        isSettled: isSettled(similar),
+        alsoBelow: () => [...after(similar)].filter(isSaidWith(similar)),
+      }),
       ...(kinOf(similar) === 'apart' && {
         because: `You called ${textOf(load.powder)} another powder, and no maximum is known for that.`,
       }),

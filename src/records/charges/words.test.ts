@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { answerTo } from '../called-right';
 import { knownCharge, type Recipe } from './known-charge';
+import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
 import { nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
 
@@ -35,7 +36,13 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44 in the last box', '44', '44'],
   ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
   ['44grKestrel', '44gr', '44gr'],
+  ['Forty-five grains in the last ten', 'Forty-five grains', 'Forty-five grains'],
+  ['Noticed too late: two grains over', 'two grains', 'two grains'],
+  ['Went a little over the book', 'over the book', 'over the book'],
+  ['Scale was on grams: 2.85 each', '2.85', '2.85'],
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
+  ['43¼ gr', '43.25 gr', '43.25 gr'],
+  ['Load:44', '44', '44'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
   ['The 41.7 gr load', null, null],
@@ -43,7 +50,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['140 gr bullets, trigger 900 gr', null, null],
   ['Group of 44.5 in, 600 m', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
-  ['45 rounds, 43 left, lot 44, at 45 m and 44 F, 12:45, 43x', null, null],
+  ['45 rounds, 43 left, lot 44, Box:43, at 45 m and 44 F, 12:45, 43x', null, null],
   ['44 Kestrel in all of them', '44', '44'],
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
@@ -104,7 +111,21 @@ test('another powder or bullet that is named there is held to its own maximum, u
 test('a charge that was typed as the name of a part is asked about', () => {
   expect(partDoubt('43 gr N150')?.message).toContain('“43 gr” reads like');
   expect(partDoubt('CCI 450, N 150 lot 7')).toBeUndefined();
-  for (const name of ['H4350 43.0', 'N 150 44', '43,5']) expect(powderDoubt(name)).toBeDefined();
-  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 7'])
+  for (const name of ['H4350 43.0', 'N 150 44', '43,5', '45 Varget', '45 Kestrel', '45', 'Varget 45'])
+    expect(powderDoubt(name)).toBeDefined();
+  for (const name of ['H4350', 'N 150', 'Kestrel 203-B', 'Kestrel D073.6', 'N150 lot 24', '50 BMG', 'RL 15'])
     expect(powderDoubt(name)).toBeUndefined();
+});
+
+test.each([
+  ['SMK 45,2 Varget', '45,2'],
+  ['ELD Match 41 H 4350', '41'],
+  ['Seated deeper, IMR 4064 43.5', '43.5'],
+  ['2.92 N140', '2.92'],
+  ['24 rounds, Varget lot 87, RL15 tin 24, Lot 45 Varget', undefined],
+  ['Varget 24 °C, N140 45 rounds, 12.12.2026 Varget', undefined],
+  ['168 HPBT, Reloder 15, Norma 203-B, 45 in Lapua cases', undefined],
+])('beside a powder that is sold, a number needs no unit to be a charge: “%s”', (words, charge) => {
+  expect(weightsIn(words)[0]?.shown).toBe(charge);
+  expect(partDoubt(words) !== undefined).toBe(charge !== undefined);
 });

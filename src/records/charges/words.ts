@@ -3,9 +3,10 @@ import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
 import { isAboveMaximum, type KnownCharge, type Published } from './known-charge';
+import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove } from './numbers/charge-words';
+import { chargeAbove, chargeBeside, isAbove, perhapsAbove, toldInWords } from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -105,7 +106,9 @@ function perhapsHere(words: string, { mostGrains }: Maximum, known: KnownBesideW
     ...besideWords(known),
     charge: known.ofLoad,
   });
-  return perhaps && `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  if (perhaps) return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  const told = known.onlyWithUnit ? undefined : toldInWords(words);
+  return told && `“${told}” is written here`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
@@ -130,6 +133,11 @@ export function lowerMaximumIn(words: string, most: number): string | undefined 
   const [shown = ''] = NOTED_MAXIMUM.exec(words) ?? [];
   return weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains)) ? shown : undefined;
 }
+
+const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
+
+/** "maximum" of "Published maximum 308": a value that is called so is one, whatever else stands in its name. */
+export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.exec(name)?.[0];
 
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
@@ -192,10 +200,13 @@ export function partDoubt(
  */
 const CHARGE_IN_POWDER = /(?<!\d)(?!0\d)\d{2,}[.,]\d+|(?<=\d\s+)\d{2}(?=\s*$)/;
 
+/** "45", "45 Kestrel": only powders that are sold so begin like that, such as 50 BMG. */
+const CHARGE_FIRST = /^\s*\d{2}(?=\s|$)/;
+
 /** The same of a powder, beside which a bare number is read as its charge. */
 export function powderDoubt(name: string): Doubt | undefined {
-  const charge = name.match(CHARGE_IN_POWDER)?.[0];
-  return partDoubt(name) ?? (charge ? partOfName(charge) : undefined);
+  const [charge] = (!isSold(name) && CHARGE_FIRST.exec(name)) || (CHARGE_IN_POWDER.exec(name) ?? []);
+  return partDoubt(name) ?? (charge ? partOfName(charge.trim()) : undefined);
 }
 
 const partOfName = (charge: string): Doubt => ({

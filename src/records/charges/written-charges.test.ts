@@ -46,6 +46,41 @@ test.each<[about: Subject, words: string, told: string | null]>([
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
 });
 
+const SMK = { bullet: '168 SMK', bulletWeightGrains: 168 };
+const PRC = { rifleId: 'rifle-2', cartridge: '6.5 PRC' };
+const FRIENDS = {
+  publishedCharges: [
+    of('N140', 42.8, SMK),
+    // A friend's book gives more for the same rounds.
+    of('N140', 47, { ...SMK, planId: 'friend', loadId: 'theirs', rifleId: 'rifle-3' }),
+    of('N140', 46.5, { bullet: '150 SMK', bulletWeightGrains: 150 }),
+    of('N140', 55, PRC),
+  ],
+  confirmedChanges: [],
+};
+
+test.each<[about: Subject, words: string, most: string | null]>([
+  [TOOL, '308 charge N140, 168 SMK 45 gr', '42.8 gr'],
+  [{ title: 'N140' }, '308 with 168 SMK: 45.0 gr', '42.8 gr'],
+  [RIFLE, 'House load: 45 N140 under the 168 SMK', '42.8 gr'],
+  [RIFLE, '45 gr N140', null],
+  [RIFLE, '46.8 gr N140', '46.5 gr'],
+  [TOOL, '6.5 PRC: 54 gr N140', null],
+  [TOOL, '54 gr N140', null],
+])('held to what counts for the rounds that the words name, %j: “%s”', (about, words, most) => {
+  const told = writtenDoubt(words, about, FRIENDS)?.message ?? '';
+  expect(told).toEqual(most ? expect.stringContaining(`${most} is the most`) : '');
+});
+
+test('a specification that is called a maximum tells where one belongs', () => {
+  const told = (title: string) =>
+    writtenValueDoubt('43.5', { title, unit: 'gr' }, { title: 'N150' }, { ...MAXIMA, publishedCharges: [] })
+      ?.message;
+  for (const title of ['Published maximum 308, 168 gr', 'Max charge 308 / 168 SMK'])
+    expect(told(title)).toContain('enter it as the published maximum');
+  expect(told('Charge 308/168')).toBeUndefined();
+});
+
 test('a tool’s value is read with its unit, and with what it is called', () => {
   const told = (value: string, seen: object) => writtenValueDoubt(value, seen, SETTING, MAXIMA)?.message;
   expect(told('44', { title: 'Charge', unit: '' })).toContain('“44 gr” is written here');

@@ -1,14 +1,25 @@
 import type { Question } from '../../core/asking';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
+import { isSameCartridge } from '../cartridges/same-cartridge';
+import { weightsInName } from '../parts/bullet-names';
 import type { RifleProfile } from '../record-types';
-import { knownInAccount, type Maxima, type Recipe } from './known-charge';
-import { powdersNamedIn } from './names/powder-names';
+import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
+import { phrasesIn, powdersNamedIn } from './names/powder-names';
 import { chargeBeside } from './numbers/charge-words';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
-import { aboveNotice, type KnownBesideWords, nameDoubt, notesDoubt, writtenAbove } from './words';
+import type { PublishedCharge } from './published/published-charges';
+import {
+  aboveNotice,
+  type KnownBesideWords,
+  maximumNamed,
+  nameDoubt,
+  notesDoubt,
+  writtenAbove,
+} from './words';
 
 // Rifles, parts, tools and their settings have no charge of their own. What is written there may still be loaded by.
 
@@ -24,22 +35,51 @@ export interface Subject {
   isSetting?: boolean;
 }
 
-/**
- * What such words are held to: the most of the powders that they name, or of any. Nothing tells for which rounds they are, so only what is too
- * much for all of them is surely too much.
- */
-function heldTo(words: string, about: Subject, maxima: Maxima): KnownBesideWords {
-  const { load, rifle, title, bulletWeightGrains } = about;
-  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: true };
-  const { publishedCharges } = maxima;
-  const ofRifle = rifle ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber)) : publishedCharges;
-  const named = powdersNamedIn(
-    `${title} ${words}`,
-    ofRifle.map(({ powder }) => powder),
+/** Those that the words name, where they name any. */
+function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): readonly Each[] {
+  const named = all.filter(isNamed);
+  return named.length > 0 ? named : all;
+}
+
+/** "6.5 Creedmoor Ackley Improved" */
+const LONGEST_CARTRIDGE = 4;
+
+/** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet's weight that they name. */
+function publishedAbout(words: string, { rifle }: Subject, { publishedCharges }: Maxima) {
+  const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
+  const isCartridge = rememberedText((cartridge) =>
+    phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
   );
-  const [published] = ofRifle
-    .filter(({ powder }) => named.length === 0 || named.includes(powder))
-    .sort((one, other) => other.mostGrains - one.mostGrains);
+  const inCase = rifle
+    ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber))
+    : namedOf(publishedCharges, ({ cartridge }) => isCartridge(cartridge));
+  const powders = powdersNamedIn(
+    words,
+    inCase.map(({ powder }) => powder),
+  );
+  const weights = weightsInName(words);
+  return namedOf(
+    namedOf(inCase, ({ powder }) => powders.includes(powder)),
+    // That of "N 140" is no bullet's.
+    ({ bulletWeightGrains: weight, powder }) => weights.includes(weight) && !powder.includes(String(weight)),
+  );
+}
+
+/** Where several tell of the same rounds, one of them counts: a friend's book may give more than the own one. */
+const isCountingAmong = remembered((known: readonly PublishedCharge[]) =>
+  remembered(
+    (said: PublishedCharge): boolean =>
+      knownCharge({ ...said, powderChargeGrains: 0 }, known).published?.mostGrains === said.mostGrains,
+  ),
+);
+
+/** What such words are held to: nothing tells for which rounds they are, so only what is too much for all of them is surely too much. */
+function heldTo(words: string, about: Subject, maxima: Maxima): KnownBesideWords {
+  const { load, title, bulletWeightGrains } = about;
+  if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: true };
+  const published = [...publishedAbout(`${title} ${words}`, about, maxima)]
+    .sort((one, other) => other.mostGrains - one.mostGrains)
+    .find(isCountingAmong(maxima.publishedCharges));
   return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
 }
 
@@ -83,7 +123,13 @@ export const writtenValueDoubt = (
   maxima: Maxima,
 ): Doubt | undefined => {
   const told = withUnit(value, seen);
-  return told ? writtenDoubt(`${textOf(membersOf(seen).title)} ${told}`.trim(), about, maxima) : undefined;
+  const title = textOf(membersOf(seen).title);
+  if (!told) return undefined;
+  const maximum = maximumNamed(title);
+  return (
+    writtenDoubt(`${title} ${told}`.trim(), about, maxima) ??
+    (maximum ? writtenDoubt(`${maximum} ${told}`, about, maxima) : undefined)
+  );
 };
 
 type Judge = (text: string, seen: object, ...beside: [Subject, Maxima]) => Doubt | undefined;

@@ -126,7 +126,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const foundFor = (load: LoadProfile) => (isCalibrationInDoubt?.(load) ? null : calibratedBcG7(load));
     settleG7({ form: typed, recordId }, document, dialogs, foundFor, (form) => {
       const stored = document.loads.find(({ id }) => id === recordId);
-      settleRounds(loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
+      settleRounds(document, loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
         save({ form, change }),
       );
     });

@@ -14,6 +14,7 @@ import type { Entered } from './follow-texts';
 import type { NeededFact } from './needed-facts';
 import type { NewUse } from './new-use';
 import type { RenamedInLoad } from './renamed-bullet';
+import { type SaveAnswer, withAnswers } from './save-answers';
 
 /** What an entry or a selection made of a form, and what the user should know of it. */
 export interface FormChange<Form> {
@@ -29,7 +30,7 @@ export interface SettlePorts {
   /** Whether that rests on what its owner has taken back: no other load gets it then. */
   isCalibrationInDoubt?(load: LoadProfile): boolean;
   /** Goes on with what becomes of the rounds that were loaded before their load says this. */
-  settleRounds(load: LoadProfile, save: (settled: DocumentChange) => void): void;
+  settleRounds(document: LocalData, load: LoadProfile, save: (settled: DocumentChange) => void): void;
 }
 
 /** A record form on the screen: its texts, and the record that they are saved to. */
@@ -48,6 +49,8 @@ export interface RecordDraft<Form> extends Entered<Form> {
   hasStayed?: boolean;
   /** The name under which the owner has said that the entries are this record's. */
   meantAs?: string;
+  /** What they have answered on the way to a save. The rest of the draft follows that as if it were stored. */
+  answers?: readonly SaveAnswer[];
   /** What was begun earlier is back. */
   isResumed?: boolean;
   /** Where a new record waits for its save, unless it is the first one that was begun for this. */
@@ -173,6 +176,37 @@ export function withKnown<Form extends object>(
   const [typed = {}, untouched = {}] = [draft.form, draft.untouched].map(membersOf);
   const known = Object.entries(entries).filter(([key]) => isSameContent(typed[key], untouched[key]));
   return { ...draft, form: { ...draft.form, ...Object.fromEntries(known) } };
+}
+
+/** The draft beside its record as that is stored, without what was answered: given up or kept for later, nobody has said that. */
+export function unanswered<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  { find, formOf, partNamedBy: key }: RecordSaving<Form, Item>,
+  document: LocalData,
+): RecordDraft<Form> {
+  if (!draft.answers) return draft;
+  const { answers, ...others } = draft;
+  const [record, answered] = [document, withAnswers(answers)(document)].map((each) =>
+    find(each, draft.recordId),
+  );
+  // What may be the next record's waits beside the stored one, whatever was answered.
+  return record && key && draft.record === answered
+    ? { ...others, record, untouched: { ...draft.untouched, [key]: formOf(record)[key] } }
+    : others;
+}
+
+/** The same once another name is typed than was asked about. */
+export function withNameAnswered<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): RecordDraft<Form> {
+  const { answers = [], form } = draft;
+  const named = saving.partNamedBy && textOf(form[saving.partNamedBy]).trim();
+  const standing = answers.filter(({ part }) => !part || part.name === named);
+  return standing.length === answers.length
+    ? draft
+    : { ...unanswered(draft, saving, document), answers: standing };
 }
 
 export interface Measured<Form> {

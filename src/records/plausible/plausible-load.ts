@@ -254,9 +254,12 @@ export function bulletDoubt(bullet: string, load: OfBullet): Doubt | undefined {
   if (wrong) return ofAnotherRifle(wrong);
   const { weightGrains = 0 } = load;
   const told = weightsIn(bullet);
-  return weightGrains > 0 && told[0] && !told.some(({ grains }) => isWeight(grains, weightGrains))
+  // "2.69 g" is read in both units.
+  const own = told.flatMap(({ shown, grains }) => (isWeight(grains, weightGrains) ? shown : []));
+  const other = told.find(({ shown }) => !own.includes(shown));
+  return weightGrains > 0 && other
     ? {
-        message: `“${told[0].shown}” is written here, and this bullet weighs ${weightGrains} gr. Is it right?`,
+        message: `“${other.shown}” is written here, and this bullet weighs ${weightGrains} gr. Is it right?`,
       }
     : undefined;
 }

@@ -310,6 +310,8 @@ test.each([
   ['Fielding 9,1 g', undefined],
   ['Fielding 147 gr', /^“147 gr” is written here, and this bullet weighs 140 gr/],
   ['Fielding 41,5 gr N 150', /^“41,5 gr”/],
+  ['Fielding 140 gr / 9,1 g', undefined],
+  ['Fielding 140 gr, H4350 44', /^“44”/],
 ])('a bullet of 140 gr that is called "%s"', (bullet, doubt) => {
   const message = bulletDoubt(bullet, CREEDMOOR)?.message;
   if (doubt) expect(message).toMatch(doubt);

@@ -9,7 +9,9 @@ import { isImported, withoutImportMark } from '../names/import-mark';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalizeLoads } from '../repair/load';
 import { normalizeRifles } from '../repair/rifle';
-import { asCopied, type PersonalProfileCopy, type ToldOfProfile } from './profile-file';
+import type { PersonalProfileCopy } from './profile-copy';
+import { asCopied } from './profile-export';
+import type { ToldOfProfile } from './told-of-profile';
 
 interface Named {
   id: string;

@@ -1,6 +1,6 @@
 import { counted, listed } from '../../shared/words';
 import { isOwnNote } from '../app-notes';
-import type { PersonalProfileExport } from './profile-file';
+import type { PersonalProfileExport } from './profile-export';
 
 /** What people write for themselves, as they count it. */
 const PRIVATE = { notes: 'note', serialNumber: 'serial number' };

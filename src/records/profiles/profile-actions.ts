@@ -12,15 +12,10 @@ import { utf8Bytes } from '../../shared/sha256';
 import { activeLoad } from '../active-pair';
 import { ownBesideCopy } from './own-beside-copy';
 import { toldOfFile } from './private-notes';
-import {
-  calibrationNote,
-  chargeNotices,
-  type PersonalProfileExport,
-  personalProfileCopy,
-  personalProfileExport,
-  profileFileName,
-  type ToldOfProfile,
-} from './profile-file';
+import { personalProfileCopy } from './profile-copy';
+import { type PersonalProfileExport, personalProfileExport, profileFileName } from './profile-export';
+import { calibrationNote, chargeNotices } from './profile-notices';
+import type { ToldOfProfile } from './told-of-profile';
 
 const TOO_MUCH = {
   title: 'Give this load to somebody else?',

@@ -29,7 +29,7 @@ import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
 import { weighedBullet } from '../parts/bullet-names';
 import { CatalogPicker } from '../pickers/CatalogPicker';
-import { importedWhen } from '../profiles/profile-file';
+import { importedWhen } from '../profiles/profile-copy';
 import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';

@@ -5,7 +5,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
 import { exportPersonalProfile, importPersonalProfile } from '../profiles/profile-actions';
-import type { ToldOfProfile } from '../profiles/profile-file';
+import type { ToldOfProfile } from '../profiles/told-of-profile';
 
 /** A rifle and its load leave as a file, or arrive as one. */
 export function ProfileSettings({ told }: { told: ToldOfProfile }) {

@@ -33,7 +33,7 @@ import { rifleSaving } from '../forms/rifle-saving';
 import { returnToManualScope, withOwnClick } from '../forms/rifle-scope';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { ScopeRelatedCatalogPicker } from '../pickers/ScopeRelatedCatalogPicker';
-import { importedWhen } from '../profiles/profile-file';
+import { importedWhen } from '../profiles/profile-copy';
 import type { RifleProfile } from '../record-types';
 import { scopeAdjustmentBasisLabel } from '../rifle/scope-click';
 import { BegunRecords } from './BegunRecords';

@@ -64,7 +64,12 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
   /** Goes on with these entries in a new record's form. */
   function beginWith(next: Form, then = () => {}) {
     const madeOf = madeOfStored(draft);
-    begin({ ...draftOf(emptyForm(next, saving.begunFor?.(next))), form: next, madeOf });
+    begin({
+      ...draftOf(emptyForm(next, saving.begunFor?.(next))),
+      form: next,
+      madeOf,
+      answers: draft.answers,
+    });
     then();
   }
 

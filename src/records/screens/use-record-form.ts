@@ -32,9 +32,12 @@ import {
   type RecordSaving,
   seenFrom,
   stoodBy,
+  unanswered,
   withEntries,
   withKnown,
+  withNameAnswered,
 } from '../forms/record-form';
+import { answeredDocuments, type SaveAnswer } from '../forms/save-answers';
 import { withTrueNews } from '../forms/save-record';
 import { keptForms } from './kept-forms';
 import { askWhichIsMeant, madeOfStored, waysToNew } from './new-record-ways';
@@ -44,6 +47,8 @@ import { AND_USE, AS_IT_IS, useRecordSaves } from './use-record-saves';
 
 /** What a choice from the catalogue makes of a form. */
 type Select<Form> = (form: Form) => FormChange<Form>;
+
+const NO_ANSWERS: readonly SaveAnswer[] = [];
 
 type FieldOf<Form> = FormField<keyof Form & string>;
 
@@ -113,32 +118,38 @@ interface RecordFormOptions<Form> {
 /** The one way in which the record screens keep, save and start over a form. */
 export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
-  screen: RecordScreenProps,
+  given: RecordScreenProps,
   { emptyForm, lines = saving.lines }: RecordFormOptions<Form>,
 ): RecordForm<Form, Item> {
   const { kind, facts } = saving;
-  const { unsavedForms, documents, dialogs, request } = screen;
+  const { unsavedForms, dialogs, request } = given;
   const kept = useMemo(() => keptForms(saving, unsavedForms), [saving, unsavedForms]);
 
   /** Said once: whichever rifle is chosen later, what is entered stays with the one that the form was opened for. */
   const opened = (
     next: RecordDraft<Form>,
-    openedBeside = documents.latest().activeRifleId,
+    openedBeside = given.documents.latest().activeRifleId,
   ): RecordDraft<Form> => ({ ...next, openedBeside });
 
   /** An empty form. What was begun comes back only by the button that names it: nobody would look for it beneath a new one. */
   const newRecord = (previous?: Form, begunFor?: string) =>
     kept.another(draftOf(emptyForm(previous, begunFor)));
 
-  const [known, setDraft] = useState(() => opened(kept.atLast(documents.latest()) ?? newRecord()));
+  const recorded = given.documents.latest();
+  const [begun, setDraft] = useState(() => opened(kept.atLast(recorded) ?? newRecord()));
+  const known = withNameAnswered(begun, saving, recorded);
+  const { answers = NO_ANSWERS } = known;
+  const documents = useMemo(() => answeredDocuments(given.documents, answers), [given.documents, answers]);
+  const screen = { ...given, documents };
   // What stood beside a new name as it was typed may be the next record's: what another phone makes of the stored one
   // waits for the save.
   const isItself = isMeant(known, saving) || (isNamesake(known, saving) && !isOtherRecord(known, saving));
   const followed = isItself || !known.isStored ? followRecord(known, saving, documents.latest()) : known;
   const draft = withTrueNews(followed, documents.latest());
-  if (draft !== known) setDraft(draft);
+  if (draft !== begun) setDraft(draft);
   const { isStored, recordId } = draft;
-  const isChanged = !isSameContent(draft.form, draft.untouched);
+  const unsaved = unanswered(draft, saving, recorded);
+  const isChanged = !isSameContent(draft.form, unsaved.untouched);
 
   const owner = ownerOf(draft, saving, documents.latest());
   /** A new record takes the place of this; whoever corrects another stored one, or makes a new one of it, chooses whether it does. */
@@ -147,7 +158,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const mayKeepUse =
     stored !== undefined && Boolean(saving.usedInstead?.({ ...draft, recordId: stored }, documents.latest()));
 
-  useEffect(() => kept.keep(draft, isChanged), [kept, draft, isChanged]);
+  useEffect(() => kept.keep(unsaved, isChanged), [kept, unsaved, isChanged]);
 
   const missing = missingFacts(facts ?? [], draft.form);
   const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
@@ -245,6 +256,8 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   /** Nobody is asked twice whether what they enter is this record. */
   const keepMeant = () => setDraft((current) => ({ ...current, meantAs: nameOfForm(current.form, saving) }));
 
+  const answer = (said: SaveAnswer) => setDraft({ ...draft, answers: [...answers, said] });
+
   const goElsewhere = useRef(() => {});
   const saveAndGo = useAnswered(
     {
@@ -264,7 +277,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     },
     discard() {
       kept.forget(draft);
-      show({ ...draft, form: draft.untouched, meantAs: undefined });
+      show({ ...unsaved, form: unsaved.untouched, meantAs: undefined });
     },
   };
 
@@ -341,6 +354,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     setDraft,
     change,
     keepMeant,
+    answer,
     show,
     onSaved: () => kept.forget(draft),
   });

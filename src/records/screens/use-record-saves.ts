@@ -8,8 +8,9 @@ import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
+import type { SaveAnswer } from '../forms/save-answers';
 import { saveDraft } from '../forms/save-record';
-import { backInUse } from '../put-away';
+import { withRifleBack } from '../put-away';
 import { askWhichIsMeant, madeOfStored, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { useAfterDrawing } from './use-after-drawing';
@@ -29,6 +30,7 @@ export const AS_IT_IS: SaveWay = { use: 'this if free' };
 interface FormToSave<Form extends object, Item extends PersonalRecord> {
   draft: RecordDraft<Form>;
   saving: RecordSaving<Form, Item>;
+  /** Its documents have what was answered so far. */
   screen: RecordScreenProps;
   form: FormState;
   toNew: ReturnType<typeof waysToNew<Form, Item>>;
@@ -36,6 +38,7 @@ interface FormToSave<Form extends object, Item extends PersonalRecord> {
   change(form: Form): void;
   /** The owner has said that the entries are the stored record's. */
   keepMeant(): void;
+  answer(given: SaveAnswer): void;
   /** Shows what the save has made of the draft. */
   show(draft: RecordDraft<Form>): void;
   onSaved(): void;
@@ -51,6 +54,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   setDraft,
   change,
   keepMeant,
+  answer,
   show,
   onSaved,
 }: FormToSave<Form, Item>) {
@@ -65,8 +69,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     const { title, message, rifleToRestore: id } = refusal;
     const restoreAndSave = () => {
       if (!id) return;
-      screen.restore({ kind: 'rifle', id });
-      documents.update((current) => backInUse(current, id));
+      answer({ change: withRifleBack(id) });
       again(way);
     };
     dialogs.show({
@@ -91,7 +94,7 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
   const saveAgain = useAfterDrawing(save);
   const saveAsNewAgain = useAfterDrawing(saveAsNew);
 
-  const asksForPart = usePartQuestion(screen, save);
+  const asksForPart = usePartQuestion({ dialogs, answers: draft.answers ?? [], answer, save });
   /** Where more was typed over, it is the next record rather than another name for a part. */
   function renamedPart() {
     const { partNamedBy: key } = saving;

@@ -82,7 +82,7 @@ export function openRecords(
         }}
         request={request}
         restore={() => {}}
-        settleRounds={(_, save) => save((document) => document)}
+        settleRounds={(_document, _load, save) => save((document) => document)}
         showStatus={(text) => {
           news.add(text);
           return () => news.delete(text);

@@ -96,31 +96,27 @@ export const isOtherThanBatch = (batch: ReloadRecordBatch, fieldKey: string, val
 const chargeOfSheet = ({ cells }: ReloadRecordBatch) =>
   cells.find(({ fieldKey }) => fieldKey === POWDER_CHARGE_KEY);
 
-/** Whether the form itself tells the charge of the whole batch. */
-export function hasChargeOnSheet(batch: ReloadRecordBatch): boolean {
-  const cell = chargeOfSheet(batch);
-  return cell !== undefined && isFilled(cell);
-}
-
-/** Whether the form's two fields for the charge of the whole batch mean one: nobody has said that they differ. */
-function hasOneCharge(batch: ReloadRecordBatch): boolean {
+/** Whether a form's two fields for the charge of the whole batch mean one. Until a batch is saved, its own is only its load's. */
+function hasOneCharge(batch: ReloadRecordBatch, isBegun: boolean): boolean {
   const cell = chargeOfSheet(batch);
   if (!cell || batch.template.layout !== 'basic_summary') return false;
-  return !isFilled(cell) || chargeInGrains(batch, Number(cell.proposed)) === batch.powderChargeGrains;
+  return isFilled(cell) ? chargeInGrains(batch, Number(cell.proposed)) === batch.powderChargeGrains : isBegun;
 }
 
-/** After one of the two was edited: the other follows, unless they differed when the editing began. */
+/** After one of the two was edited: the other follows, unless they were two when the editing began. */
 export function withOneCharge(
   edited: ReloadRecordBatch,
   before: ReloadRecordBatch,
-  opened: ReloadRecordBatch,
+  { opened, isBegun }: { opened: ReloadRecordBatch; isBegun: boolean },
 ): ReloadRecordBatch {
-  if (!hasOneCharge(opened)) return edited;
+  if (!hasOneCharge(opened, isBegun)) return edited;
   const [cell, former] = [edited, before].map(chargeOfSheet);
   const { powderChargeGrains: charge } = edited;
   if (cell !== former) {
     const measured = readNumberOrNull(cell?.proposed);
-    return measured === null ? edited : { ...edited, powderChargeGrains: chargeInGrains(edited, measured) };
+    // Deleted digit by digit, 41.5 was 4 at last.
+    const own = measured === null ? opened.powderChargeGrains : chargeInGrains(edited, measured);
+    return { ...edited, powderChargeGrains: own };
   }
   const isCopied = charge !== null && charge !== before.powderChargeGrains && cell && isFilled(cell);
   if (!isCopied) return edited;

@@ -1083,21 +1083,22 @@ test.each([
     ...document,
     loads: [
       { ...load!, powder: 'Varget' },
-      { ...load!, id: 'load-2', powder: 'VV N160' },
+      { ...load!, id: 'load-2', powder: 'VV N160', powderChargeGrains: 43.98 },
     ],
   }));
   book.createBatchFromBuilder({ template: form });
   const { entryBatchId } = book.getState();
-  if (charge === 'typed') {
-    book.editorOf(entryBatchId)!.change((batch) => ({ ...batch, powderChargeGrains: 38.58 }));
-  }
+  const editor = book.editorOf(entryBatchId)!;
+  if (charge === 'typed') editor.change((batch) => ({ ...batch, powderChargeGrains: 38.58 }));
   book.moveToLoad(entryBatchId!, documents.latest().loads[1]!);
   expect(shown.length > 0).toBe(isAsked);
+  expect(editor.getState().batch.powderChargeGrains).toBe(isAsked ? 38.58 : 43.98);
 });
 
 test.each([
   ['by the record', 38],
   ['by what was typed since', 34],
+  ['on a sheet that was just begun', null],
 ])('rounds that hold too much for their bullet, %s, get no other one in passing', async (_, recorded) => {
   const { book, documents, shown, press } = openBook();
   const heavy = { bullet: 'Match', bulletWeightGrains: 147, powder: 'Varget' };
@@ -1119,9 +1120,11 @@ test.each([
       newBatch({ powderChargeGrains: recorded }),
     );
   });
-  const editor = book.editorOf('reload-1')!;
+  if (recorded === null) book.createBatchFromBuilder({ template: form });
+  const id = book.getState().entryBatchId ?? 'reload-1';
+  const editor = book.editorOf(id)!;
   if (recorded !== 38) editor.change((batch) => ({ ...batch, powderChargeGrains: 38 }));
-  book.moveToLoad('reload-1', documents.latest().loads[1]!);
+  book.moveToLoad(id, documents.latest().loads[1]!);
   expect(shown.map(({ title }) => title)).toEqual(['Which bullet is in these rounds?']);
   press(shown[0]!.buttons![1]!.label);
   expect(await editor.save()).toBe(true);

@@ -32,7 +32,7 @@ import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
 import { activeBatches, batchesPutAway, loadsInUse } from './lists';
 import { loadBesideOthers } from './load-names';
-import { newWorksheetBatch, withLengthsOfLoad } from './new-batch';
+import { sheetBegunFor } from './new-batch';
 import { settleNextBatch } from './next-batch';
 import { createPhotoDesk, type PhotoDeskPorts } from './photo-desk';
 import { type QuickForm, quickBatch, quickBatchRefusal } from './quick-batch';
@@ -160,8 +160,8 @@ export function createBatchBook(ports: BatchBookPorts) {
         return;
       }
       // What was typed since counts as much as what is stored.
-      const typed = row && editor ? storedBatchFromRecord(editor.getState().batch, row) : undefined;
-      settleMove(load, { row, typed, charged: editor?.chargedWith() }, { document, dialogs }, (rounds) =>
+      const typed = editor && storedBatchFromRecord(editor.getState().batch, row);
+      settleMove(load, { row, typed, begunWith: editor?.begunWith() }, { document, dialogs }, (rounds) =>
         editor?.moveTo(load, rounds),
       );
     },
@@ -236,7 +236,7 @@ export function createBatchBook(ports: BatchBookPorts) {
       );
       if (!documents.commit((current) => withCurrentWorksheet(current, revision))) return;
       const recipe = recipeOf(load);
-      const batch = withLengthsOfLoad(newWorksheetBatch(load, recipe, revision), recipe);
+      const batch = sheetBegunFor(load, revision);
       const begunWith = { recipe, compared: recipe };
       editors.set(batch.id, createBatchEditor({ ...ports, begunWith }, batch, problemsOf));
       desk.setState({ photoTargetBatchId: batch.id });

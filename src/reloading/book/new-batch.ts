@@ -7,16 +7,13 @@ import { localDateOnly, nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
-import type { SeenRecipe } from '../batch/seen-recipe';
+import { recipeOf, type SeenRecipe } from '../batch/seen-recipe';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadPhotoDraft } from '../photo/draft';
 import type { ReloadWorksheetTemplate } from '../worksheet/template';
 
 /** Where one value stands for all rounds, their lengths begin as the load has them. Each round of its own is measured. */
-export const withLengthsOfLoad = (
-  batch: ReloadRecordBatch,
-  { lengths = {} }: SeenRecipe,
-): ReloadRecordBatch =>
+const withLengthsOfLoad = (batch: ReloadRecordBatch, { lengths = {} }: SeenRecipe): ReloadRecordBatch =>
   batch.template.layout === 'basic_summary'
     ? Object.entries(lengths).reduce((begun, [key, mm]) => enterReloadBatchNumber(begun, key, mm), batch)
     : batch;
@@ -47,4 +44,14 @@ export function newWorksheetBatch(
     template,
     createdAt: nowIso(),
   });
+}
+
+/** The sheet that is filled in the app, with all that its load says of the rounds. */
+export function sheetBegunFor(
+  load: LoadProfile,
+  template: ReloadWorksheetTemplate,
+  id?: string,
+): ReloadRecordBatch {
+  const recipe = recipeOf(load);
+  return withLengthsOfLoad(newWorksheetBatch(load, recipe, template, undefined, id), recipe);
 }

@@ -121,30 +121,19 @@ export const QUICK_LINES: readonly FormLine[] = [FIELDS.slice(0, -1), FIELDS.at(
 
 export type QuickForm = Record<(typeof FIELDS)[number]['key'], string>;
 
+/** What the form says of its rounds: whoever leaves what their load has filled in says that, too. */
+export function saidOfRounds(
+  typed: Partial<QuickForm>,
+  { powderChargeGrains: charge, powder, lengths: { coal, cbto } = {} }: Partial<SeenRecipe> = {},
+): Partial<QuickForm> {
+  const filledIn = Object.entries({ charge, powder, coal, cbto }).filter(([, value]) => value);
+  return { ...Object.fromEntries(filledIn.map(([key, value]) => [key, String(value)])), ...typed };
+}
+
 /** `recipe`: what the load said when the form was begun. */
 export function emptyForm(recipe: Partial<SeenRecipe> | undefined): QuickForm {
   const blank = Object.fromEntries(FIELDS.map(({ key }) => [key, ''])) as QuickForm;
-  const { powderChargeGrains: charge, powder = '', lengths: { coal, cbto } = {} } = recipe ?? {};
-  return {
-    ...blank,
-    date: localDateOnly(),
-    charge: String(charge || ''),
-    powder,
-    coal: String(coal ?? ''),
-    cbto: String(cbto ?? ''),
-  };
-}
-
-/**
- * The powder and charge of rounds that were begun for a load with this recipe, where either was typed: the one says nothing without
- * the other.
- */
-export function typedRound(
-  typed: Partial<QuickForm>,
-  recipe: SeenRecipe | undefined,
-): Pick<QuickForm, 'charge' | 'powder'> | undefined {
-  const { charge, powder } = { ...emptyForm(recipe), ...typed };
-  return typed.charge?.trim() || typed.powder?.trim() ? { charge, powder: powder.trim() } : undefined;
+  return { ...blank, ...saidOfRounds({ date: localDateOnly() }, recipe) };
 }
 
 /** What must be mended before the form can be saved. */

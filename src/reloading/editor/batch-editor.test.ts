@@ -120,8 +120,8 @@ test.each([
   ['the copy that the quick form made follows', '43.5', '', '43.6'],
   ['what was measured stays', '43.4', '', 'measured 43.4, batch charge 43.6'],
   ['so does what differs from it already', '43.4', '43.3', 'measured 43.3, batch charge 43.6'],
-  ['typed as a measurement, it is the batch’s own', '43.5', '43.3', '43.3'],
-  ['the same where only the load’s charge stood', '', '43.3', '43.3'],
+  ['so does what is measured afterwards', '43.5', '43.3', 'measured 43.3, batch charge 43.6'],
+  ['the same where nothing was measured until then', '', '43.3', 'measured 43.3, batch charge 43.6'],
 ])('a batch’s corrected charge: %s', async (_case, kept, typed, told) => {
   const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 43.5 });
   const { editor, stored } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', kept));
@@ -138,9 +138,23 @@ test.each([
   expect(loadedChargeText(stored())).toBe(told);
 });
 
+test.each([
+  ['corrected in the copy that the quick form made', '43.5', false, ['43.', '43', '43.3'], '43.3'],
+  ['deleted there, digit by digit', '43.5', false, ['43.', '43', '4', ''], '43.5'],
+  ['beside what the load has filled in', '', true, ['4', '43', '43.3'], '43.3'],
+  ['beside what was saved', '', false, ['4', '43', '43.3'], 'measured 43.3, batch charge 43.5'],
+])('a charge that is typed as a measurement: %s', (_case, kept, isBegun, texts, told) => {
+  const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 43.5 });
+  const { editor } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', kept));
+  editor.setState({ isBegun });
+  const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
+  for (const text of texts) editor.type(entryValueInput(field, null), text);
+  expect(loadedChargeText(editor.getState().batch)).toBe(told);
+});
+
 test('too much powder is asked about once, whichever of a batch’s two fields it was typed into', () => {
   const quick = newBatch({ template: QUICK_BATCH_TEMPLATE, powderChargeGrains: 41.5 });
-  const { editor } = open(entryProblems, quick);
+  const { editor } = open(entryProblems, setManualReloadBatchValue(quick, 'powder_charge', '41.5'));
   const field = QUICK_BATCH_TEMPLATE.fields.find(({ key }) => key === 'powder_charge')!;
   const fields = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), entryValueInput(field, null)];
   const doubts = () => fields.map((input) => editor.judge(input)?.message);

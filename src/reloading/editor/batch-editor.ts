@@ -15,10 +15,11 @@ import { persistRecordBatch } from '../batch/persist-batch';
 import { ReloadBatchSaveController } from '../batch/save-controller';
 import { type HeldRecipe, recipeOf } from '../batch/seen-recipe';
 import { batchRows, findBatchRow, findRecordBatch } from '../batch/stored-batches';
+import { sheetBegunFor } from '../book/new-batch';
 import { withCopiesAnswered } from './answered-copies';
 import type { BatchEditorState } from './editor-state';
 import type { BatchInput } from './inputs';
-import { createJudge } from './judge-inputs';
+import { areTwoCharges, createJudge } from './judge-inputs';
 import { keptName, readKeptEdits } from './kept-edits';
 import { type Clash, meetEdits, type Stands } from './meet-edits';
 import { meetLoads, withPartsSince } from './meet-loads';
@@ -115,12 +116,11 @@ export function createBatchEditor(
     const { held } = store.getState();
     return held ? knownOfHeld(held)(document) : knownOfRecord(document);
   };
-  const { isFilledIn, ...judge } = createJudge({
+  const judge = createJudge({
     stateOf: store.getState,
     latest: () => documents.latest(),
     opened,
     storedBatch,
-    begunAs: () => recorded.base,
     knownIn,
     confirmed,
   });
@@ -249,6 +249,11 @@ export function createBatchEditor(
     return { ...charged, updatedAt: nowAfter(recorded.base.updatedAt) };
   };
   const withKey = (key: string): ReadonlySet<string> => new Set([...store.getState().entered, key]);
+  /** Nobody has said anything of rounds on it yet. What its load has filled in is said by whoever leaves it beside their own entries. */
+  function isUntouched(): boolean {
+    const { isBegun, save, entered } = store.getState();
+    return isBegun && !save.dirty && entered.size === 0;
+  }
   const isBlocked = () => problemsOf(store.getState()).length > 0;
 
   return {
@@ -263,34 +268,38 @@ export function createBatchEditor(
     },
 
     type(input: BatchInput, text: string): void {
-      const { batch, typed, save } = store.getState();
+      const { batch, typed, save, isBegun } = store.getState();
       // What was said of a note may hold for the next one.
       if (input.keyboard) confirmed.delete(input.key);
-      const edited = withOneCharge(input.enter(batch, text), batch, recorded.base);
+      const entered = withKey(input.key);
+      const own = input.enter(batch, text);
+      const edited = areTwoCharges(entered)
+        ? own
+        : withOneCharge(own, batch, { opened: recorded.base, isBegun });
       // All else was said to be right beside the former charge.
       if (edited.powderChargeGrains !== batch.powderChargeGrains) confirmed.clear();
       const isMeant = save.dirty && input.key !== 'lot' && store.getState().isMeant;
-      edit(edited, { typed: withTyped(typed, edited, input, text), entered: withKey(input.key), isMeant });
+      edit(edited, { typed: withTyped(typed, edited, input, text), entered, isMeant });
     },
 
-    /** What a sheet that isn't in the record was given a charge with; nothing while it has only that of its load. */
-    chargedWith: (): LoadedWith | undefined => (isFilledIn() ? undefined : store.getState().held?.recipe),
+    /** What is in the rounds of a sheet that isn't in the record. */
+    begunWith: (): LoadedWith | undefined => (isUntouched() ? undefined : store.getState().held?.recipe),
 
     /** The batch is of this load, with `rounds` in it where they differ. All that was entered stays, and is judged anew. */
     moveTo(load: LoadProfile, rounds: LoadedWith = {}): void {
       const { batch, isBegun } = store.getState();
       const recipe = { ...recipeOf(load), ...rounds };
-      const begun = { loadId: load.id, powderChargeGrains: recipe.powderChargeGrains || null };
-      const { powderChargeGrains } = isFilledIn() ? begun : batch;
+      const isNew = isUntouched();
       if (isBegun) {
-        const base = { ...recorded.base, ...begun };
+        const { createdAt, updatedAt } = recorded.base;
+        const base = { ...sheetBegunFor(load, batch.template, batch.id), createdAt, updatedAt };
         recorded = { ...recorded, base, met: base };
       }
       const row = findBatchRow(documents.latest(), opened.id);
       const ofRow = row && recipeOf(row);
       const held = row?.loadId === load.id ? null : { recipe, compared: recipeOf(load), recorded: ofRow };
       confirmed.clear();
-      edit({ ...batch, loadId: load.id, powderChargeGrains }, { held });
+      edit(isNew ? recorded.base : { ...batch, loadId: load.id }, { held });
     },
 
     /** Its owner still loads what the batch was begun with, whatever its load says by now. */

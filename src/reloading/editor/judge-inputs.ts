@@ -6,7 +6,7 @@ import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge, hasChargeOnSheet } from '../batch/charge';
+import { greatestCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import { type BatchEditorState, inputText } from './editor-state';
@@ -23,6 +23,12 @@ import {
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+
+/** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */
+export function areTwoCharges(entered: ReadonlySet<string>): boolean {
+  const [first, second] = [...entered].filter((key) => CHARGE_OF_BATCH.includes(key));
+  return first === CHARGE_OF_BATCH[0] && second !== undefined;
+}
 
 /** "42,8" in one of them is the 42.8 of the other. */
 const isSameAnswer = (said: unknown, text: string): boolean =>
@@ -44,14 +50,13 @@ interface Beside {
   opened: ReloadRecordBatch;
   /** What stands in the record, or what the batch was begun with. */
   storedBatch: () => ReloadRecordBatch | null;
-  begunAs: () => ReloadRecordBatch;
   knownIn: (document: LocalData) => KnownCharge;
   /** The doubtful texts that the user said are right, by the input's key. */
   confirmed: ReadonlyMap<string, unknown>;
 }
 
 /** Says what there is to ask of a sheet's inputs, once they are left, and what stands at them. */
-export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, knownIn, confirmed }: Beside) {
+export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, confirmed }: Beside) {
   const grainsIn = (input: BatchInput): number => grainsTyped(input, inputText(stateOf(), input));
 
   /** Also of "41,5" where 41.5 is stored. Of a round that was just added, nothing is, nor of a batch that goes to another load. */
@@ -70,12 +75,6 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
     const { batch, isBegun } = stateOf();
     const before = (!isBegun && storedBatch()) || opened;
     return before.loadId !== batch.loadId;
-  }
-
-  /** What the app has filled in is no entry, unless somebody has said the same on the sheet. */
-  function isFilledIn(): boolean {
-    const { batch, isBegun } = stateOf();
-    return isBegun && batch.powderChargeGrains === begunAs().powderChargeGrains && !hasChargeOnSheet(batch);
   }
 
   function ofRounds(input: BatchInput) {
@@ -127,8 +126,6 @@ export function createJudge({ stateOf, latest, opened, storedBatch, begunAs, kno
   }
 
   return {
-    isFilledIn,
-
     /** Those of the inputs that say something else than what is stored, whenever it was typed, or stand beside another charge. */
     unsaved: (inputs: readonly BatchInput[]): BatchInput[] =>
       inputs.filter((input) => !isAsStored(input) || wordsDoubt(input)),

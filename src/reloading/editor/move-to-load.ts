@@ -5,11 +5,13 @@ import { isSurelyCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
 import { otherParts } from '../../records/rounds/rounds-as-loaded';
 import { textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { movedBulletQuestion, movedPowderQuestion } from '../book/import-question';
 import { tooMuchNotice } from './batch-notices';
+import { heldIn } from './held-powder';
 
 // A batch was begun under the wrong load. What was said of its rounds alone goes along; whose powder and bullet are in them, only its owner knows.
 
@@ -17,8 +19,8 @@ import { tooMuchNotice } from './batch-notices';
 interface Moved {
   row: ReloadBatchRow | undefined;
   typed: ReloadBatchRow | undefined;
-  /** What the charge of one that isn't stored yet was typed for. */
-  charged: LoadedWith | undefined;
+  /** What is in the rounds of one that isn't stored yet, as far as anybody has said something of them. */
+  begunWith: LoadedWith | undefined;
 }
 
 /** What its rounds were said to have in place of their load's. */
@@ -40,7 +42,7 @@ function ownParts(row: ReloadBatchRow, before: LoadProfile | undefined): LoadedW
 /** Hands `move` what goes along to the other load, once its owner has said what they alone know. */
 export function settleMove(
   load: LoadProfile,
-  { row, typed, charged: begunWith }: Moved,
+  { row, typed, begunWith }: Moved,
   { document, dialogs }: { document: LocalData; dialogs: Dialogs },
   move: (rounds: LoadedWith) => void,
 ): void {
@@ -72,8 +74,10 @@ export function settleMove(
     settleBullet(own);
     return;
   }
+  const { grains } = heldIn((typed ?? row)!);
+  const said = grains > 0 ? `${weighed(grains)} ${powder}` : powder;
   dialogs.show(
-    movedPowderQuestion({ said: powder, powder }, load, document, (kept) =>
+    movedPowderQuestion({ said, powder }, load, document, (kept) =>
       settleBullet(kept ? { ...own, powder: kept } : own),
     ),
   );

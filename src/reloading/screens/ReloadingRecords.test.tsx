@@ -234,6 +234,7 @@ test('a batch that goes to another load keeps the primer and brass of its rounds
 test.each([
   ['was filled in and saved', 'SAVE QUICK BASIC BATCH', 'Lot / batch', 'A'],
   ['stands on the sheet, too', 'ENTER IN APP — BASIC BATCH', 'Powder charge (gr)', '41.5'],
+  ['was filled in, and left so', 'ENTER IN APP — BASIC BATCH', 'Lot / batch name', 'A'],
 ])(
   'a charge that %s is asked about where its batch goes to a sibling with less',
   async (_, begin, field, text) => {
@@ -284,12 +285,15 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   await act(async () => documents.update(withAnotherLoad));
   type('Lot / batch', '243-1');
   await act(async () => documents.update((document) => ({ ...document, activeLoadId: 'load-2' })));
-  screen.getByText('You began a batch of Match for Tikka: 243-1.');
+  screen.getByText('You began a batch of Match for Tikka: 243-1, 41.5 gr.');
   await press('MOVE THE BATCH OF MATCH FOR TIKKA TO LIGHT FOR TIKKA');
   expect(screen.queryByText(/^You began a batch/)).toBeNull();
   await press('SAVE QUICK BASIC BATCH');
+  // The rounds may lie on the bench with what the form has said of them.
+  expect(documents.latest().reloadBatches).toEqual([]);
+  await press('Keep 41.5 as Powder charge');
   expect(documents.latest().reloadBatches).toMatchObject([
-    { loadId: 'load-2', lot: '243-1', powder: 'Kestrel', powderChargeGrains: 35 },
+    { loadId: 'load-2', lot: '243-1', powder: 'Kestrel', powderChargeGrains: 41.5 },
   ]);
 });
 
@@ -301,7 +305,7 @@ test('a quick batch that was begun is discarded with one press, and another one 
   await press('DISCARD THE BATCH OF MATCH FOR TIKKA');
   expect(screen.queryByText(/^You began a batch/)).toBeNull();
   await press('BRING BACK THE BATCH OF MATCH FOR TIKKA');
-  screen.getByText('You began a batch of Match for Tikka: 243-1.');
+  screen.getByText('You began a batch of Match for Tikka: 243-1, 41.5 gr.');
 });
 
 test.each([

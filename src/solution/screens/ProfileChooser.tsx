@@ -4,7 +4,7 @@ import { useDocument } from '../../core/core-context';
 import { chargeAndVelocity } from '../../records/names/load-words';
 import { nameAmong } from '../../records/names/name-among';
 import { weighedBullet } from '../../records/parts/bullet-names';
-import { importedWhen } from '../../records/profiles/profile-file';
+import { importedWhen } from '../../records/profiles/profile-copy';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
 import { recordStyles } from '../../records/screens/styles';

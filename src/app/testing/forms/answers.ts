@@ -50,7 +50,7 @@ type Reply = (asked: DialogRequest, talk: Talk) => Promise<unknown>;
 
 /** How the person answers whatever the app asks in a dialog. */
 export function createAnswers(
-  { pick, chance, ledger, phone, isOn, tell, drop, book, renamePart }: Desk,
+  { pick, chance, ledger, phone, isOn, tell, drop, book }: Desk,
   saving: () => Record<'save' | 'answerField', (work: Work) => Promise<void>>,
 ): Answer {
   async function say(label: string): Promise<void> {
@@ -73,9 +73,8 @@ export function createAnswers(
 
   const sayWhetherOneBullet: Reply = async ({ message }, { work }) => {
     await phone().answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
-    // In a load's form, the part has its new name from then on, whatever becomes of the rest.
     const [, former, bullet] = /with “(.+?)”\. If “(.+?)” is/.exec(message ?? '') ?? [];
-    if (work?.kind === 'load' && work.id && former && bullet) renamePart(former, bullet);
+    if (work?.kind === 'load' && work.id && former && bullet) work.renamed = [former, bullet];
   };
 
   /** Whether what stands in the form is true of the new record, too. */

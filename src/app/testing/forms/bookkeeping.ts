@@ -9,7 +9,8 @@ export function createBookkeeping(ledger: Ledger, { phone, works, check, drop }:
   /** Writes down what was begun and is saved now, and whether that put it into use. */
   async function book(work: Work, isUsed: boolean): Promise<void> {
     drop(work);
-    const { kind, id, typed, owner } = work;
+    const { kind, id, typed, owner, renamed } = work;
+    if (renamed && renamed[1] === typed.bullet) renamePart(...renamed);
     const found = { ...work.found, ...work.ofLoad };
     const records = recordsIn(await phone().stored());
     const name = nameOf({ texts: { ...found, ...typed } });
@@ -141,5 +142,5 @@ export function createBookkeeping(ledger: Ledger, { phone, works, check, drop }:
     return renamed.map(({ id }) => id);
   }
 
-  return { book, renamePart };
+  return { book };
 }

@@ -12,7 +12,7 @@ const ASKS_OF_CHARGE = /^[\d.]+\sgr (was|is) /;
 
 /** How the person saves a form, with all that the app asks in it until then. */
 export function createSaving(
-  { chance, ledger, phone, tell, savedAs, book }: Desk,
+  { chance, ledger, phone, tell, savedAs, drop, book }: Desk,
   { type }: Typing,
   answer: Answer,
 ) {
@@ -74,6 +74,17 @@ export function createSaving(
     await answer(work);
   }
 
+  /** Thinks better of it: nothing of the form is kept, whatever they have answered there. False: they go on after all. */
+  async function cancel(work: Work): Promise<boolean> {
+    tell('presses CANCEL');
+    await phone().press('CANCEL');
+    const isGivenUp = await answer(work);
+    if (isGivenUp) drop(work);
+    // By CANCEL, the save that asked is over.
+    else work.isToSave = true;
+    return isGivenUp;
+  }
+
   /** `meanwhile` happens while the first question stands open. */
   async function save(
     work: Work,
@@ -107,9 +118,12 @@ export function createSaving(
       meanwhile = undefined;
       await answer(work);
     }
-    async function press(): Promise<void> {
+    /** False: they have given it up. */
+    async function press(): Promise<boolean> {
       await pressSave();
       while (isAsked() || work.toEnter || work.isToSave) {
+        const mayCancel = work.id && work.isGuarded && isAsked() && phone().sees('CANCEL');
+        if (mayCancel && chance(0.2) && (await cancel(work))) return false;
         const { toEnter, isToSave } = work;
         work.toEnter = undefined;
         if (toEnter || isToSave) {
@@ -117,14 +131,16 @@ export function createSaving(
           await pressSave();
         } else await answerField(work);
       }
+      return true;
     }
     if (!meanwhile && chance(0.1)) {
       tell('while the storage is full');
       phone().fillStorage(true);
-      await press();
+      const isKept = await press();
       phone().fillStorage(false);
+      if (!isKept) return;
     }
-    await press();
+    if (!(await press())) return;
     if (chance(0.2) && phone().sees(WORDS[work.kind].save)) await pressSave();
     if (phone().reads(DELETED_MEANWHILE)) {
       tell('of what was deleted meanwhile');

@@ -38,6 +38,8 @@ export interface Work {
   isOfToday?: boolean;
   /** The load's record was wrong, and so is what its boxes say. */
   wasWrong?: boolean;
+  /** The bullet of a load only got another name, as they have said: it has that once they save the load. */
+  renamed?: readonly [former: string, name: string];
   /** They were asked for which barrel a load is. */
   isBarrelSaid?: boolean;
   /** They were asked whether the charge is right. */

@@ -1,7 +1,7 @@
 import { clicksToCentre, radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { nameAmong } from '../../../records/names/name-among';
-import type { ZeroOfFile } from '../../../records/profiles/profile-file';
+import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { scopePartOf } from '../../../records/rifle/mounted';
 import { firedAt } from '../../../records/shot-time';

@@ -82,6 +82,22 @@ test.each([
   for (const name of [boxText(noted!), roundName(noted!)]) expect(name).toContain('· NOTED: “Refilled”');
 });
 
+test.each([
+  ['dummies', 'Dummy rounds, with no powder in any'],
+  ['bought', 'Factory ammunition, as its maker loaded it'],
+] as const)('%s: values that may be charges are asked about, whenever they were typed', (rounds, told) => {
+  const asked = (before: readonly string[], after: readonly string[]) => {
+    const chosen = chooseRounds(rounds)(editing(planned(setup(before)).revision));
+    const steps = chosen.steps.map((step) => ({ ...step, testPoints: setup(after).testPoints }));
+    return chargeQuestion({ ...chosen, steps })?.question.title ?? null;
+  };
+  const question = `${told}, though 45.2 is written there?`;
+  expect(asked(['A', 'B'], ['44.4', '45.2'])).toBe(question);
+  expect(asked(['44.4', '45.2'], ['44.4', '45.2'])).toBe(question);
+  expect(asked(['1', '2'], ['1', '2'])).toBeNull();
+  expect(asked(['0', '20', '40'], ['0', '22', '44'])).toBeNull();
+});
+
 test('what was answered of dummy rounds is asked anew once they get powder', () => {
   const dummies = chooseRounds('dummies')(editing(planned(setup(['Rex 2'])).revision));
   const named = { ...dummies, fixedRecipe: { ...dummies.fixedRecipe, powderName: 'N 150' } };

@@ -6,7 +6,7 @@ import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '..
 import { otherPowders, otherPowdersIn, type PowderPlan, powderNamedAt, saysOwnCharges } from './plan-powders';
 import { enteredAt, isByTheApp } from './point-words';
 import { powderText } from './powder';
-import { recipeCharge } from './recipe-charge';
+import { isBought, recipeCharge } from './recipe-charge';
 import { isNoWeight } from './units';
 
 // Whether all rounds of a step get what the recipe says. What the owner has written there may mean something else.
@@ -157,11 +157,13 @@ export function doubtfulWords(
   const charge = getsRecipeCharge(step) ? recipeCharge(plan.fixedRecipe) : null;
   const most = charge ? grainsOf(charge) : 0;
   const other = charge ? chargeBeside(words, most, { onlyWithUnit: true }) : undefined;
-  const above = charge
-    ? numbersAbove(words, most, upTo)
-    : unnamedPoints(step).flatMap((point) =>
-        numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
-      );
+  // Into bought rounds nobody puts powder here, as into dummies.
+  const above =
+    charge || isBought(plan)
+      ? numbersAbove(words, most, upTo)
+      : unnamedPoints(step).flatMap((point) =>
+          numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
+        );
   return {
     powders: otherPowdersIn(words, plan),
     numbers: above.length === 0 && other ? [other] : above,

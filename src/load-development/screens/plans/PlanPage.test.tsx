@@ -187,9 +187,9 @@ test.each([
 test.each([
   ['zelena kanta', 'Varget', ['YES, ANOTHER POWDER'], false],
   ['zelena kanta', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
-  ['Varget 39', 'Varget', ['YES, ANOTHER POWDER'], false],
-  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
-  ['Varget 39', 'Varget', ['NO, IT IS VARGET', '42 GR COUNTS, NOT 39 GR'], false],
+  ['Varget 395', 'Varget', ['YES, ANOTHER POWDER'], false],
+  ['Varget 395', 'Varget', ['NO, IT IS VARGET', '42 GR IS PUBLISHED, TOO'], true],
+  ['Varget 395', 'Varget', ['NO, IT IS VARGET', '42 GR COUNTS, NOT 39 GR'], false],
   ['H435O', 'H4350', ['NO, IT IS H4350', '42 GR IS PUBLISHED, TOO'], true],
   ['H4530', 'H4350', ['YES, ANOTHER POWDER'], false],
 ])(

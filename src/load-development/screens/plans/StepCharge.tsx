@@ -85,11 +85,12 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
   const { edit, plan } = usePlanEditor();
   const snapshot = useWorkbenchState((state) => state.snapshot);
   const fixedRecipe = usePlanContent((content) => content.fixedRecipe);
+  const safetyEnvelope = usePlanContent((content) => content.safetyEnvelope);
   const others = usePlanContent(({ steps }) => sharingSteps(steps, step.id));
   const field = useMemo(() => chargeOfStep(step.id), [step.id]);
   const chosen = useMemo(
-    () => chosenCharge(snapshot, plan.id, { fixedRecipe })?.charge,
-    [snapshot, plan.id, fixedRecipe],
+    () => chosenCharge(snapshot, plan.id, { fixedRecipe, safetyEnvelope })?.charge,
+    [snapshot, plan.id, fixedRecipe, safetyEnvelope],
   );
   const label = chargeText(chosen);
   const rounds = usePlanContent(roundsIn);

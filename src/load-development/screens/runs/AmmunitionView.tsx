@@ -22,7 +22,7 @@ import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
-import { lotInBox, plannedPowder } from '../../workflow/loaded-lots';
+import { plannedPowder } from '../../workflow/loaded-lots';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
@@ -70,15 +70,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     actualRoundsLoaded === null ? before.find(({ pointId }) => pointId === testPointId) : undefined;
   const fromBefore = waiting.flatMap((box) => {
     const former = formerOf(box);
-    return former
-      ? {
-          box,
-          rounds: former.left,
-          notes: former.box.notes,
-          lot: lotInBox(former.box, snapshot),
-          formerId: former.box.id,
-        }
-      : [];
+    return former ? { box, rounds: former.left, notes: '', formerId: former.box.id } : [];
   });
   const overruled = noticeOfRun(place);
   const overruledAt = ({ testPointId, actualRoundsLoaded }: DevelopmentBatch) =>

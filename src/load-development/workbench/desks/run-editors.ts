@@ -3,7 +3,6 @@ import type { UnsavedForms } from '../../../core/unsaved-forms';
 import { mistakenShots } from '../../model/evidence/taken-back';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { createRunEditor, type RunEditor } from '../../run-editor/run-editor';
-import { withLotsAtHand } from '../../workflow/loaded-lots';
 import type { Place } from '../place';
 import type { Workbench } from '../workbench';
 import { requireDone } from '../writes/require-done';
@@ -24,7 +23,7 @@ export function createRunEditors(workbench: Workbench, unsaved: UnsavedForms) {
       store.setState({ editor: null });
       return;
     }
-    const batches = batchesOfRun(withLotsAtHand(snapshot), run);
+    const batches = batchesOfRun(snapshot.developmentBatches, run);
     const takenBack = mistakenShots(snapshot.dispositions);
     if (editor?.runId === run.id) {
       editor.follow(run, batches, takenBack);

@@ -193,7 +193,7 @@ export const RUN_OPERATIONS = {
       return { asks: boxesQuestion(place, loaded), keep: kept('developmentBatches', confirmed) };
     },
   ),
-  /** Whoever has loaded all boxes says so once. Rounds that lay in the box `formerId` count there no longer. */
+  /** Whoever has loaded all boxes says so once. Rounds that lay in the box `formerId` count there no longer, and bring along what was said of them. */
   confirmBatches: inRun(
     'Confirm loaded batches',
     (
@@ -210,9 +210,10 @@ export const RUN_OPERATIONS = {
           // Another phone may have counted its rounds meanwhile, or taken or fired those.
           if (batch?.actualRoundsLoaded !== null || former?.left === 0) return [];
           const loadedLot = former ? lotInBox(former.box, snapshot) : lot;
+          const noted = [...new Set([former?.box.notes, notes.trim()])].filter(Boolean).join('\n');
           boxes.push({ box: batch, rounds: actualRoundsLoaded, lot: loadedLot });
           const powderLot = otherThanPlanned(loadedLot, batch, snapshot);
-          const count = { batch, actualRoundsLoaded, notes, powderLot };
+          const count = { batch, actualRoundsLoaded, notes: noted, powderLot };
           return former ? takenOver(count, former) : confirmDevelopmentReloadBatch(count);
         },
       );

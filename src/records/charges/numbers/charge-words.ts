@@ -3,7 +3,15 @@ import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
-import { DIGITS, decimal, FEWEST_GRAINS, UNIT, type WrittenCharge, weightsIn } from './weights-in-words';
+import {
+  DIGITS,
+  decimal,
+  FEWEST_GRAINS,
+  NAMES_BEFORE,
+  UNIT,
+  type WrittenCharge,
+  weightsIn,
+} from './weights-in-words';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -28,9 +36,14 @@ const MONEY = '€$£';
 const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
+/** Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9. */
+const isTooFew = (shown: string): boolean => /^\d+$/.test(shown) && Number(shown) < FEWEST_GRAINS;
+
 /** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] => [
-  ...new Set((words.match(NUMBER) ?? []).filter((shown) => isAbove(decimal(shown), most, upTo))),
+  ...new Set(
+    (words.match(NUMBER) ?? []).filter((shown) => !isTooFew(shown) && isAbove(decimal(shown), most, upTo)),
+  ),
 ];
 
 interface Beside {
@@ -48,10 +61,11 @@ const TENTHS = new RegExp(
 );
 const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
 const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
-const BEFORE = /[^,;.()\n]{0,30}$/;
+const BEFORE = /[^,;.()\n]*$/;
+const FEW_WORDS = 30;
 
 const isOfOther = (words: string, at: number): boolean =>
-  numberNamed(BEFORE.exec(words.slice(0, at))![0]) === 'otherNumber';
+  numberNamed(BEFORE.exec(words.slice(Math.max(0, at - FEW_WORDS), at))![0]) === 'otherNumber';
 
 function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
   const read = (pattern: RegExp, here: (number: number) => number) =>
@@ -66,10 +80,14 @@ function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
   ];
 }
 
+/** "Scale was on grams: 2.47 each". */
+const NAMES_GRAMS = /gram/iu;
+
 const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
-  [...weightsIn(words), ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams))].filter(
-    ({ grains }) => grains !== bulletGrains,
-  );
+  [
+    ...weightsIn(words),
+    ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams || NAMES_GRAMS.test(words))),
+  ].filter(({ grains }) => grains !== bulletGrains);
 
 /** What reads like a charge where this one might stand. */
 export const chargesNear = (words: string, charge: number, beside: Beside = {}): WrittenCharge[] =>
@@ -98,15 +116,15 @@ export function chargeAbove(words: string, most: number, beside: Beside = {}): s
     .sort((one, other) => other.grains - one.grains)[0]?.shown;
 }
 
-/** Whole numbers that stand by themselves, with the word behind them; those of lots and times don't. */
+/** Whole numbers that stand by themselves; those of lots and times don't. */
 const WHOLE = new RegExp(
-  `(?<!${LETTER}|[\\d.,:/#-]|[${MONEY}]\\s*|(?:lot|box|no|nr)[\\s.]*)\\d{2}(?![\\d.,:/-]*\\d|(?!\\s+in\\s+${LETTER})${MEASURED}|\\s*${UNIT})\\s*(?<behind>${LETTER}*)`,
+  `(?<!${NAMES_BEFORE}|[${MONEY}]\\s*)\\d{2}(?![\\d.,:/-]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
 
-/** What is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
+/** Behind a number, what is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)$/iu;
+  /^\s*(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)(?!\p{L})/iu;
 
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
@@ -118,8 +136,10 @@ export function perhapsAbove(
   { charge, onlyWithUnit }: Beside & { charge: number },
 ): WrittenCharge | undefined {
   const whole = [...words.matchAll(WHOLE)]
-    .filter(({ index, groups }) => !COUNTED.test(groups?.behind ?? '') && !isOfOther(words, index))
-    .map(([shown]) => ({ shown: shown.slice(0, 2), grains: Number(shown.slice(0, 2)) }));
+    .filter(
+      ({ 0: shown, index }) => !COUNTED.test(words.slice(index + shown.length)) && !isOfOther(words, index),
+    )
+    .map(([shown]) => ({ shown, grains: Number(shown) }));
   const added = weightsIn(words)
     .filter(({ grains }) => charge > 0 && grains >= LEAST_ADDED_GRAINS && grains < FEWEST_GRAINS)
     .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }));
@@ -127,3 +147,16 @@ export function perhapsAbove(
     ({ grains }) => isAboveMaximum(grains, most) && grains < roomFor(most),
   );
 }
+
+/** "Forty-five grains", "two grains over". */
+const WEIGHT_IN_WORDS = new RegExp(`(?:${LETTER}+[\\s-]+){1,3}grains?(?!${LETTER})`, 'iu');
+
+/** "Half a grain over the book", "max + 0.5". */
+const BEYOND_BOOK = new RegExp(
+  `(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max|published)${LETTER}*|max${LETTER}*\\s*(?:\\+|plus)`,
+  'iu',
+);
+
+/** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
+export const toldInWords = (words: string): string | undefined =>
+  (BEYOND_BOOK.exec(words) ?? WEIGHT_IN_WORDS.exec(words))?.[0];

@@ -3,6 +3,7 @@ import { rememberedText } from '../../../shared/remembered';
 import { GRAINS_PER_GRAM, GRAINS_PER_POUND } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
 import { PLAUSIBLE } from '../../plausible/plausible';
+import { isSold } from '../names/made-powders';
 
 // How people write a weight in their own words: a number with its unit. What it may mean for a charge is judged elsewhere.
 
@@ -48,20 +49,48 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-/** "42½ gr" and "42 1/2 gr" are half a grain more, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
+/** "42½ gr" and "42 3/4 gr" are more than 42, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
 const spelledOut = (text: string): string =>
   text
-    .replace(/(\d)(?:\s*½|\s+1\/2(?!\d))/g, '$1.5')
+    .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
-    .normalize('NFKC');
+    .normalize('NFKC')
+    .replace(/(\d+)\s+(\d)[/⁄]([2-8])(?!\d)/g, (_, whole, part, of) => String(Number(whole) + part / of));
 
-export const weightsIn = rememberedText((text): readonly WrittenCharge[] =>
-  [...spelledOut(withoutOtherWeights(text)).matchAll(WEIGHT)]
-    .flatMap(([shown, number = '', unit = '']) =>
-      weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
-    )
-    .filter(({ grains }) => grains < MOST_GRAINS),
-);
+export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
+  const words = spelledOut(withoutOtherWeights(text));
+  const withUnit = [...words.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
+    weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
+  );
+  return [...withUnit, ...besidePowders(words)].filter(({ grains }) => grains < MOST_GRAINS);
+});
+
+/** What stands before a number that is part of a longer one or of a date, or names a lot or box. */
+export const NAMES_BEFORE = `${LETTER}|[\\d.,/#-]|\\d:|(?:lot|box|no|nr)[\\s.:]*`;
+
+const BARE = new RegExp(`(?<!${NAMES_BEFORE})(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`, 'giu');
+const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
+const NAME_BEFORE = /(?:(\p{L}[\p{L}\d]*)\s+)?(?<![\p{L}\d])([\p{L}\d]+)\s+$/u;
+/** In long notes, reading all that stands before each of their numbers would hold up typing. */
+const LONGEST_NAME = 40;
+
+/** "Varget 24 °C" and "Varget 45 rounds" measure and count something else. */
+const ENDS_THERE = /^\s*(?:$|[,;)\n])/;
+
+/** "45 Varget", "H4350 41": beside the name of a powder that is sold, a number needs no unit. */
+const besidePowders = (words: string): WrittenCharge[] =>
+  [...words.matchAll(BARE)]
+    .filter(({ 0: shown, index }) => {
+      const before = words.slice(Math.max(0, index - LONGEST_NAME), index);
+      const behind = words.slice(index + shown.length);
+      const [, one = '', two = ''] = NAME_BEHIND.exec(behind) ?? [];
+      if (isSold(one) || isSold(`${one} ${two}`)) return true;
+      const [, first = '', last = ''] = (ENDS_THERE.test(behind) && NAME_BEFORE.exec(before)) || [];
+      // The number of "RL15 tin 24" is behind another word.
+      const isOne = first !== '' && !isSold(first) && isSold(`${first} ${last}`);
+      return isOne || (/^\D/.test(last) && isSold(last));
+    })
+    .flatMap(([shown]) => weighedIn('gr', decimal(shown)).map((grains) => ({ shown, grains })));
 
 /** Nobody loads a rifle with fewer grains. */
 export const FEWEST_GRAINS = 5;

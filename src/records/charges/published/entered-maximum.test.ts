@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { LocalData } from '../../../document/local-data';
 import { normalizeData } from '../../../document/normalize';
 import { knownForRounds } from '../../../reloading/batch/known-rounds';
-import { personalProfileExport } from '../../profiles/profile-file';
+import { personalProfileExport } from '../../profiles/profile-export';
 import { maximumNotice } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import {

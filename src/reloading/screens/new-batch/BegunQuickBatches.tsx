@@ -7,7 +7,7 @@ import { Button } from '../../../ui/Button';
 import { type BegunQuickForm, begunQuickForms, showQuickFormFirst } from '../../book/kept-quick-forms';
 import { loadsInUse } from '../../book/lists';
 import { loadBesideOthers } from '../../book/load-names';
-import type { QuickForm } from '../../book/quick-batch';
+import { type QuickForm, saidOfRounds } from '../../book/quick-batch';
 import { reloadingStyles as styles } from '../styles';
 
 interface BegunQuickBatchesProps {
@@ -54,9 +54,10 @@ export function BegunQuickBatches({
     const isOther = form.loadId !== loadId;
     const called = ((!isOther && form.typed.lot?.trim()) || name).toUpperCase();
     const batch = isOther ? `THE BATCH OF ${called}` : called;
-    const told = TOLD.flatMap(([key, unit = '']) =>
-      form.typed[key]?.trim() ? form.typed[key].trim() + unit : [],
-    ).join(', ');
+    const said = saidOfRounds(form.typed, form.held?.recipe);
+    const told = TOLD.flatMap(([key, unit = '']) => (said[key]?.trim() ? said[key].trim() + unit : [])).join(
+      ', ',
+    );
     return (
       <View key={form.name} style={styles.stack}>
         <Text style={styles.notice}>{`You began a batch of ${name}: ${told}.`}</Text>

@@ -10,7 +10,6 @@ import type { LoadProfile } from '../../../records/record-types';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { readNumber } from '../../../shared/numbers';
-import { bareName } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
@@ -19,7 +18,6 @@ import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { useEvent } from '../../../ui/use-event';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
-import { movedPowderQuestion } from '../../book/import-question';
 import {
   type BegunQuickForm,
   begunQuickForms,
@@ -30,14 +28,8 @@ import {
   showQuickFormFirst,
 } from '../../book/kept-quick-forms';
 import { loadBesideOthers } from '../../book/load-names';
-import {
-  emptyForm,
-  knownOfQuick,
-  QUICK_LINES,
-  type QuickForm,
-  quickBatchRefusal,
-  typedRound,
-} from '../../book/quick-batch';
+import { settleQuickMove } from '../../book/move-quick-form';
+import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
 import { BegunQuickBatches } from './BegunQuickBatches';
@@ -131,27 +123,12 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     }
   }
   function takeAlong(form: BegunQuickForm) {
-    const { charge: _, powder: __, ...others } = form.typed;
-    const round = typedRound(form.typed, form.held?.recipe);
-    function goOn(rounds: Partial<QuickForm> = {}) {
-      keep({
-        typed: { ...others, ...rounds },
-        held: { recipe: now, compared: now },
-        moved: rounds,
-      });
+    const ports = { document: documents.latest(), dialogs: platform.dialogs };
+    settleQuickMove(load, form, ports, (moved) => {
+      keep(moved);
       unsaved.keep(form.name, null);
       setOthers(findOthers());
-    }
-    if (!round?.powder || bareName(round.powder) === bareName(load.powder)) {
-      goOn(round && { charge: round.charge });
-      return;
-    }
-    const said = [round.charge && `${round.charge} gr`, round.powder].filter(Boolean).join(' ');
-    platform.dialogs.show(
-      movedPowderQuestion({ said, powder: round.powder }, load, documents.latest(), (own) =>
-        goOn(own ? round : form.typed.charge?.trim() ? { charge: round.charge } : {}),
-      ),
-    );
+    });
   }
   const isBlank = Object.keys(typed).length === 0;
   const isShown = usePaneShown();

@@ -13,7 +13,8 @@ import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
 import { exportPersonalProfile, importPersonalProfile } from './profile-actions';
-import { importedWhen, personalProfileCopy, personalProfileExport } from './profile-file';
+import { importedWhen, personalProfileCopy } from './profile-copy';
+import { personalProfileExport } from './profile-export';
 
 const attachment = (componentId: string) => ({ componentId, role: 'scope', attachedAt: 'then' });
 

@@ -1,0 +1,40 @@
+import type { DocumentChange, DocumentStore } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { remembered } from '../../shared/remembered';
+
+// Between a save button and the save, somebody may be asked about other records. What they answer becomes so with the save, or not at all.
+
+export interface SaveAnswer {
+  /** The part that was asked about, by the name that stood in the form: of another one, nothing is said. */
+  part?: { id: string; name: string };
+  change: DocumentChange;
+}
+
+/** The document once these are stored. */
+export const withAnswers = remembered(
+  (answers: readonly SaveAnswer[]): DocumentChange =>
+    remembered((document) => answers.reduce((known, { change }) => change(known), document)),
+);
+
+/** The record as a form judges and saves it that was given these answers. All else that is changed meanwhile leaves them open. */
+export function answeredDocuments<Documents extends Pick<DocumentStore, 'latest' | 'commit'>>(
+  documents: Documents,
+  answers: readonly SaveAnswer[],
+): Documents {
+  const answered = withAnswers(answers);
+  let isStored = answers.length === 0;
+  const seen = (document: LocalData) => (isStored ? document : answered(document));
+  return {
+    ...documents,
+    latest: () => seen(documents.latest()),
+    commit(change) {
+      const isKept = documents.commit((document) => {
+        const before = seen(document);
+        const saved = change(before);
+        return saved === before ? document : saved;
+      });
+      isStored ||= isKept;
+      return isKept;
+    },
+  };
+}
