@@ -61,6 +61,9 @@ const VELOCITIES = [
   { share: ANY_SHARE, oddness: IS_OF_CLICKS },
 ] as const;
 
+/** Of less, nobody knows yet what warmer or colder powder changes. */
+const MOSTLY_SHOWN = 0.75;
+
 /** What is farther from a hit is a miss, and no chance. */
 const SURE_DEVIATIONS = 1.9;
 
@@ -366,6 +369,6 @@ export function reckonedMiss(
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,
-    warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,
+    warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
   };
 }
