@@ -11,9 +11,7 @@ import {
   displayWind,
   distanceFirst,
   inChosenUnits,
-  METRES_PER_FOOT,
   measuredVelocityBeside,
-  measuredVelocityText,
   onTargetInChosenUnits,
   rifleLengthText,
   storeDistance,
@@ -40,16 +38,6 @@ test('shows stored values in the chosen unit', () => {
   expect(displayPressure(900, 'inhg')).toBe(26.58);
   expect(displayWind(14, 'mph')).toBe(8.7);
   expect(displayWind(14, 'mps')).toBe(3.9);
-});
-
-test.each([
-  [[834, 836.2, 835.5, 834.1], 835],
-  [[812.3, 812.4], 812.4],
-  [[846, 846.1], 846.1],
-])('the mean of %j m/s is rounded as on paper, though it is stored in feet', (readings, shown) => {
-  const feet = readings.map((mps) => mps / METRES_PER_FOOT);
-  const mean = feet.reduce((sum, fps) => sum + fps) / feet.length;
-  expect(measuredVelocityText(mean, { velocityUnit: 'mps' })).toBe(`${shown}\u00a0m/s`);
 });
 
 test('shows the storage unit for any other code, rounded', () => {

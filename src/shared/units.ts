@@ -16,7 +16,7 @@ export const KMH_PER_MPS = 3.6;
 export const MIL_PER_MOA = Math.PI / 10.8;
 
 export function displayDistance(metres: number, unit: string): number {
-  return roundCalculated(unit === 'yd' ? metres / METRES_PER_YARD : metres, 1);
+  return roundTo(unit === 'yd' ? metres / METRES_PER_YARD : metres, 1);
 }
 
 export function storeDistance(value: number, unit: string): number {
@@ -26,13 +26,13 @@ export function storeDistance(value: number, unit: string): number {
 const storeVelocity = (value: number, unit: string) => (unit === 'mps' ? value / METRES_PER_FOOT : value);
 
 export function displayVelocity(fps: number, unit: string): number {
-  return roundCalculated(velocityIn(unit, fps), 0);
+  return roundTo(velocityIn(unit, fps), 0);
 }
 
 const velocityIn = (unit: string, fps: number) => (unit === 'mps' ? fps * METRES_PER_FOOT : fps);
 
 export function displayTemperature(celsius: number, unit: string): number {
-  return roundCalculated(unit === 'f' ? (celsius * 9) / 5 + 32 : celsius, 1);
+  return roundTo(unit === 'f' ? (celsius * 9) / 5 + 32 : celsius, 1);
 }
 
 export function storeTemperature(value: number, unit: string): number {
@@ -40,7 +40,7 @@ export function storeTemperature(value: number, unit: string): number {
 }
 
 export function displayPressure(hpa: number, unit: string): number {
-  return unit === 'inhg' ? roundCalculated(hpa / HPA_PER_INHG, 2) : roundCalculated(hpa, 1);
+  return unit === 'inhg' ? roundTo(hpa / HPA_PER_INHG, 2) : roundTo(hpa, 1);
 }
 
 export function storePressure(value: number, unit: string): number {
@@ -48,7 +48,7 @@ export function storePressure(value: number, unit: string): number {
 }
 
 export function displayWind(kmh: number, unit: string): number {
-  return roundCalculated(kmh / kmhPerWindUnit(unit), 1);
+  return roundTo(kmh / kmhPerWindUnit(unit), 1);
 }
 
 export function storeWind(value: number, unit: string): number {
@@ -142,7 +142,7 @@ const velocity = {
 /** Chronographs tell tenths, whoever types one does, and a spread is a few of them. */
 const measuredVelocity = {
   ...velocity,
-  display: (fps: number, unit: string) => roundCalculated(velocityIn(unit, fps), 1),
+  display: (fps: number, unit: string) => roundTo(velocityIn(unit, fps), 1),
 } as const;
 const temperature = {
   setting: 'temperatureUnit',

@@ -365,8 +365,7 @@ test('a first result for one shot on both phones: the server’s counts, the oth
   await b.sync();
   b.phone.weather = OFFLINE;
   a.edit(withLedger({ shotEvents, dopeObservations: [observation('mine', shotEvents[0]!)] }));
-  const yours = observation('yours', shotEvents[0]!, { confidence: { level: 'low', value: null } });
-  b.edit(withLedger({ shotEvents, dopeObservations: [yours] }));
+  b.edit(withLedger({ shotEvents, dopeObservations: [observation('yours', shotEvents[0]!)] }));
   b.put('dopeRecord', 'new', {});
   await world.pass(3000);
   await settle();

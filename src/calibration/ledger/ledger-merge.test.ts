@@ -14,7 +14,6 @@ import { createEmptyCalibrationLedger, normalizeCalibrationLedger } from './ledg
 import { joinCalibrationLedgers, mergeCalibrationLedgerStates as merge } from './ledger-merge';
 import type { CalibrationLedger, CalibrationWorkflowEvent, RangeDayEvent } from './ledger-types';
 import { isContradicted } from './legacy-evidence';
-import { disputedResults } from './shot-results';
 
 function ledgerOf(lists: Partial<CalibrationLedger>): CalibrationLedger {
   return normalizeCalibrationLedger({ ...createEmptyCalibrationLedger(), ...lists });
@@ -116,21 +115,6 @@ describe('two phones that tell different stories', () => {
     expect(joined.dopeObservations.map(({ id }) => id).sort()).toEqual(['of b', 'of c', 'yours']);
     expect(joined.rangeDays).toEqual(own.rangeDays);
     expect(joined.legacyEvidence.map(({ snapshot }) => snapshot.id)).toEqual(['mine']);
-  });
-
-  test('are disputed only where they differ in what was entered', () => {
-    const counted = (shotCount: number) => ({ group: { shotCount, centre: null, size: null } });
-    const disputedBeside = (others: number, at: string) => {
-      const own = ledgerOf({ shotEvents: [a], dopeObservations: [observation('mine', a, counted(5))] });
-      const yours = observation('yours', a, { ...counted(others), observedAt: at });
-      return disputedResults(
-        joinCalibrationLedgers(own, ledgerOf({ shotEvents: [a], dopeObservations: [yours] })),
-      );
-    };
-    const { observedAt } = observation('mine', a);
-    const later = new Date(Date.parse(observedAt) + 60_000).toISOString();
-    expect(disputedBeside(5, later)).toEqual([]);
-    expect(disputedBeside(3, later)).toMatchObject([{ observation: { id: 'yours' } }]);
   });
 });
 

@@ -1,5 +1,4 @@
 import { remembered } from '../../shared/remembered';
-import { isSameContent } from '../../shared/same-content';
 import { listed } from '../../shared/words';
 import { findShot, observationsOf } from './ledger-lookup';
 import type {
@@ -38,32 +37,14 @@ export const contradictedResults = remembered((legacyEvidence: CalibrationLedger
 export const isContradictedResult = (entry: CalibrationLedger['legacyEvidence'][number]): boolean =>
   isContradicted(entry) && 'shotEventId' in entry.snapshot && 'rawEvidence' in entry.snapshot;
 
-/** All that somebody has entered of a shot. */
-const enteredIn = ({
-  rawEvidence,
-  observedCorrection,
-  group,
-  confidence,
-  notes,
-  wasCalm = false,
-}: DopeObservation): object => ({ rawEvidence, observedCorrection, group, confidence, notes, wasCalm });
-
-/**
- * What another phone said otherwise in place of this result, be it the first or a correction; null once somebody has corrected that. Of
- * two that say the same, nobody has to choose one.
- */
+/** What another phone said in place of this result, be it the first or a correction; null once somebody has corrected that. */
 export function otherResultOf(
   { legacyEvidence }: CalibrationLedger,
-  observation: DopeObservation,
+  { shotEventId, supersedesObservationId: corrected }: DopeObservation,
 ): DopeObservation | null {
-  const { shotEventId, supersedesObservationId: corrected } = observation;
   const isInItsPlace = (other: DopeObservation) =>
     other.shotEventId === shotEventId && (other.supersedesObservationId ?? null) === (corrected ?? null);
-  return (
-    contradictedResults(legacyEvidence).findLast(
-      (other) => isInItsPlace(other) && !isSameContent(enteredIn(other), enteredIn(observation)),
-    ) ?? null
-  );
+  return contradictedResults(legacyEvidence).findLast(isInItsPlace) ?? null;
 }
 
 /** What two phones have said differently of a shot, until somebody has saved which of it is right. */

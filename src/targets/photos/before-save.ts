@@ -40,14 +40,6 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
     confirm: 'YES, ON THE SIGNS',
     ...LOOK_AGAIN,
   },
-  unseen: {
-    title: 'Were the corner marks on the signs?',
-    message:
-      'This phone can’t open the photo, so nobody can check the four corner marks here. Save this group on the phone that took the photo. Measured from the corners of the paper itself, a group comes out too small.',
-    confirm: 'YES, ON THE SIGNS',
-    cancel: 'SAVE IT THERE',
-    isCancelFirst: true,
-  },
 };
 
 /** All that is asked before a group is saved, one after the other. */

@@ -14,11 +14,8 @@ const MOST_OFF_MM = 5;
 /** Farther off, it is the code of another copy, or the reader counts its pixels otherwise. */
 const NEARBY_MM = 30;
 
-/** The middle of a sheet's code on its photo; null where it can't be found, "unseen" where this phone can't open the photo. */
-export type SheetCode = PixelPoint | 'unseen' | null;
-
 /** The four marks stand beside the printed signs, or each on another one's, or nothing tells whether they do. */
-export type SignDoubt = 'beside' | 'turned' | 'unchecked' | 'unseen';
+export type SignDoubt = 'beside' | 'turned' | 'unchecked';
 
 /** The same places for a sheet that lies a quarter turn farther round. */
 const turned = (marks: readonly CornerMark[]): CornerMark[] =>
@@ -45,11 +42,11 @@ function offMm(
 export function signDoubt(
   target: Pick<TargetLink, 'mode' | 'paperSize'>,
   marks: readonly CornerMark[],
-  code: SheetCode,
+  /** The middle of the code on the photo. */
+  code: PixelPoint | null,
 ): SignDoubt | null {
   if (marks.length !== 4) return null;
   if (!code) return 'unchecked';
-  if (code === 'unseen') return code;
   try {
     const off = offMm(target, marks, code);
     if (off <= MOST_OFF_MM) return null;

@@ -11,7 +11,6 @@ import {
 } from './evidence/evidence';
 import type { TargetPhotoGroup } from './evidence/group';
 import type { KnownGroup } from './evidence/known-group';
-import type { PixelPoint } from './homography';
 import { conditionsOf, type OpenReview } from './open-review';
 import type { TargetLink } from './target-link';
 
@@ -43,26 +42,20 @@ export interface PhotoResults {
 export const WAY_TO_CORRECT =
   'To change the result that counts, open IMMUTABLE DOPE HISTORY below, press CORRECT RESULT and enter what the photo shows.';
 
-/** What is known of the photo and its shot beside the review. */
-export interface KnownBeside {
-  /** No wind blew from a side, where none was entered. */
-  wasCalm?: boolean | undefined;
-  /** Where the photo shows the code of its sheet. */
-  sheetCode?: PixelPoint | undefined;
-}
-
-interface Finish extends KnownBeside {
+interface Finish {
   evidenceUse: EvidenceUse;
   confidence: EvidenceConfidence;
   at: string;
   takeResult: TakeResult;
+  /** No wind blew from a side, where none was entered. */
+  wasCalm?: boolean;
 }
 
 /** Turns a review into evidence and, for a calibration, into the result of its shot. */
 export function withReviewFinished(
   document: LocalData,
   { draft, original, shot }: OpenReview,
-  { evidenceUse, confidence, at, takeResult, wasCalm, sheetCode }: Finish,
+  { evidenceUse, confidence, at, takeResult, wasCalm }: Finish,
 ): LocalData {
   const evidence = finalizeTargetPhotoEvidence({
     ...conditionsOf(shot),
@@ -72,7 +65,6 @@ export function withReviewFinished(
     confidence,
     original,
     review: draft,
-    sheetCode,
   });
   const { targetPhotoWorkspace: workspace, calibration } = document;
   const finished = {

@@ -8,7 +8,7 @@ import { errorText } from '../../shared/error-text';
 import { nowAfter, nowIso } from '../../shared/times';
 import type { PendingPhotoCapture } from './capture';
 import type { EvidenceConfidence, EvidenceUse } from './evidence/evidence';
-import { type KnownBeside, type TakeResult, withReviewFinished } from './finish-review';
+import { type TakeResult, withReviewFinished } from './finish-review';
 import type { PixelPoint } from './homography';
 import { earlierMarks, hasResult, openDraft, openReview } from './open-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
@@ -163,13 +163,13 @@ export function createTargetPhotos(core: Core) {
       evidenceUse: EvidenceUse,
       confidence: EvidenceConfidence,
       takeResult: TakeResult,
-      known: KnownBeside = {},
+      wasCalm?: boolean,
     ): boolean {
       const open = openReview(documents.latest(), desk.getState().reviewId);
       if (!open) return false;
       // Evidence that is older than its draft would not end the review on the owner's other phones.
       const at = nowAfter(open.draft.updatedAt);
-      const finish = { ...known, evidenceUse, confidence, at, takeResult };
+      const finish = { evidenceUse, confidence, at, takeResult, wasCalm };
       const isFinished = change(
         'Photo evidence not finalized',
         'Review the blockers below.',

@@ -4,7 +4,6 @@ import {
   requireIso,
   requireText,
 } from '../../../shared/record-integrity';
-import type { PixelPoint } from '../homography';
 import type { TargetPhotoOriginal } from '../photo-original';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import type { TargetPhotoGroup } from './group';
@@ -41,8 +40,6 @@ export interface TargetPhotoEvidence {
   > & { sourceProposalIds: readonly string[] };
   group: TargetPhotoGroup | null;
   eligibility: TargetPhotoEligibility;
-  /** The middle of the sheet's code on the photo, by which its marks are checked also on phones that don't have it. */
-  sheetCode?: PixelPoint;
   recordFingerprint: string;
 }
 
@@ -53,11 +50,10 @@ interface EvidenceInput extends ShotConditions {
   confidence?: EvidenceConfidence;
   original: TargetPhotoOriginal;
   review: TargetPhotoReviewDraft;
-  sheetCode?: PixelPoint | undefined;
 }
 
 export function finalizeTargetPhotoEvidence(input: EvidenceInput): TargetPhotoEvidence {
-  const { original, review, evidenceUse, confidence = 'medium', sheetCode } = input;
+  const { original, review, evidenceUse, confidence = 'medium' } = input;
   const { group, eligibility } = buildTargetPhotoReviewViewModel(original, review, input);
   if (evidenceUse === 'calibration_candidate' && !eligibility.calibrationEligible) {
     const blockers = eligibility.blockers.join(', ');
@@ -86,7 +82,6 @@ export function finalizeTargetPhotoEvidence(input: EvidenceInput): TargetPhotoEv
     },
     group,
     eligibility,
-    ...(sheetCode && { sheetCode }),
   };
   return immutableSnapshot(
     { ...evidence, recordFingerprint: recordFingerprint(evidence) },

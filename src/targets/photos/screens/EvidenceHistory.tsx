@@ -66,14 +66,10 @@ export function EvidenceHistory({
   }
   async function enterByHand(shot: PhotographedShot, evidence: Evidence) {
     const original = originalOf(evidence);
-    const { annotations, sheetCode } = evidence;
-    const signs =
-      original &&
-      signDoubt(
-        original.target,
-        annotations.fiducials,
-        sheetCode ?? (await findSheetCode(codeScanner, original.originalUri, original.target.qrPayload)),
-      );
+    const code =
+      original && (await findSheetCode(codeScanner, original.originalUri, original.target.qrPayload));
+    const { fiducials } = evidence.annotations;
+    const signs = original && signDoubt(original.target, fiducials, code ?? null);
     const areCornersWrong = signs === 'beside' || signs === 'turned';
     results.enter?.(shot.id, knownGroup(evidence, areCornersWrong));
   }

@@ -60,7 +60,7 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
           confirmed here. If you no longer have that phone, delete this review and photograph the sheet again.
         </Text>
       )}
-      {(signs === 'beside' || signs === 'turned') && (
+      {signs && signs !== 'unchecked' && (
         <Text accessibilityRole="alert" style={recordStyles.warning}>
           {SIGN_QUESTIONS[signs].message}
         </Text>

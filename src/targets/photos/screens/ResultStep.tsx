@@ -9,7 +9,7 @@ import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { questionsBeforeSave, windQuestion } from '../before-save';
-import type { SheetCode, SignDoubt } from '../corner-signs';
+import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
@@ -42,8 +42,7 @@ export function ResultStep({
   onFinished,
   hasResult,
   signs,
-  code,
-}: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null; code: SheetCode }) {
+}: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null }) {
   const core = useCore();
   const dialogs = dialogsInChosenUnits(core);
   const photos = useSubject(createTargetPhotos);
@@ -64,9 +63,7 @@ export function ResultStep({
     }
     const wind = isResult ? windQuestion(open) : null;
     const wasCalm = wind ? await isConfirmed(dialogs, wind) : undefined;
-    const sheetCode = code && code !== 'unseen' ? code : undefined;
-    const known = { wasCalm, sheetCode };
-    if (!photos.finalize(use, confidence as EvidenceConfidence, results.take, known)) return;
+    if (!photos.finalize(use, confidence as EvidenceConfidence, results.take, wasCalm)) return;
     if (isResult) results.onTaken?.(shot.id);
     onFinished();
   }

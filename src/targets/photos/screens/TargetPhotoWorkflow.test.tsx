@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { withMeasuredResult } from '../../../calibration/shots/entry/save-result';
@@ -215,33 +215,6 @@ test('where the code can’t be found, the user says whether the corner marks ar
   await press('FINALIZE CALIBRATION CANDIDATE');
   await act(async () => answer('YES, ON THE SIGNS'));
   expect(evidence()).toHaveLength(1);
-});
-
-test('a phone without the photo checks the corner marks by what was found on it, and else sends to the other phone', async () => {
-  const tablet = openReview(REVIEW_STEPS);
-  const openOnPhone = async () => {
-    const phone = signedInApp(tablet.core.documents.latest());
-    phone.platform.codeScanner.findCode = async () => {
-      throw new Error('No such file.');
-    };
-    await act(async () => void renderIn(phone.core, <Page />));
-    return phone;
-  };
-  const unfinished = await openOnPhone();
-  await press('FINALIZE CALIBRATION CANDIDATE');
-  await act(async () => unfinished.answer('SAVE IT THERE'));
-  expect(unfinished.core.documents.latest().calibration.dopeObservations).toEqual([]);
-  cleanup();
-
-  await tablet.open();
-  await press('FINALIZE RECORD ONLY');
-  cleanup();
-  const { core, shown } = await openOnPhone();
-  fireEvent.click(screen.getByText('CALIBRATION TARGET PHOTO'));
-  await press('GIVE THE SHOT THIS RESULT');
-  await press('FINALIZE CALIBRATION CANDIDATE');
-  expect(shown).toEqual([]);
-  expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });
 
 const withoutHoles = REVIEW_STEPS.filter(({ type }) => type !== 'add_shot_marker');

@@ -206,7 +206,7 @@ function Review(props: ResultStepProps) {
       <MarksStep draft={draft} original={original} otherHoles={otherHoles} signs={signs} />
       <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
-      <ResultStep {...props} code={code} hasResult={isResultIn} signs={signs} />
+      <ResultStep {...props} hasResult={isResultIn} signs={signs} />
     </>
   );
 }
