@@ -43,6 +43,9 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   ['43¼ gr', '43.25 gr', '43.25 gr'],
   ['Load:44', '44', '44'],
+  ['Bumped the charge to 44.5', '44.5', '44.5'],
+  ['10x44.5', '44.5', '44.5'],
+  ['Shoulder bump 44.5, 6.5x47 Lapua', null, null],
   // Whoever has stood by the first one hears of the second.
   ['Went to 43, then 46', '46', '46'],
   ['Went to 43.5 gr, then 46', '46', '46'],

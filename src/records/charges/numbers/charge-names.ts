@@ -8,9 +8,10 @@ const named = (...words: string[]) => new RegExp(word(...words), 'iu');
 const POWDER = `${LETTER}*(?:powder|pulver|kruit|krut|poeder|poeier)${LETTER}*|poudre|p[oó]lvora`;
 const CHARGE = `charges?|cargas?|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
 
-/** What else is measured or set at a bench. */
+/** What else is measured or set at a bench. A shoulder bump is, and “bumped the charge” isn’t. */
 const OTHER = [
-  `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|jump|bump|tension)${LETTER}*|longueur|longitud`,
+  `${LETTER}*(?:jump|bump)s?`,
+  `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|tension)${LETTER}*|longueur|longitud`,
   `lands|magazine?|(?:seat|setz|temp|densit|humid)${LETTER}*|${LETTER}*(?:depth|tiefe|diepte|djup)`,
   `dial|speed|position|turns?|clicks?|torque`,
 ].join('|');

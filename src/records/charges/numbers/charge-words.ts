@@ -57,9 +57,9 @@ interface Beside {
   isInGrams?: boolean;
 }
 
-/** A tenth is hardly ever counted, numbered or addressed: "loaded 43.5". What is measured so has its unit behind it, or its name before. */
+/** A tenth is hardly ever counted, numbered or addressed: "loaded 43.5". What is measured so has its unit behind it, or its name before. "10x43.5" counts. */
 const TENTHS = new RegExp(
-  `(?<!${LETTER}|[\\d.,]|[${MONEY}]\\s*)\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
+  `(?<!(?<!\\d)${LETTER}|[\\d.,]|[${MONEY}]\\s*)\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
 const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
