@@ -133,6 +133,14 @@ test.each([
   expect(told?.slice(1, told.indexOf('”'))).toBe(shown?.toLowerCase());
 });
 
+test('beside a load without a powder, a charge is held to that of the powder that is written with it', () => {
+  const told = (notes: string) =>
+    notesDoubt(notes, knownCharge({ ...RECIPE, powder: '', powderChargeGrains: 0 }, PUBLISHED))?.message;
+  expect(told('refilled with 43 gr Kestrel')).toContain('42.5 gr is the most');
+  expect(told('refilled with 42 gr Kestrel')).toBeUndefined();
+  expect(told('refilled with 42 gr')).toBeDefined();
+});
+
 test('what is published for another bullet is told as that, and no figure that stands in no book', () => {
   const known = knownCharge({ ...RECIPE, bulletWeightGrains: 147, powderChargeGrains: 41 }, PUBLISHED);
   expect(notesDoubt('Kestrel was out, used Harrier', known)?.message).toBe(

@@ -2,7 +2,7 @@ import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
-import { isAboveMaximum, type KnownCharge, type Published, saidWords } from './known-charge';
+import { isAboveMaximum, type KnownCharge, knownCharge, type Published, saidWords } from './known-charge';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
@@ -102,7 +102,19 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
   return isSound ? { kept: `THE CHARGE IS ${weighed(ofLoad).toUpperCase()}`, isFault: true } : {};
 }
 
-function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+/** A load without a powder is held to the least that any takes, unless its words say which it is. */
+function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWords {
+  const { published: own, of } = known;
+  if (own || !of || of.recipe.powder) return known;
+  const powders = new Set(of.publishedCharges.map(({ powder }) => powder));
+  const [powder, ...others] = powdersNamedIn(words, [...powders]);
+  if (!powder || others.length > 0) return known;
+  const { published, similar } = knownCharge({ ...of.recipe, powder }, of.publishedCharges);
+  return { ...known, published, similar };
+}
+
+function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
+  const known = withNamedPowder(words, beside);
   const most = mostFor(known);
   const here = most && toldAbove(words, most, known);
   return here
