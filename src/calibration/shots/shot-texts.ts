@@ -7,7 +7,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/rifle/scope-click';
 import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
-import { roundTo } from '../../shared/numbers';
+import { fixedText, roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { distanceFirst, moaFirst, onTargetFirst, storedText, withChosenUnits } from '../../shared/units';
@@ -432,7 +432,7 @@ export function dopeHistory(
 }
 
 const millimetres = (length: number | null, settings: DocumentSettings): string =>
-  length === null ? '—' : onTargetFirst(`${length.toFixed(1)} mm`, length, settings);
+  length === null ? '—' : onTargetFirst(`${fixedText(length, 1)} mm`, length, settings);
 
 const centreText = (
   { verticalMm, horizontalMm }: Record<'verticalMm' | 'horizontalMm', number>,
