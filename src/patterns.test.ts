@@ -11,6 +11,10 @@ test('no pattern that is put together of texts names letters by `\\p`: the phone
   expect(filesWith(/\\\\p\{/)).toEqual([]);
 });
 
+test('no pattern names its groups: the engine on which charges are timed can’t read that in a text', () => {
+  expect(filesWith(/\(\?<[a-z]/i)).toEqual([]);
+});
+
 test('a pattern is put together once, and not wherever it is used: the phone’s engine takes long for each', () => {
   const made = /new RegExp\((?:[A-Z_]+|`(?:[^`$]|\$\{[A-Z_]+\})*`), '\w*'\)/.source;
   const used = [`(?:match|matchAll|replace|search|split)\\(${made}`, `${made}\\.(?:exec|test)\\(`];

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import { spreadFps } from '../records/velocity/session-figures';
-import { otherFiguresLines } from './left-out';
+import { asCorrected, otherFiguresLines, placesLeftOut } from './left-out';
 
 const { settings } = createDefaultData();
 const six = [2700, 2702, 2701, 2703, 2700, 2712];
@@ -31,6 +31,24 @@ test.each([
     expect(otherFiguresLines({ rawVelocitiesFps, acceptedVelocitiesFps }, settings)[0]?.text).toBe(text);
   },
 );
+
+test.each([
+  [[846, 846.9, 847.1, 845.3], [], [846, 846.9, 847.1, 845.3], 'CORRECTED: #2 864.9 → 846.9 fps.'],
+  // The last one was left out as well, and is nearer than what was measured.
+  [[846, 846.9, 847.1], [], [846, 846.9, 847.1, 845.3], 'CORRECTED: #2 864.9 → 846.9 fps.'],
+  [[846, 847.1, 845.3], [866], [846, 866, 847.1, 845.3], 'CORRECTED: #2 864.9 → 866 fps.'],
+  [[846, 864.9, 847.1, 845.3, 850], [], [846, 864.9, 847.1, 845.3, 850], undefined],
+])('a reading that was corrected to count as in %j, with %j left out, is no other round', (...row) => {
+  const [acceptedVelocitiesFps, rejectedVelocitiesFps, rounds, text] = row;
+  const velocities = {
+    rawVelocitiesFps: [846, 864.9, 847.1, 845.3],
+    acceptedVelocitiesFps,
+    rejectedVelocitiesFps,
+  };
+  expect(asCorrected(velocities)).toEqual(rounds);
+  expect(placesLeftOut(velocities)).toHaveLength(rounds.length - acceptedVelocitiesFps.length);
+  expect(otherFiguresLines(velocities, settings)[0]?.text).toBe(text);
+});
 
 test('one round has no spread, whatever its record keeps', () => {
   expect(spreadFps(0, { acceptedVelocitiesFps: [2700] })).toBeNull();

@@ -12,6 +12,7 @@ import { robustVelocityFilter } from './velocity-filter';
 export interface Velocities {
   rawVelocitiesFps?: readonly number[];
   acceptedVelocitiesFps?: readonly number[];
+  rejectedVelocitiesFps?: readonly number[];
 }
 
 /** What a record says of its rounds; nothing where none counts. */
@@ -34,26 +35,51 @@ export function placesOf(velocitiesFps: readonly number[], others: readonly numb
   });
 }
 
-/** The places of what was measured and doesn't count. */
-export function placesLeftOut({ rawVelocitiesFps = [], acceptedVelocitiesFps = [] }: Velocities): number[] {
-  const counting = new Set(placesOf(acceptedVelocitiesFps, rawVelocitiesFps));
-  return rawVelocitiesFps.flatMap((_, place) => (counting.has(place) ? [] : place));
+/** Those of the velocities that aren't among others. */
+function without(others: readonly number[], velocitiesFps: readonly number[]): number[] {
+  const known = new Set(placesOf(others, velocitiesFps));
+  return velocitiesFps.filter((_, place) => !known.has(place));
 }
 
-/** All rounds of a session whose owner has corrected those that stood in its lists `before`: no other round was fired for that. */
-export function asCorrected(
-  rawVelocitiesFps: readonly number[],
-  before: readonly number[],
-  now: readonly number[],
-): number[] {
-  const missing = new Set(placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: before }));
-  const gone = placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps: now });
-  const added = leftOut({ rawVelocitiesFps: now, acceptedVelocitiesFps: rawVelocitiesFps });
-  const corrected = [...rawVelocitiesFps];
-  for (const place of gone) {
-    if (!missing.has(place)) corrected[place] = added.shift() ?? corrected[place]!;
+/**
+ * All rounds of a session, as its owner has corrected them: a chronograph's own readings stand in the record. No other round was fired for
+ * that, so a velocity that nothing has measured takes the place of one that stands in no list any more, between the same neighbours.
+ */
+export function asCorrected({
+  rawVelocitiesFps: raw = [],
+  acceptedVelocitiesFps: accepted = [],
+  rejectedVelocitiesFps: rejected = [],
+}: Velocities): number[] {
+  const rounds = [...raw];
+  const told = new Set(placesOf([...accepted, ...rejected], raw));
+  let open = [...raw.keys()].filter((place) => !told.has(place));
+  for (const list of [accepted, rejected]) {
+    const places = placesOf(list, raw);
+    const measured = new Set(placesOf(raw, list));
+    let before = 0;
+    for (const [i, fps] of list.entries()) {
+      if (measured.has(i)) {
+        before += 1;
+        continue;
+      }
+      const [from = -1, to = raw.length] = [places[before - 1], places[before]];
+      const between = open.filter((place) => place > from && place < to);
+      const farness = (place: number) => Math.abs(raw[place]! - fps);
+      const [place = rounds.length] = [...(between.length > 0 ? between : open)].sort(
+        (a, b) => farness(a) - farness(b),
+      );
+      rounds[place] = fps;
+      open = open.filter((other) => other !== place);
+    }
   }
-  return [...corrected, ...added];
+  return rounds;
+}
+
+/** The places of what was fired and doesn't count. */
+export function placesLeftOut(velocities: Velocities): number[] {
+  const rounds = asCorrected(velocities);
+  const counting = new Set(placesOf(velocities.acceptedVelocitiesFps ?? [], rounds));
+  return rounds.flatMap((_, place) => (counting.has(place) ? [] : place));
 }
 
 /** Who counts a round again, or no more, types its velocity as it is shown: it stays the one that was measured. */
@@ -62,18 +88,15 @@ export function asMeasured(
   knownFps: readonly number[],
   rawVelocitiesFps: readonly number[],
 ): number[] {
-  const others = leftOut({ rawVelocitiesFps, acceptedVelocitiesFps: knownFps });
+  const others = without(knownFps, rawVelocitiesFps);
   return typedFps.map((fps) =>
     knownFps.includes(fps) ? fps : (others.find((other) => isToldAlike(other, fps)) ?? fps),
   );
 }
 
-const leftOut = (velocities: Velocities): number[] =>
-  placesLeftOut(velocities).map((place) => velocities.rawVelocitiesFps![place]!);
-
 /** What all rounds amount to, where some of them don't count. */
 export const allRounds = (velocities: Velocities): Summary | null =>
-  leftOut(velocities).length > 0 ? summaryOf(velocities.rawVelocitiesFps ?? []) : null;
+  placesLeftOut(velocities).length > 0 ? summaryOf(asCorrected(velocities)) : null;
 
 const figuresText = (
   { mean, sampleStandardDeviation, extremeSpread }: Summary,
@@ -93,13 +116,20 @@ export function misreadings({ acceptedVelocitiesFps = [] }: Velocities): number[
 
 /** What the figures would be without what was probably misread, or with what was left out. */
 export function otherFigures(velocities: Velocities, units?: DocumentSettings): string[] {
+  const { rawVelocitiesFps: raw = [], acceptedVelocitiesFps: counting = [] } = velocities;
+  const rounds = asCorrected(velocities);
+  const corrected = raw.flatMap((fps, place) =>
+    rounds[place] === fps ? [] : `#${place + 1} ${toldVelocity([fps, rounds[place]!], units, ' → ')}`,
+  );
+  const leftOut = without(counting, rounds);
   const all = allRounds(velocities);
   const strays = misreadings(velocities);
-  const rest = summaryOf(robustVelocityFilter(velocities.acceptedVelocitiesFps ?? []).accepted);
+  const rest = summaryOf(robustVelocityFilter(counting).accepted);
   return [
+    ...(corrected.length > 0 ? [`CORRECTED: ${corrected.join(', ')}.`] : []),
     ...(all
       ? [
-          `ALL ${all.n} ROUNDS: ${figuresText(all, units)}. The other figures leave out ${toldVelocity(leftOut(velocities), units)}.`,
+          `ALL ${all.n} ROUNDS: ${figuresText(all, units)}. The other figures leave out ${toldVelocity(leftOut, units)}.`,
         ]
       : []),
     ...(strays.length > 0 && rest
@@ -119,7 +149,7 @@ export function fitAlsoHolds(
   { shots }: Pick<LabradarImport, 'shots'>,
   velocities: Velocities,
 ): string {
-  const missing = leftOut(velocities);
+  const missing = without(velocities.acceptedVelocitiesFps ?? [], velocities.rawVelocitiesFps ?? []);
   const fitted = new Set(fit.residuals.map(({ shotId }) => shotId));
   const held = shots.flatMap((shot) =>
     fitted.has(fitRoundId(shot)) && missing.includes(shot.v0Fps!) ? shot.v0Fps! : [],

@@ -7,6 +7,7 @@ import { createClicks } from './range/clicks';
 import { firstRecord } from './range/first-record';
 import { createLateScopes } from './range/late-scopes';
 import { createMemory } from './range/memory';
+import { createMountains } from './range/mountains';
 import { createPhones } from './range/phones';
 import { anglesOf, createPhysics, MOST_FASTER_FPS } from './range/physics';
 import { createScope } from './range/scopes';
@@ -32,6 +33,7 @@ const WAYS = [
   'unmarked clicks',
   'two shooters',
   'misjudged winds',
+  'mountains',
 ] as const;
 const HOUR_MS = 3_600_000;
 
@@ -52,7 +54,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const physics = createPhysics(
     world,
     loads.map(({ id }) => id),
-    way === 'powder' ? (between(2, 10) / 10) * MOST_FASTER_FPS : 0,
+    way === 'powder' || way === 'mountains' ? (between(2, 10) / 10) * MOST_FASTER_FPS : 0,
     way === 'unmarked clicks' ? 1 + between(-5, 5) / 100 : 1,
     way === 'misjudged winds',
   );
@@ -67,6 +69,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   const chronograph = createChronograph(world, physics, phones, memory, shooter, tell);
   const scope = createScope(world, physics, phones, memory, tell);
   const lateScopes = createLateScopes(world, physics, phones, memory, tell, way === 'late scopes');
+  const mountains = createMountains(world, physics, phones, memory, shooter, tell);
   const clicks = createClicks(world, physics, phones, shooter, loads, tell);
   const loadsToFire = () => loads.filter(scope.isOnRifleOf);
   const anyLoad = () => pick(loadsToFire())!.id;
@@ -158,6 +161,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     [way === 'late scopes' ? 3 : 0, lateScopes.tellOfIt],
     [way === 'one scope for two rifles' ? 3 : 0, scope.move],
     [way === 'unmarked clicks' ? 2 : 0, clicks.measure],
+    [way === 'mountains' ? 6 : 0, () => mountains.shoot(anyLoad(), pick(DISTANCES)!)],
     [hasSecondPhone ? 3 : 0, takeOtherPhone],
     [hasSecondPhone ? 3 : 0, haveReception],
   ];

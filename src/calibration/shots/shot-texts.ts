@@ -276,14 +276,18 @@ function rightText(result: ShotResult, isOfBoth: boolean): string {
 }
 
 const onItsDay = (
-  { shot, formerClick, isWindOther, isWarmthOther }: ShotResult & Partial<RepeatedMiss>,
+  { shot, formerClick, isWindOther, isWarmthOther, isPressureOther }: ShotResult & Partial<RepeatedMiss>,
   told: string,
 ): string => {
   const { environment } = shot.snapshot;
-  const warmth = isWarmthOther ? ` and ${roundTo(environment.temperatureC, 1)} °C` : '';
+  const where = listed([
+    `${shot.target.distanceM} m`,
+    ...(isWarmthOther ? [`${roundTo(environment.temperatureC, 1)} °C`] : []),
+    ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
+  ]);
   const wind = isWindOther && windOfShot({ ...environment });
   const by = isOfSender(shot) ? 'By its sender: ' : '';
-  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${shot.target.distanceM} m${warmth}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${where}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */

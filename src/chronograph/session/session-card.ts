@@ -111,7 +111,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
     garmin: garmin
       ? {
           device: deviceOfRounds(garmin),
-          lines: garminEvidenceLines(garmin),
+          lines: garminEvidenceLines(garmin, session),
           canApplyMeanV0: garmin.applyMeanV0Eligible && !ofBox,
         }
       : null,

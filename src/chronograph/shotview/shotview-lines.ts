@@ -2,6 +2,7 @@ import type { DocumentSettings } from '../../document/local-data';
 import { roundCalculated } from '../../shared/numbers';
 import { unitName } from '../../shared/units';
 import type { VelocityUnit } from '../export-units';
+import { asCorrected, type Velocities } from '../left-out';
 import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
 import { hasFigures, isSummaryOf, OTHER_SUMMARY } from './shotview-integrity';
 import type { GarminShotViewImport, GarminShotViewRound } from './shotview-types';
@@ -86,17 +87,20 @@ export function garminRoundLines(round: GarminShotViewRound, unit: VelocityUnit)
 export const deviceOfRounds = ({ isOfOtherDevice }: GarminShotViewImport): 'GARMIN ' | '' =>
   isOfOtherDevice ? '' : 'GARMIN ';
 
-/** What a saved session's card tells of its rounds. */
-export function garminEvidenceLines(imported: GarminShotViewImport): StatusLine[] {
+/** What a saved session's card tells of its rounds: each velocity as its owner has corrected it. */
+export function garminEvidenceLines(imported: GarminShotViewImport, session: Velocities): StatusLine[] {
   const { parserManifest, statistics, rounds } = imported;
+  const corrected = asCorrected(session);
+  const byNow = (fps: number | null, place: number) =>
+    session.rawVelocitiesFps?.[place] === fps ? corrected[place] : fps;
   return [
     ...sessionNoteLines(imported),
     quiet(`Source SHA-256 ${parserManifest.sourceSha256} · ${statistics.roundCount} physical round(s)`),
-    ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }) =>
+    ...rounds.map(({ shotNumber, velocityFps, notes, isStatisticalOutlier }, place) =>
       body(
         [
           `#${shotNumber}`,
-          `${velocityFps?.toFixed(1) ?? '—'} fps`,
+          `${byNow(velocityFps, place)?.toFixed(1) ?? '—'} fps`,
           ...(notes ? [notes] : []),
           ...(isStatisticalOutlier ? ['REVIEW FLAG RETAINED'] : []),
         ].join(' · '),

@@ -137,8 +137,8 @@ test('notes that are written on are asked about only where they say something ne
   await save(later, 'Group of 45,5, cold');
   expect(asked).toHaveLength(1);
   await save(later, 'Group of 45,5, cold. Went to 47');
-  expect(asked).toHaveLength(1);
-  await save(later, 'Group of 45,5, cold. Went to 47,5');
+  expect(asked).toHaveLength(2);
+  await save(later, 'Group of 45,5, cold. Went to 47, 30 shots');
   expect(asked).toHaveLength(2);
 });
 

@@ -43,6 +43,9 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   ['43¼ gr', '43.25 gr', '43.25 gr'],
   ['Load:44', '44', '44'],
+  // Whoever has stood by the first one hears of the second.
+  ['Went to 43, then 46', '46', '46'],
+  ['Went to 43.5 gr, then 46', '46', '46'],
   // Whoever takes a box by its name goes by that, also where it says less.
   ['Match 40 gr', '40 gr', null],
   ['The 41.7 gr load', null, null],
@@ -51,9 +54,11 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Group of 44.5 in, 600 m', null, null],
   ['trimmed to 48.6, COAL 44.5, 44.5 mm', null, null],
   ['45 rounds, 43 left, lot 44, Box:43, at 45 m and 44 F, 12:45, 43x', null, null],
+  ['Wind 44 km/h, 45 kph in gusts, 43 hPa less, 44 clicks', null, null],
   ['44 Kestrel in all of them', '44', '44'],
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
+  ['Weighed in grains, over the bookshelf', null, null],
   ['Tin for 45,50 €, here $44.90', null, null],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],
@@ -106,6 +111,13 @@ test('another powder or bullet that is named there is held to its own maximum, u
   expect(notice?.kept).toBe('YES, IT IS KESTREL');
   const answers = [answerTo(notice!.message, 'used Harrier')];
   expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
+});
+
+test('a day is no charge, also where so little powder is loaded', () => {
+  const published = { mostGrains: 26.5 };
+  const asked = (notes: string) => notesDoubt(notes, { ofLoad: 26, published }) !== undefined;
+  expect(['Shot on 28 Nov', '28. Dezember', 'Nov 28, cold'].filter(asked)).toEqual([]);
+  for (const charge of ['Went to 28. Rounds stick', '28 may be too much']) expect(asked(charge)).toBe(true);
 });
 
 test('a charge that was typed as the name of a part is asked about', () => {

@@ -6,7 +6,14 @@ import { isAboveMaximum, type KnownCharge, type Published } from './known-charge
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove, toldInWords } from './numbers/charge-words';
+import {
+  chargeAbove,
+  chargeBeside,
+  isAbove,
+  perhapsAbove,
+  toldInWords,
+  weightAbove,
+} from './numbers/charge-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 
@@ -87,7 +94,7 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
 
 function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known);
-  const here = most && (surelyHere(words, most, known) ?? perhapsHere(words, most, known));
+  const here = most && toldAbove(words, most, known);
   return here
     ? {
         message: `${here}, and ${saidMost(known.published ? { ...most, powder: '' } : most)}. Is it right?`,
@@ -96,19 +103,16 @@ function aboveDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
     : undefined;
 }
 
-function surelyHere(words: string, published: Maximum, known: KnownBesideWords): string | undefined {
-  const written = writtenAbove([words], { ...known, published });
-  return written && writtenHere(written.charge, published.mostGrains);
-}
-
-function perhapsHere(words: string, { mostGrains }: Maximum, known: KnownBesideWords): string | undefined {
-  const perhaps = perhapsAbove(words, mostGrains, {
-    ...besideWords(known),
-    charge: known.ofLoad,
-  });
-  if (perhaps) return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
+  const beside = besideWords({ ...known, published: most });
+  const sure = weightAbove(words, most.mostGrains, beside);
+  const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
+  if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
+    return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+  }
+  if (sure) return writtenHere(sure.shown, most.mostGrains);
   const told = known.onlyWithUnit ? undefined : toldInWords(words);
-  return told && `“${told}” is written here`;
+  return told && `“${told}” is written here, which may mean more powder`;
 }
 
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */

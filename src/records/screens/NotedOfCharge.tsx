@@ -14,7 +14,9 @@ interface NotedOfChargeProps {
 
 /** What its owner has noted of so much powder, wherever it may be loaded again. */
 export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps) {
-  const others = notedOfCharge(grains, known);
+  // An accepted load quotes in its notes what was written of its rounds.
+  const remarks = known.remarks?.filter(({ note }) => !notes.includes(`“${note}”`));
+  const others = notedOfCharge(grains, { ...known, remarks });
   const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
   const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return texts.length > 0 ? <QuietLine gist={gist} lines={3} texts={texts} /> : null;

@@ -2322,6 +2322,23 @@ test('a load whose notes name another powder tells what is published for that, u
   screen.getByText(`NOTED: “${notes}”`);
 });
 
+test('what an accepted load quotes of its rounds is told once', () => {
+  const rounds = { bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const notes = 'At 42 gr Kestrel you wrote: “Heavy bolt lift”';
+  const load = { ...match, ...rounds, powder: 'Kestrel', powderChargeGrains: 42, notes };
+  const remarks = ['Heavy bolt lift', 'Flat primers'].map((note) => ({ grains: 42, note }));
+  const said = { ...rounds, planId: 'p', plan: 'Winter', powder: 'Kestrel', mostGrains: 43, remarks };
+  openRecords(LoadRecords, {
+    rifles: [tikka],
+    loads: [load],
+    activeRifleId: 'r1',
+    publishedCharges: [said],
+  });
+  expect(screen.getByText(/^NOTED: /).textContent).toBe(
+    `NOTED: ${notes} · At 42 gr you noted: “Flat primers”`,
+  );
+});
+
 test('a charge that is typed into a load’s notes is asked about there, and told at no other field', () => {
   const rounds = { bullet: 'Match', bulletWeightGrains: 140, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
   const load = { ...match, ...rounds, powder: 'Kestrel', powderChargeGrains: 41 };

@@ -553,6 +553,44 @@ test('a batch takes the next photo also while one with another form waits', asyn
   ]);
 });
 
+test('a photo that nobody has read yet shows the form of the batch that it is given to, and stays with that', async () => {
+  const other = newBatch({ id: 'reload-2', template: { ...form, revision: 2 } });
+  const { book, documents, server, questions } = openWithForm([newBatch(), other]);
+  documents.update((document) => withCurrentWorksheet(document, { ...form, revision: 2 }));
+  server.read = () => {
+    throw new Error('This server reads no photos.');
+  };
+  await book.photo.capture('library');
+  book.choosePhotoTarget('reload-1');
+  const { chosen, next } = photoDestinations(documents.latest(), book.getState());
+  expect([chosen?.id, next?.id]).toEqual(['reload-1', 'reload-1']);
+  book.choosePhotoTarget('reload-2');
+  server.read = () => readings('71');
+  questions.length = 0;
+  await book.photo.retry();
+  expect(questions).toMatchObject([{ worksheetTemplate: { revision: 1 } }]);
+  expect(book.photo.currentDraft()).toMatchObject({ status: 'review', targetBatchId: 'reload-1' });
+});
+
+test('a photo of another load’s rounds stays with that load when a batch is chosen for the next one', async () => {
+  const { book, documents, server } = openWithForm([newBatch({ loadId: 'load-2' })]);
+  const [load] = documents.latest().loads;
+  documents.update((document) => ({ ...document, loads: [load!, { ...load!, id: 'load-2' }] }));
+  server.read = () => readings('71');
+  await book.photo.capture('camera');
+  documents.update((document) => ({ ...document, activeLoadId: 'load-2' }));
+  book.photo.goOnWith(photoDrafts(documents.latest())[0]!.id, load!);
+  book.choosePhotoTarget('reload-1');
+  expect(photoDestinations(documents.latest(), book.getState()).next?.id).toBe('reload-1');
+  book.photo.importWorksheetPhotoIntoBatch();
+  expect(
+    documents
+      .latest()
+      .reloadBatches.map(({ loadId }) => loadId)
+      .sort(),
+  ).toEqual(['load-1', 'load-2']);
+});
+
 test('a batch in Trash takes no photo in, and one of another form says so', async () => {
   const { book, documents, server, shown } = openWithForm([newBatch()]);
   server.read = () => readings('71');

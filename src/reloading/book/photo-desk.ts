@@ -100,14 +100,25 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
     });
   };
 
-  /** The next photo is for this batch, and so is the one at hand when it shows the batch's form. */
+  /**
+   * The photo at hand is for this batch, unless it shows another form. Before it is read, or given to a batch, its form is only the one that
+   * it was expected to show.
+   */
+  function putInto(batch: ReloadRecordBatch | null): void {
+    updateReloadPhotoDraft(({ worksheetTemplate: form, worksheetExtraction, targetBatchId }) => {
+      if (!batch) return { targetBatchId: null };
+      const isKnown = worksheetExtraction !== null || targetBatchId !== null;
+      if (!form || (isKnown && !isSameReloadWorksheet(form, batch.template))) return null;
+      return { targetBatchId: batch.id, worksheetTemplate: batch.template };
+    });
+  }
+
+  /** The next photo is for this batch, and so is the one at hand unless its rounds are another load's. */
   function chooseBatch(batch: ReloadRecordBatch | null): void {
     desk.setState({ photoTargetBatchId: batch?.id ?? null, isPhotoTargetChosen: true });
-    updateReloadPhotoDraft(({ worksheetTemplate: form }) =>
-      !batch || (form && isSameReloadWorksheet(form, batch.template))
-        ? { targetBatchId: batch?.id ?? null }
-        : null,
-    );
+    const draft = currentDraft();
+    const load = draft && loadOfPhoto(documents.latest(), draft);
+    if (!batch || batch.loadId === load?.id) putInto(batch);
   }
 
   /** Whether somebody said where the photo at hand goes: what was said of the next one doesn't count for it. */
@@ -164,11 +175,11 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       answers,
       importWith: importWorksheet,
       importIntoNewBatch() {
-        chooseBatch(null);
+        putInto(null);
         importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       importInto(known) {
-        chooseBatch(known);
+        putInto(known);
         importWorksheet({ ...answers, isSameBatch: true, isNewSheet: true });
       },
       load,

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
+import type { LoadProfile } from '../../records/record-types';
 import { AsRecorded } from '../../records/screens/AsRecorded';
 import { Button, buttonStyles } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
@@ -14,19 +15,11 @@ import { reloadingStyles as styles } from './styles';
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
 export function MaximumNotice({ batchId }: { batchId: string }) {
   const core = useCore();
-  const { documents } = core;
-  // It is told otherwise once its rounds are spent.
-  useDocument((document) => {
-    const row = findBatchRow(document, batchId);
-    return row !== undefined && areRoundsSpent(row, document);
-  });
-  const notice = useDocument((document) => {
-    const row = findBatchRow(document, batchId);
-    return row ? batchNotice(row, document) : '';
-  });
-  if (notice === '') return null;
-  const document = documents.latest();
-  const row = findBatchRow(document, batchId)!;
+  // All of it out of one: a hidden page keeps the document that it was seen with, and the newest may lack this batch.
+  const document = useDocument((shown) => shown);
+  const row = findBatchRow(document, batchId);
+  const notice = row ? batchNotice(row, document) : '';
+  if (!row || notice === '') return null;
   const asked = askedAtBatch(row, document);
   const isTooMuch = tooMuchNotice(row, document) !== '';
   const areSpent = isTooMuch && areRoundsSpent(row, document);
@@ -43,16 +36,16 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
           variant="ghost"
         />
       )}
-      <AsRecorded documents={documents} named={asked} />
-      <WhichRecipe row={row} />
+      <AsRecorded documents={core.documents} named={asked} />
+      <WhichRecipe loads={document.loads} row={row} />
     </>
   );
 }
 
 /** Beneath the question which recipe is in the rounds: that of their load when they were logged, or of now. */
-function WhichRecipe({ row }: { row: ReloadBatchRow }) {
+function WhichRecipe({ row, loads }: { row: ReloadBatchRow; loads: readonly LoadProfile[] }) {
   const { documents } = useCore();
-  const since = loadSince(row, documents.latest().loads);
+  const since = loadSince(row, loads);
   if (!since) return null;
   const answer = (label: string, isByNow: boolean) => (
     <Button

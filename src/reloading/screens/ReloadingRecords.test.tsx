@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
 import { signedInApp } from '../../testing/signed-in-app';
+import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
@@ -924,6 +925,47 @@ test('what was typed into a batch that was deleted for good is saved as a new on
   expect(saved.lot).toBe('Lot 7');
   expect(cellOfRound(saved, 1).proposed).toBe(71.2);
   expect(isDisabled('BATCH SAVED OFFLINE')).toBe(true);
+});
+
+test('a batch with a notice can be deleted for good while the page is hidden, which is drawn again', () => {
+  const { core } = signedInApp({
+    ...PAIR,
+    publishedCharges: [
+      {
+        planId: 'p',
+        plan: 'Winter',
+        rifleId: 'rifle-1',
+        cartridge: '6.5 Creedmoor',
+        bullet: '',
+        bulletWeightGrains: 140,
+        powder: 'N 150',
+        mostGrains: 40,
+      },
+    ],
+    reloadBatches: [
+      {
+        ...storedBatchFromRecord(newBatch({ powderChargeGrains: 43 })),
+        powder: 'N 150',
+        bulletWeightGrains: 140,
+      },
+    ],
+  } as unknown as Partial<LocalData>);
+  const nothing = () => {};
+  const page = (active: boolean) => (
+    <PersistentRecordPane
+      active={active}
+      renderContent={() => (
+        <ReloadingRecords onEdit={nothing} onLifecycle={nothing} onPermanentDelete={nothing} shown={active} />
+      )}
+    />
+  );
+  const { rerender } = renderIn(core, page(true));
+  button('NO ROUNDS LEFT');
+  rerender(page(false));
+  act(() => core.documents.update((document) => ({ ...document, reloadBatches: [] })));
+  rerender(page(false));
+  rerender(page(true));
+  expect(screen.queryByRole('button', { name: 'NO ROUNDS LEFT' })).toBeNull();
 });
 
 test('a batch that was asked for opens where no load is in use', async () => {

@@ -97,8 +97,8 @@ export function createPhysics(
       ),
     tracking,
     air: () => air,
-    changeAir() {
-      air = { ...air, temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) };
+    changeAir(next = { temperatureC: between(-10, 35), pressureHpa: air.pressureHpa + between(-12, 12) }) {
+      air = { ...air, ...next };
       if (!isWindy) return;
       air = { ...air, windSpeedKmh: chance(0.4) ? 0 : between(2, 15), windFromClock: chance(0.5) ? 3 : 9 };
       const isGust = air.windSpeedKmh > 0 && chance(0.2);

@@ -106,23 +106,20 @@ export const SESSION: EditKind = {
   complete(read, item) {
     const fpsOf = (session: Stored, key: string) => listOf(session[key]) as number[];
     const raw = fpsOf(item, 'rawVelocitiesFps');
-    const measured = ['acceptedVelocitiesFps', 'rejectedVelocitiesFps'].map(
-      (key) => [key, asMeasured(fpsOf(read, key), fpsOf(item, key), raw)] as const,
+    const measured = Object.fromEntries(
+      ['acceptedVelocitiesFps', 'rejectedVelocitiesFps'].map((key) => [
+        key,
+        asMeasured(fpsOf(read, key), fpsOf(item, key), raw),
+      ]),
     );
     // A chronograph's own readings stand; what was typed may have been mistyped.
     const isTyped = item.source === 'manual' && isSameContent(read.rawVelocitiesFps, raw);
-    const before = measured.flatMap(([key]) => fpsOf(item, key));
-    const corrected = asCorrected(
-      raw,
-      before,
-      measured.flatMap(([, fps]) => fps),
-    );
     // Only its figures follow the rounds: nobody has changed it.
     const isUntouched = isSameContent(read.report, reportByNow(item));
     return {
       ...read,
-      ...Object.fromEntries(measured),
-      ...(isTyped && { rawVelocitiesFps: corrected }),
+      ...measured,
+      ...(isTyped && { rawVelocitiesFps: asCorrected({ ...measured, rawVelocitiesFps: raw }) }),
       report: isUntouched ? listOf(item.report) : read.report,
     };
   },

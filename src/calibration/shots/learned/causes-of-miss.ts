@@ -38,9 +38,9 @@ export const ANY_SHARE = 0.5;
 const DRAG_PER_KM = 0.04;
 /** A coefficient that was fitted beside a wrong velocity makes up for that, and no longer beside the right one. */
 const DOUBTFUL_DRAG_PER_KM = 0.15;
-/** Usual loads gain up to 3 fps with each degree, and each per cent of velocity is two and a half of the angle. */
+/** Usual loads gain up to 3 fps with each degree, a few even more, and each per cent of velocity is two and a half of the angle. */
 export const POWDER_PER_C = 0.0012;
-const POWDER_SPREAD_PER_C = 0.0007;
+const POWDER_SPREAD_PER_C = 0.001;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
@@ -107,9 +107,11 @@ export const withFormerZero = ({ causes, spread }: Belief, zeroRad: number): Bel
 export const shownOfPowder = ({ spread }: Belief): number =>
   1 - spread[POWDER]![POWDER]! / POWDER_SPREAD_PER_C ** 2;
 
-/** The same with no more of the powder than that: what powder usually does is no reason for other clicks. */
+/** The same as groups alone have shown it: what powder usually does is no reason for other clicks. */
 export const withShownPowder = (belief: Belief): Belief => ({
-  causes: belief.causes.map((cause, index) => (index === POWDER ? shownOfPowder(belief) * cause : cause)),
+  causes: belief.causes.map(
+    (cause, index) => cause - (belief.spread[index]![POWDER]! * POWDER_PER_C) / POWDER_SPREAD_PER_C ** 2,
+  ),
   spread: belief.spread.map((row, index) =>
     row.map((value, column) => (index === POWDER || column === POWDER ? 0 : value)),
   ),

@@ -16,6 +16,7 @@ import { fewShotsText } from '../shot-texts';
 import { formerZero } from '../zero/flight-from-zero';
 import { ownZeroOf } from '../zero/own-zero';
 import { missToldAtZero, zeroedAt, zeroedSidewaysAt, zeroOfLoad, zeroSaidAt } from '../zero/zero-of-load';
+import { withAirThen } from './air-then';
 import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withSentResults } from './sent-results';
@@ -52,82 +53,89 @@ export const quietMiss = (document: LocalData, solution: BallisticSolution): Qui
 export const unseenWind = (document: LocalData, solution: BallisticSolution): string =>
   judgedMisses(document, solution).unseenWind;
 
+function judged(document: LocalData, solution: BallisticSolution, areSessionsRead: boolean): JudgedMisses {
+  const load = document.loads.find(({ id }) => id === solution.loadId);
+  if (!load) return { learned: [], quiet: null, unseenWind: '' };
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  const zero = zeroOfLoad(document, solution);
+  // Those clicks stand beside the solution's: only what they leave is still a miss.
+  const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
+  const ledger = flightLedger(document);
+  // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
+  const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
+  const withSent = withSentResults(document, ledger, rifle, load);
+  // The sender's were shot with the scope that came along.
+  const otherSentAt =
+    withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
+  const saidAt = zeroSaidAt(document, solution);
+  const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
+  const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
+  const ownZero = ownZeroOf(
+    withSent,
+    missingRad.elevation,
+    (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
+  );
+  const repeated = repeatedMiss(ownZero.ledger, solution, load, {
+    zeroedAt: saidAt,
+    turnedAt: since,
+    isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
+    isHitAtZero: zero?.state === 'hits',
+    missingRad: missingRad.elevation,
+    zeroThen,
+    learned: learnedInto(document, solution.inputs.bcG7),
+    isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
+    measured: {
+      isMeasuredAbout: (muzzleVelocityFps, at) =>
+        areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
+      measuredAtC: (fps) => velocityMeasuredAtC(fps, load, document),
+    },
+  });
+  // A scope that was knocked is another one sideways, too.
+  const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
+  const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
+  const inAnyZero = resultsFor(ledger, solution, load, '');
+  const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
+  const misses = [
+    repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
+    sidewaysMiss(ledger, solution, load, {
+      turnedAt: movedSince,
+      ...(zero?.state === 'unknown' && { saidAt }),
+      addedRad: missingRad.wind,
+      wasKnocked: !!repeated?.movedSince,
+      tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
+    }),
+  ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
+  const learned = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
+  const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
+  const ofFew = misses
+    .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
+    .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
+  const results = resultsFor(withSent, solution, load, since);
+  const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
+  const told = { learned, unseenWind: unseenWindText(solution, inAnyZero, areByResults) };
+  if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
+  const last = results.find(isHere);
+  const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
+  const isTold = toldResults.some((each) => each && each.shot === last?.shot);
+  if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
+  if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
+  const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
+  if (ofFormerZero) {
+    const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
+    return { ...told, quiet: quietMissOf(ofFormerZero, solution, turned) };
+  }
+  const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
+  return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
+}
+
 const judgedOnce = (areSessionsRead: boolean) =>
   rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(LEARNED_FROM, (document, solution) => {
-    const load = document.loads.find(({ id }) => id === solution.loadId);
-    if (!load) return { learned: [], quiet: null, unseenWind: '' };
-    const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
-    const zero = zeroOfLoad(document, solution);
-    // Those clicks stand beside the solution's: only what they leave is still a miss.
-    const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
-    const ledger = flightLedger(document);
-    // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
-    const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
-    const withSent = withSentResults(document, ledger, rifle, load);
-    // The sender's were shot with the scope that came along.
-    const otherSentAt =
-      withSent === ledger
-        ? ''
-        : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
-    const saidAt = zeroSaidAt(document, solution);
-    const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
-    const zeroThen = (shot: UsedSolutionShotEvent) => formerZero(document, shot);
-    const ownZero = ownZeroOf(
-      withSent,
-      missingRad.elevation,
-      (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
-    );
-    const repeated = repeatedMiss(ownZero.ledger, solution, load, {
-      zeroedAt: saidAt,
-      turnedAt: since,
-      isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
-      isHitAtZero: zero?.state === 'hits',
-      missingRad: missingRad.elevation,
-      zeroThen,
-      learned: learnedInto(document, solution.inputs.bcG7),
-      isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
-      measured: {
-        isMeasuredAbout: (muzzleVelocityFps, at) =>
-          areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
-        measuredAtC: (fps) => velocityMeasuredAtC(fps, load, document),
-      },
-    });
-    // A scope that was knocked is another one sideways, too.
-    const movedAt = [zeroedSidewaysAt(document, solution), repeated?.movedSince ?? ''];
-    const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
-    const inAnyZero = resultsFor(ledger, solution, load, '');
-    const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
-    const misses = [
-      repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
-      sidewaysMiss(ledger, solution, load, {
-        turnedAt: movedSince,
-        ...(zero?.state === 'unknown' && { saidAt }),
-        addedRad: missingRad.wind,
-        wasKnocked: !!repeated?.movedSince,
-        tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
-      }),
-    ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-    const learned = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
-    const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
-    const ofFew = misses
-      .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
-      .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
-    const results = resultsFor(withSent, solution, load, since);
-    const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
-    const told = { learned, unseenWind: unseenWindText(solution, inAnyZero, areByResults) };
-    if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
-    const last = results.find(isHere);
-    const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
-    const isTold = toldResults.some((each) => each && each.shot === last?.shot);
-    if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
-    if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
-    const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
-    if (ofFormerZero) {
-      const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
-      return { ...told, quiet: quietMissOf(ofFormerZero, solution, turned) };
-    }
-    const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
-    return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
+    const { learned, quiet, unseenWind } = judged(document, solution, areSessionsRead);
+    return {
+      learned: learned.map((miss) => withAirThen(miss, solution)),
+      quiet: quiet && withAirThen(quiet, solution),
+      unseenWind,
+    };
   });
 
 const isG7InDoubt = (

@@ -4,24 +4,38 @@ import type { Environment } from '../../../ballistics/environment/environment';
 import { createDefaultData } from '../../../document/defaults';
 import { createShooter, impactCm } from '../../testing/outing';
 import { missText } from '../shot-texts';
-import { quietMiss } from './learned-miss';
+import { withWordOnZero } from '../zero/word-on-zero';
+import { learnedMisses, quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { leastToDial } from './told-miss';
 
 /** Usual powder, in fps for each degree Celsius. */
-const FASTER = 1.6;
-const MEASURED_AT_C = 10;
+const USUAL_FASTER = 1.6;
+
+interface Given {
+  faster?: number;
+  measuredAtC?: number;
+  /** Cold days are those in the mountains. */
+  pressureAt?: (temperatureC: number) => number;
+  now?: () => string;
+}
 
 /** Her velocity is right where it was measured: the powder alone makes it another one elsewhere. */
-function shotAt(temperaturesC: readonly number[], distancesM: readonly number[]) {
+function shotAt(
+  temperaturesC: readonly number[],
+  distancesM: readonly number[],
+  { faster = USUAL_FASTER, measuredAtC = 10, pressureAt = () => 1013, now }: Given = {},
+) {
   const conditions: Partial<Environment> = { windSpeedKmh: 0 };
-  const shooter = createShooter({ conditions });
+  const shooter = createShooter({ conditions, now });
+  const standIn = (temperatureC: number) =>
+    Object.assign(conditions, { temperatureC, pressureHpa: pressureAt(temperatureC) });
   const loadAt = (temperatureC: number) => ({
     ...shooter.load,
-    muzzleVelocityFps: shooter.load.muzzleVelocityFps + FASTER * (temperatureC - MEASURED_AT_C),
+    muzzleVelocityFps: shooter.load.muzzleVelocityFps + faster * (temperatureC - measuredAtC),
   });
   for (const temperatureC of temperaturesC) {
-    conditions.temperatureC = temperatureC;
+    standIn(temperatureC);
     for (const distanceM of distancesM) {
       const shot = shooter.fire(distanceM);
       const dialRad = shot.actualInitialDial.elevationClicks * clickRadians(shot.actualInitialDial);
@@ -31,7 +45,7 @@ function shotAt(temperaturesC: readonly number[], distancesM: readonly number[])
   }
   /** How far the clicks to dial are from what hits. */
   return (temperatureC: number, distanceM: number) => {
-    conditions.temperatureC = temperatureC;
+    standIn(temperatureC);
     const { solution } = shooter.calculate(distanceM);
     const miss = repeatedMiss(shooter.ledger, solution, shooter.load);
     const neededCm = impactCm(0, loadAt(temperatureC), solution.inputs.environment);
@@ -76,7 +90,7 @@ test.each([
     const turret = { clickUnit, clickValue, manualClickUnit: clickUnit, manualClickValue: clickValue };
     shooter.rifle = { ...shooter.rifle, ...turret };
     const believed = { ...shooter.load, muzzleVelocityFps: 2870 };
-    const measured = { ...believed, muzzleVelocityFps: 2770 };
+    const measured = { ...believed, muzzleVelocityFps: 2760 };
     shooter.load = believed;
     const shot = shooter.fire(700);
     const dialRad = shot.actualInitialDial.elevationClicks * clickRadians(shot.actualInitialDial);
@@ -101,4 +115,55 @@ test('groups of hot and cold days tell how much warmth the load takes up', () =>
   }
   // Between them, the calculated clicks are right.
   for (const distanceM of [500, 700, 900]) expect(at(11, distanceM).offClicks).toBeLessThan(1);
+});
+
+const inMountains = (temperatureC: number): number => (temperatureC < 5 ? 815 : 1013);
+
+/** Both on one day. */
+function createClockOfToday(): () => string {
+  const startMs = Date.now() - 3_600_000;
+  let minutes = 0;
+  return () => new Date(startMs + ++minutes * 60_000).toISOString();
+}
+
+test.each([
+  [0.9, [22, -5]],
+  [1.6, [22, -5]],
+  [3.6, [22, -5]],
+  [0.9, [-5, 22, 22, 22]],
+  [1.6, [-5, 22, 22, 22]],
+  [3.6, [-5, 22, 22, 22]],
+])(
+  'with powder of %d fps for each degree, groups at %j °C leave the clicks of each air as it has shown them',
+  (faster, temperaturesC) => {
+    for (const pressureAt of [undefined, inMountains]) {
+      for (const now of [undefined, createClockOfToday()]) {
+        const at = shotAt(temperaturesC, [823], { faster, measuredAtC: 22, pressureAt, now });
+        for (const temperatureC of [-5, 22]) expect(at(temperatureC, 823).offClicks).toBeLessThan(1);
+      }
+    }
+  },
+);
+
+test('clicks of a freezing mountain day name its air where other clicks are right, also after another zeroing', () => {
+  const at = shotAt([-5], [823], { pressureAt: inMountains });
+  const toldAt = (temperatureC: number, isZeroedSince: boolean) => {
+    const { document, solution } = at(temperatureC, 823);
+    const now = isZeroedSince ? withWordOnZero(document, solution, true) : document;
+    const told = [...learnedMisses(now, solution), quietMiss(now, solution)].filter((miss) => miss !== null);
+    return told.map((miss) => missText(miss)).join();
+  };
+  for (const isZeroedSince of [false, true]) {
+    expect(toldAt(22, isZeroedSince)).toMatch(/ at 823 m, -5 °C and 815 hPa\.$/);
+    expect(toldAt(-5, isZeroedSince)).toMatch(/ at 823 m\.$/);
+  }
+});
+
+test('a hit of a warm day is no small difference from the clicks of a freezing one', () => {
+  const at = shotAt([22], [823], { measuredAtC: 22, pressureAt: inMountains });
+  const { document, solution } = at(-5, 823);
+  const quiet = quietMiss(document, solution)!;
+  expect(`${missText(quiet)} ${quiet.why}`).toMatch(
+    / at 823 m, 22 °C and 1013 hPa\. The air of now asks for other clicks\.$/,
+  );
 });

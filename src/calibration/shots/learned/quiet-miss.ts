@@ -11,16 +11,15 @@ import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, wasCentred, windOfShot, zeroThenText } from '../shot-texts';
+import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
-export interface QuietMiss extends ShotResult {
+export interface QuietMiss extends ShotResult, AirThen {
   why: string;
-  /** Its powder was warmer or colder by what moves such a hit. */
-  isWarmthOther?: boolean;
   /** Another wind than the solution was told of blew: it may still do so. */
   isWindWrong?: boolean;
 }
@@ -51,10 +50,7 @@ export function quietMissOf(
     windText(result) !== '' &&
     isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
     inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
-  const isWarmthOther = warmthOf(result, solution) !== '';
-  return why
-    ? { ...result, why, ...(isWindWrong && { isWindWrong }), ...(isWarmthOther && { isWarmthOther }) }
-    : null;
+  return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
 /** Whether it was high or low, and not only because other clicks were dialled than the load asks for by now. */
@@ -70,19 +66,20 @@ export const OF_FORMER_SCOPE =
 export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
   const why = heightText(result, solution);
   const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
-  return isOfPowder ? { ...result, why, isWarmthOther: true } : null;
+  return isOfPowder ? { ...result, why } : null;
 }
 
-function otherClicksText(
-  { shot, observation }: ShotResult,
-  { distanceM, elevationClicks }: BallisticSolution,
-) {
+function otherClicksText(result: ShotResult, solution: BallisticSolution) {
+  const { shot, observation } = result;
+  const { distanceM, elevationClicks } = solution;
   const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
   // Other distances have other clicks anyway.
   const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
-  return isThere && right !== elevationClicks
-    ? 'So small a difference from the calculated clicks may be chance, or the air.'
-    : '';
+  if (!isThere || right === elevationClicks) return '';
+  const { isWarmthOther, isPressureOther } = withAirThen(result, solution);
+  return isWarmthOther || isPressureOther
+    ? 'The air of now asks for other clicks.'
+    : 'So small a difference from the calculated clicks may be chance, or the air.';
 }
 
 /** At the zero, the page says already that it hit. */

@@ -50,7 +50,7 @@ const IS_OF_PLACE = 3 ** 2;
 const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.5 ** 2;
 /** What is odder by no more than this may as well be true. */
-const HARDLY_ODDER = 1.5 ** 2;
+export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
 const MOST_ACCOUNTS = 12;
 
@@ -60,6 +60,9 @@ const VELOCITIES = [
   { share: WRONG_VELOCITY, oddness: IS_OF_VELOCITY },
   { share: ANY_SHARE, oddness: IS_OF_CLICKS },
 ] as const;
+
+/** Of less, nobody knows yet what warmer or colder powder changes. */
+const MOSTLY_SHOWN = 0.75;
 
 /** What is farther from a hit is a miss, and no chance. */
 const SURE_DEVIATIONS = 1.9;
@@ -266,6 +269,8 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
 type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
+  /** How odd the results are by it, as the square of how far usual groups are off. */
+  oddness: number;
   /** By each of the likeliest ways in which the results may have come about. */
   likely: readonly Between[];
   /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
@@ -353,6 +358,7 @@ export function reckonedMiss(
   );
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
+    oddness: likely[0].oddness,
     likely: likely.map((account) => likelyMiss(account, now.groups, there)),
     sureRads: [now, ...formerZeros]
       .flatMap(({ groups }) => groups)
@@ -363,6 +369,6 @@ export function reckonedMiss(
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     isNoLess,
-    warmerC: shownOfPowder(belief) < 0.5 ? groupsC : 0,
+    warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
   };
 }

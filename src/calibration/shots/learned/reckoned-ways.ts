@@ -4,7 +4,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { centreSpreadRad } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { SeenMiss } from './causes-of-miss';
-import { type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
+import { HARDLY_ODDER, type Reckoned, reckonedMiss, type SeenZero } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
 import { leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
@@ -20,7 +20,7 @@ export interface KnownOfLoad {
 
 /** What all results together say of a solution's clicks. */
 export interface ReckonedWays {
-  /** For each way to read them. */
+  /** For each likely way to read them. */
   ways: readonly Reckoned[];
   /** Whether a result was shot in a crosswind like the one that they are for. */
   isOfWind(result: ReadResult): boolean;
@@ -60,22 +60,25 @@ export function reckonedWays(
     ...air,
   };
   const count = Math.max(...results.map(({ readings }) => readings.length));
-  const ways = Array.from({ length: count }, (_, way) => {
+  const allWays = Array.from({ length: count }, (_, way) => {
     const seen = zeros.map(
       ({ shot, ...zero }): SeenZero => ({
         ...zero,
         groups: shot.map((result) => seenIn(way, { ...result, air: airThen(result) }, inputs.zeroDistanceM)),
       }),
     );
-    return reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt);
+    return { way, ...reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt) };
   });
+  // A slip in the pressure, or a former velocity, is believed only where it explains all results about as well.
+  const leastOdd = Math.min(...allWays.map(({ oddness }) => oddness));
+  const ways = allWays.filter(({ oddness }) => oddness <= leastOdd + HARDLY_ODDER);
   const inOrder = zeros.flatMap(({ shot }) => shot);
   return {
     ways,
     isOfWind: (result) => !isOtherWind(solution, airThen(result), air),
     sureRadOf: (result) =>
       leastOf(
-        ways.map(({ sureRads }, way) =>
+        ways.map(({ sureRads, way }) =>
           inWay(way, result).isSettled ? 0 : sureRads[inOrder.indexOf(result)]!,
         ),
       ),

@@ -19,7 +19,7 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
-import { isOtherWarmth, isOtherWind, unsolvedNow } from './unsolved-air';
+import { isOtherWarmth, unsolvedNow } from './unsolved-air';
 
 interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
@@ -223,7 +223,6 @@ function missOf(
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   const neededRads = toDialOf(ways.flat(), isZeroSure || isHere);
   if (!neededRads) return null;
-  const airNow = unsolvedNow(solution, result.shot);
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
@@ -246,8 +245,6 @@ function missOf(
       isOfFew: false,
       ...(isChance(result) && { isOfMany: true }),
       ...(miss.neededClicks && isAirOpen(solution, result) && { isAirOpen: true }),
-      ...(isOtherWind(solution, result.air, airNow) && { isWindOther: true }),
-      ...(isOtherWarmth(solution, result.air, airNow) && { isWarmthOther: true }),
     }
   );
 }

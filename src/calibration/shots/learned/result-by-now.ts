@@ -61,7 +61,7 @@ export function readingsOf(
  * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
  * and the distance perhaps, too. Null where it can't be worked out.
  */
-function askedThen(
+export function askedThen(
   { inputs: { bcG7 } }: BallisticSolution,
   shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
@@ -107,7 +107,10 @@ export function isAirOpen(solution: BallisticSolution, { shot }: ShotResult): bo
 }
 
 /** Beside the examples of a new phone, today's weather would look like another one: what nobody had entered was as it is now. */
-function conditionsThen({ environment, unmeasured }: UsedSolutionSnapshot, now: Environment): Environment {
+export function conditionsThen(
+  { environment, unmeasured }: UsedSolutionSnapshot,
+  now: Environment,
+): Environment {
   const known = { ...environment };
   for (const field of unmeasured?.examples ?? []) known[field] = now[field];
   return known;

@@ -8,6 +8,7 @@ import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameZeroDistance } from '../scope/sighting';
+import type { AirThen } from './air-then';
 import { isSameRound } from './same-round';
 
 /** A result beside which a solution would miss again. */
@@ -29,7 +30,7 @@ interface NoClicks {
   isUntold?: never;
 }
 
-interface SeenMiss extends ShotResult {
+interface SeenMiss extends ShotResult, AirThen {
   turret: 'elevation' | 'wind';
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
@@ -53,10 +54,6 @@ interface SeenMiss extends ShotResult {
   isOfMany?: boolean;
   /** Those clicks follow from all results together: by itself, this one asks for others, or tells of another distance. */
   isOfAll?: boolean;
-  /** Its crosswind moved it up or down otherwise than that of now does. */
-  isWindOther?: boolean;
-  /** Its powder was warmer or colder by what moves such a hit. */
-  isWarmthOther?: boolean;
   /** How much warmer than now it was when the groups were shot that ask for these clicks, while none tells what that changes. */
   warmerC?: number;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */

@@ -148,7 +148,7 @@ export function BatchPart(props: BatchPartProps) {
   const lotField = useMemo(
     () =>
       batchField(id, 'powderLot', {
-        label: `Powder lot, if not ${plannedLot ? `“${plannedLot}”` : 'the one of the other boxes'}`,
+        label: plannedLot ? `Powder lot, if not “${plannedLot}”` : 'Powder lot of this box',
         fullName: `Batch ${place}, other powder lot`,
       }),
     [id, place, plannedLot],

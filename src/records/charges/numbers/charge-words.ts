@@ -1,6 +1,8 @@
 import { roundTo } from '../../../shared/numbers';
 import { gramsInGrains } from '../../../shared/units';
 import { LETTER } from '../../../shared/words';
+import { monthsCalled } from '../../../ui/form/calendar-names';
+import { unitCalled } from '../../../ui/form/typed-unit';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
 import {
@@ -64,8 +66,10 @@ const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 const BEFORE = /[^,;.()\n]*$/;
 const FEW_WORDS = 30;
 
+const wordsBefore = (words: string, at: number): string => words.slice(Math.max(0, at - FEW_WORDS), at);
+
 const isOfOther = (words: string, at: number): boolean =>
-  numberNamed(BEFORE.exec(words.slice(Math.max(0, at - FEW_WORDS), at))![0]) === 'otherNumber';
+  numberNamed(BEFORE.exec(wordsBefore(words, at))![0]) === 'otherNumber';
 
 function bareChargesIn(words: string, isInGrams = false): WrittenCharge[] {
   const read = (pattern: RegExp, here: (number: number) => number) =>
@@ -105,16 +109,23 @@ export const chargeBeside = (words: string, charge: number, beside?: Beside): st
   return near.find((each) => !isOwn(each))?.shown;
 };
 
-/** What reads like more than this. Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
-export function chargeAbove(words: string, most: number, beside: Beside = {}): string | undefined {
+/** Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
+const greatest = (charges: WrittenCharge[]): WrittenCharge | undefined =>
+  charges.sort((one, other) => other.grains - one.grains)[0];
+
+/** What reads like more than this. */
+export function weightAbove(words: string, most: number, beside: Beside = {}): WrittenCharge | undefined {
   const { bulletGrains = 0 } = beside;
-  return chargesIn(words, beside)
-    .filter(
+  return greatest(
+    chargesIn(words, beside).filter(
       ({ grains }) =>
         isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2),
-    )
-    .sort((one, other) => other.grains - one.grains)[0]?.shown;
+    ),
+  );
 }
+
+export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | undefined =>
+  weightAbove(...given)?.shown;
 
 /** Whole numbers that stand by themselves; those of lots and times don't. */
 const WHOLE = new RegExp(
@@ -122,9 +133,24 @@ const WHOLE = new RegExp(
   'giu',
 );
 
-/** Behind a number, what is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
+/** What is counted at a bench and a range: "45 rounds", "43 left", "44x". A word that is missing here costs one question. */
 const COUNTED =
-  /^\s*(?:[x×cf]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|degrees?|deg|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|met(?:er|re)s?)(?!\p{L})/iu;
+  /^(?:[x×]|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
+const NEXT_WORD = /^(\.?)\s*([^\s\d.,;()]+)/u;
+const LAST_WORD = /([^\s\d.,;()]+)\.?\s+$/u;
+
+/** "28 may be too much" names none. */
+const isMonth = (word: string): boolean => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0;
+
+/** Whether a whole number is a day, or its next word says what else it counts or measures: "45 rounds", "28 km/h", "28 Nov". */
+function isOtherCount(words: string, { 0: shown, index }: RegExpExecArray): boolean {
+  const [, point, next = ''] = NEXT_WORD.exec(words.slice(index + shown.length)) ?? [];
+  const [, last = ''] = LAST_WORD.exec(wordsBefore(words, index)) ?? [];
+  const isDay = Number(shown) <= 31 && [last, next].some(isMonth);
+  // "44 in the last box" tells no inches, and "44. Rounds are hot" counts none.
+  const isCount = COUNTED.test(next) || (next !== 'in' && unitCalled(next) !== undefined);
+  return isDay || (isCount && !point);
+}
 
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
@@ -135,25 +161,30 @@ export function perhapsAbove(
   most: number,
   { charge, onlyWithUnit }: Beside & { charge: number },
 ): WrittenCharge | undefined {
-  const whole = [...words.matchAll(WHOLE)]
-    .filter(
-      ({ 0: shown, index }) => !COUNTED.test(words.slice(index + shown.length)) && !isOfOther(words, index),
-    )
-    .map(([shown]) => ({ shown, grains: Number(shown) }));
+  const isMore = ({ grains }: WrittenCharge) => isAboveMaximum(grains, most) && grains < roomFor(most);
+  const whole = [...words.matchAll(WHOLE)].flatMap((found) => {
+    const written = { shown: found[0], grains: Number(found[0]) };
+    return isMore(written) && !isOtherCount(words, found) && !isOfOther(words, found.index) ? written : [];
+  });
   const added = weightsIn(words)
     .filter(({ grains }) => charge > 0 && grains >= LEAST_ADDED_GRAINS && grains < FEWEST_GRAINS)
-    .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }));
-  return [...(onlyWithUnit ? [] : whole), ...added].find(
-    ({ grains }) => isAboveMaximum(grains, most) && grains < roomFor(most),
-  );
+    .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }))
+    .filter(isMore);
+  return greatest([...(onlyWithUnit ? [] : whole), ...added]);
 }
 
-/** "Forty-five grains", "two grains over". */
-const WEIGHT_IN_WORDS = new RegExp(`(?:${LETTER}+[\\s-]+){1,3}grains?(?!${LETTER})`, 'iu');
+const NUMBER_WORD =
+  '(?:an?|half|few|couple|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty)';
+
+/** "Forty-five grains", "two grains over", but no "weighed in grains". */
+const WEIGHT_IN_WORDS = new RegExp(
+  `(?<!${LETTER})(?:${NUMBER_WORD}[\\s-]+(?:of\\s+)?)+grains?(?!${LETTER})`,
+  'iu',
+);
 
 /** "Half a grain over the book", "max + 0.5". */
 const BEYOND_BOOK = new RegExp(
-  `(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max|published)${LETTER}*|max${LETTER}*\\s*(?:\\+|plus)`,
+  `(?<!${LETTER})(?:over|above|past|beyond)\\s+(?:the\\s+|my\\s+)?(?:book|max(?:imum)?|published)(?!${LETTER})|max${LETTER}*\\s*(?:\\+|plus)`,
   'iu',
 );
 

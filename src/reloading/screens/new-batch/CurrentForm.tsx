@@ -6,7 +6,7 @@ import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
-import { formOfNextPhoto, photoDestinations } from '../../book/lists';
+import { currentReloadPhotoDraft, formOfNextPhoto, loadOfPhoto, photoDestinations } from '../../book/lists';
 import { createReloading } from '../../reloading';
 import { currentWorksheet } from '../../worksheet/settings';
 import { isSameReloadWorksheet, type ReloadWorksheetTemplate } from '../../worksheet/template';
@@ -35,6 +35,9 @@ export function PhotoDestination({ document }: { document: LocalData }) {
   const desk = useStore(book);
   const { batches, chosen, next } = photoDestinations(document, desk);
   const form = formOfNextPhoto(document, desk);
+  const waiting = currentReloadPhotoDraft(document, desk);
+  const load = waiting && loadOfPhoto(document, waiting);
+  const whyNot = load && load.id !== next?.loadId ? `is for ${load.name}` : 'shows another form';
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -47,7 +50,7 @@ export function PhotoDestination({ document }: { document: LocalData }) {
       </Text>
       {next && next !== chosen && (
         <Text aria-live="polite" style={textStyles.cardBody}>
-          {`The next photo goes into ${batchName(next, document)}. The one that waits here shows another form, so it can’t go there.`}
+          {`The next photo goes into ${batchName(next, document)}. The one that waits here ${whyNot}, so it can’t go there.`}
         </Text>
       )}
       {!isSameReloadWorksheet(form, currentWorksheet(document)) && (
