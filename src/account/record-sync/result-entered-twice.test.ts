@@ -8,6 +8,7 @@ import { toldLedger } from '../../calibration/shots/put-away';
 import { MEASURED } from '../../calibration/testing/measured-entries';
 import { createShooter, taken } from '../../calibration/testing/outing';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { APP_NOTES } from '../../records/app-notes';
 import { keptApart } from './kept-apart';
 import { household, MINUTE, type Owned } from './testing/household';
 import { FAIR, OFFLINE } from './testing/weather';
@@ -65,6 +66,7 @@ const once = { asked: 0, records: ['300 m confirmed'], counts: 1 };
 
 test.each<[string, Partial<ResultEntries>]>([
   ['alike', {}],
+  ['from one photo', { notes: `${APP_NOTES.photo} target-evidence-2.` }],
   ['in another unit', { impactVertical: '-30', impactHorizontal: '-10', impactUnit: 'mm' }],
 ])('a result that two phones entered %s is one, and nobody is asked', async (_, entries) => {
   const { a, b, enter, meet, shown } = await apart();
