@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { classifySpeed, isAsWritten, median, numberValue, readNumber, roundTo } from './numbers';
+import { classifySpeed, fixedText, isAsWritten, median, numberValue, readNumber, roundTo } from './numbers';
 
 test.each([
   ['600', 600],
@@ -31,6 +31,13 @@ test.each([
 
 test('rounds halves up, also below zero', () => {
   expect([0.25, -0.25, 2.5].map((value) => roundTo(value, value === 2.5 ? 0 : 1))).toEqual([0.3, -0.2, 3]);
+});
+
+test('tells every measured value that ends in 5 with the next higher digit', () => {
+  const ends = [834.95, 812.35, 846.05, 1.005, -0.25, -0.04];
+  expect(ends.map((value) => fixedText(value, value === 1.005 ? 2 : 1))).toEqual([
+    ...['835.0', '812.4', '846.1', '1.01', '-0.2', '0.0'],
+  ]);
 });
 
 test('takes the mean of the middle two of an even count and leaves the list as it was', () => {

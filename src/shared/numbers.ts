@@ -5,8 +5,14 @@ export function roundTo(value: number, decimals: number): number {
 }
 
 /** The same for what was calculated: a mean of 2700.05 that became 2700.0499999999997 still goes up. */
-export const roundCalculated = (value: number, decimals: number): number =>
-  roundTo(roundTo(value, 6), decimals);
+export function roundCalculated(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(roundTo(value * scale, 6)) / scale;
+}
+
+/** A measured value with all its decimals, never "-0.0", for whoever reads it: `toFixed` alone makes 846.0 of 846.05, and 812.4 of 812.35. */
+export const fixedText = (value: number, decimals: number): string =>
+  (roundCalculated(value, decimals) + 0).toFixed(decimals);
 
 /** Whether a number is the one that somebody wrote, as finely as they did: 55.1996 is their 55.2. */
 export function isAsWritten(written: number, exact: number): boolean {

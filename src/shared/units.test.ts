@@ -11,7 +11,9 @@ import {
   displayWind,
   distanceFirst,
   inChosenUnits,
+  METRES_PER_FOOT,
   measuredVelocityBeside,
+  measuredVelocityText,
   onTargetInChosenUnits,
   rifleLengthText,
   storeDistance,
@@ -54,6 +56,15 @@ test('stores entered values unrounded', () => {
   expect(storeWind(10, 'mph')).toBeCloseTo(16.0934, 9);
   expect(storeWind(5, 'mps')).toBe(18);
   expect(storeWind(5.123, 'kmh')).toBe(5.123);
+});
+
+test('the mean of two readings in metres per second is rounded like any other number', () => {
+  const kept = (mps: number) => roundTo(mps / METRES_PER_FOOT, 3);
+  const told = (mps: number) => {
+    const mean = (kept(mps) + kept(mps + 0.1)) / 2;
+    return measuredVelocityText(mean, { velocityUnit: 'mps' });
+  };
+  expect([834.9, 812.3, 846].map(told)).toEqual(['835\u00a0m/s', '812.4\u00a0m/s', '846.1\u00a0m/s']);
 });
 
 test('tells a value in the chosen unit first, and the stored one only where it is another', () => {

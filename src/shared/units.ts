@@ -1,4 +1,4 @@
-import { roundCalculated, roundTo } from './numbers';
+import { fixedText, roundCalculated, roundTo } from './numbers';
 import { rememberedText } from './remembered';
 
 // Stored values are in metres, feet per second, °C, hPa and km/h. A unit code that isn't named here shows and
@@ -139,10 +139,13 @@ const velocity = {
   store: storeVelocity,
   decimals: 1,
 } as const;
-/** Chronographs tell tenths, whoever types one does, and a spread is a few of them. */
+/**
+ * Chronographs tell tenths, whoever types one does, and a spread is a few of them. Readings in metres are kept to a thousandth of a
+ * foot: what that leaves behind the third decimal would send half of all means that end in 5 down.
+ */
 const measuredVelocity = {
   ...velocity,
-  display: (fps: number, unit: string) => roundTo(velocityIn(unit, fps), 1),
+  display: (fps: number, unit: string) => roundTo(roundTo(velocityIn(unit, fps), 3), 1),
 } as const;
 const temperature = {
   setting: 'temperatureUnit',
@@ -195,7 +198,7 @@ export const angleBeside = besideOf(angle);
 const angleFirst = firstOf(angle);
 /** "0.395 MOA", after the chosen unit. That is worked out of the angle itself: the rounded text may be of another hundredth. */
 export const moaFirst = (moa: number, units: Units<'angularUnit'>, decimals = 3): string =>
-  angleFirst(`${moa.toFixed(decimals)} MOA`, moa, units);
+  angleFirst(`${fixedText(moa, decimals)} MOA`, moa, units);
 
 /** Whoever has a scope in MIL reads angles in its turrets' and reticle's own unit, whatever was chosen for all scopes. */
 export const inScopeUnit = <Chosen extends Units<'angularUnit'>>(
@@ -334,7 +337,7 @@ function otherOnTarget(mm: number | null, units: Units<'distanceUnit'>): string 
 }
 
 export const onTargetText = (mm: number, units: Units<'distanceUnit'>): string =>
-  otherOnTarget(mm, units) || `${roundTo(mm, 1)}\u00a0mm`;
+  otherOnTarget(mm, units) || `${roundCalculated(mm, 1)}\u00a0mm`;
 export const onTargetFirst = (told: string, mm: number | null, units: Units<'distanceUnit'>): string =>
   leading(otherOnTarget(mm, units), told);
 export const onTargetBeside = (mm: number | null, units: Units<'distanceUnit'>): string =>

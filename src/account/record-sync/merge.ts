@@ -1,3 +1,4 @@
+import { withResultsOnce } from '../../calibration/shots/entry/save-result';
 import { withZerosAsSaid } from '../../calibration/shots/zero/zero-as-said';
 import {
   mergePersonalItemDeletionTombstones,
@@ -88,7 +89,7 @@ function mergeOnce(local: LocalData, remote: LocalData, context: StateAccountCon
   const withoutDeleted = (side: LocalData) =>
     normalizePersonalItemData({ ...side, personalItemTombstones }, context);
   const sides = [withoutDeleted(local), withoutDeleted(remote)] as const;
-  const merged = withOutlivedMaxima(joined(...sides, PART_NAMES), sides);
+  const merged = withResultsOnce(withOutlivedMaxima(joined(...sides, PART_NAMES), sides), remote);
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
     {

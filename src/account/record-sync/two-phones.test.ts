@@ -365,7 +365,12 @@ test('a first result for one shot on both phones: the server’s counts, the oth
   await b.sync();
   b.phone.weather = OFFLINE;
   a.edit(withLedger({ shotEvents, dopeObservations: [observation('mine', shotEvents[0]!)] }));
-  b.edit(withLedger({ shotEvents, dopeObservations: [observation('yours', shotEvents[0]!)] }));
+  b.edit(
+    withLedger({
+      shotEvents,
+      dopeObservations: [observation('yours', shotEvents[0]!, { notes: 'Stopped by rain.' })],
+    }),
+  );
   b.put('dopeRecord', 'new', {});
   await world.pass(3000);
   await settle();

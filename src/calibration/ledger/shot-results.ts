@@ -1,4 +1,7 @@
+import { ownNote } from '../../records/app-notes';
+import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
 import { listed } from '../../shared/words';
 import { findShot, observationsOf } from './ledger-lookup';
 import type {
@@ -37,14 +40,58 @@ export const contradictedResults = remembered((legacyEvidence: CalibrationLedger
 export const isContradictedResult = (entry: CalibrationLedger['legacyEvidence'][number]): boolean =>
   isContradicted(entry) && 'shotEventId' in entry.snapshot && 'rawEvidence' in entry.snapshot;
 
-/** What another phone said in place of this result, be it the first or a correction; null once somebody has corrected that. */
+/** What another phone said last of a shot, which may have corrected what it said first. */
+function lastWord(others: readonly DopeObservation[], result: DopeObservation): DopeObservation {
+  const correction = others.findLast(({ supersedesObservationId }) => supersedesObservationId === result.id);
+  return correction ? lastWord(others, correction) : result;
+}
+
+/** What another phone said otherwise in place of this result, be it the first or a correction; null once somebody has corrected that. */
 export function otherResultOf(
   { legacyEvidence }: CalibrationLedger,
-  { shotEventId, supersedesObservationId: corrected }: DopeObservation,
+  observation: DopeObservation,
 ): DopeObservation | null {
-  const isInItsPlace = (other: DopeObservation) =>
-    other.shotEventId === shotEventId && (other.supersedesObservationId ?? null) === (corrected ?? null);
-  return contradictedResults(legacyEvidence).findLast(isInItsPlace) ?? null;
+  const { shotEventId, supersedesObservationId: corrected } = observation;
+  const others = contradictedResults(legacyEvidence).filter((other) => other.shotEventId === shotEventId);
+  return (
+    others
+      .filter(({ supersedesObservationId }) => (supersedesObservationId ?? null) === (corrected ?? null))
+      .map((other) => lastWord(others, other))
+      .findLast((other) => !saysNothingElse(other, observation)) ?? null
+  );
+}
+
+/** Another phone's results that only repeat what counts. */
+export function repeatedResults(ledger: CalibrationLedger): DopeObservation[] {
+  const others = contradictedResults(ledger.legacyEvidence);
+  return others.filter((other) => {
+    const counting = effectiveObservationForShot(ledger, other.shotEventId);
+    return counting && saysNothingElse(lastWord(others, other), counting);
+  });
+}
+
+/** All numbers that were seen at the target, as finely as anybody measures: 3 cm are 30 mm. */
+const measured = ({ group: { shotCount, centre, size }, observedCorrection }: DopeObservation) =>
+  [
+    shotCount,
+    centre?.verticalMm,
+    centre?.horizontalMm,
+    size?.extremeSpreadMm,
+    size?.meanRadiusMm,
+    observedCorrection?.elevation.clicks,
+    observedCorrection?.wind.clicks,
+  ].map((value) => (value == null ? null : roundTo(value, 3)));
+
+/** Whether two phones were told the same of a shot, or this one less. */
+function saysNothingElse(other: DopeObservation, counting: DopeObservation): boolean {
+  const [note, known] = [other, counting].map(({ notes }) => ownNote(notes));
+  return (
+    other.rawEvidence.method === counting.rawEvidence.method &&
+    other.confidence.level === counting.confidence.level &&
+    (!other.wasCalm || !!counting.wasCalm) &&
+    (note === '' || note === known) &&
+    isSameContent(measured(other), measured(counting))
+  );
 }
 
 /** What two phones have said differently of a shot, until somebody has saved which of it is right. */

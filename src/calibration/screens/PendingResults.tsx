@@ -206,10 +206,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
           </Text>
         )}
-        {other && (
+        {corrected && other && (
           <Text style={recordStyles.warning}>
             {otherResultText(
               other,
+              corrected,
               settings,
               'If that one is right, enter it here. If this one is, save it as it stands.',
             )}

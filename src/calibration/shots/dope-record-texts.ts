@@ -20,7 +20,7 @@ import {
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { contradictedResults, effectiveObservationForShot } from '../ledger/shot-results';
+import { contradictedResults, disputedResults, effectiveObservationForShot } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
@@ -55,6 +55,10 @@ const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
   text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
 };
+const SETTLED: Exception = {
+  brief: 'another result counts',
+  text: 'Another result of this shot counts. IMMUTABLE DOPE HISTORY tells of it.',
+};
 const CORRECTED: Exception = {
   brief: 'corrected',
   text: 'The result of this shot was corrected since. IMMUTABLE DOPE HISTORY tells of it.',
@@ -85,10 +89,13 @@ const exceptionsIn = rememberedFor(
     const tried = shotEvents.filter((shot) => isTurretTest(sheets, document.calibration, shot));
     const tests = new Set(tried.map(({ id }) => id));
     const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
+    const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
     return new Map([
       ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
       ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
-      ...contradictedResults(legacyEvidence).map(({ id }) => [dopeRecordId(id), DISPUTED] as const),
+      ...contradictedResults(legacyEvidence).map(
+        ({ id, shotEventId }) => [dopeRecordId(id), disputed.has(shotEventId) ? DISPUTED : SETTLED] as const,
+      ),
     ]);
   },
 );

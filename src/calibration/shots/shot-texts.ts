@@ -7,7 +7,7 @@ import type { RifleProfile } from '../../records/record-types';
 import { clickText, markedClick } from '../../records/rifle/scope-click';
 import { firedAt, firedAtText, isOnlyDayKnown } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
-import { roundTo } from '../../shared/numbers';
+import { fixedText, roundTo } from '../../shared/numbers';
 import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values';
 import { dayText, localTimeText } from '../../shared/times';
 import { distanceFirst, moaFirst, onTargetFirst, storedText, withChosenUnits } from '../../shared/units';
@@ -436,12 +436,17 @@ export function dopeHistory(
 }
 
 const millimetres = (length: number | null, settings: DocumentSettings): string =>
-  length === null ? '—' : onTargetFirst(`${length.toFixed(1)} mm`, length, settings);
+  length === null ? '—' : onTargetFirst(`${fixedText(length, 1)} mm`, length, settings);
 
 const centreText = (
   { verticalMm, horizontalMm }: Record<'verticalMm' | 'horizontalMm', number>,
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
+
+const sizeText = (
+  { extremeSpreadMm, meanRadiusMm }: NonNullable<DopeObservation['group']['size']>,
+  settings: DocumentSettings,
+): string => `ES ${millimetres(extremeSpreadMm, settings)} · MR ${millimetres(meanRadiusMm, settings)}`;
 
 /** Names it as "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)". */
 export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
@@ -449,16 +454,27 @@ export const disputedResultText = (shot: UsedSolutionShotEvent, settings: Docume
 
 /** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
 export function otherResultText(
-  { group: { shotCount, centre }, rawEvidence, observedCorrection }: DopeObservation,
+  other: DopeObservation,
+  counting: DopeObservation,
   settings: DocumentSettings,
   way: string,
 ): string {
+  const { group, rawEvidence, observedCorrection, confidence, wasCalm } = other;
+  const { shotCount, centre, size } = group;
   const { elevation, wind } = observedCorrection ?? {};
   const hit = centre
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
     : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
-  const told = [shotCount !== null && counted(shotCount, 'shot'), hit].filter(Boolean).join(', ');
-  return `Two phones entered different results of this shot. The other one says: ${told || spaced(rawEvidence.method)}. This one counts, because it reached the server first. ${way}`;
+  const note = ownNote(other.notes);
+  const told = [
+    shotCount !== null && counted(shotCount, 'shot'),
+    hit || spaced(rawEvidence.method),
+    size && sizeText(size, settings),
+    confidence.level !== counting.confidence.level && `${inWords(confidence.level)} confidence`,
+    wasCalm && !counting.wasCalm && 'no wind from a side',
+    note !== ownNote(counting.notes) && note && `“${note}”`,
+  ];
+  return `Two phones entered different results of this shot. The other one says: ${told.filter(Boolean).join(', ')}. This one counts, because it reached the server first. ${way}`;
 }
 
 export function resultCard(
@@ -493,8 +509,7 @@ export function resultCard(
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
-    size &&
-      `Group size: ES ${millimetres(size.extremeSpreadMm, settings)} · MR ${millimetres(size.meanRadiusMm, settings)}`,
+    size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
     isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
     isCorrected && 'Corrected: the later result of this shot counts.',
@@ -505,7 +520,7 @@ export function resultCard(
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
     warning: other
-      ? otherResultText(other, settings, 'If that one is right, press CORRECT RESULT.')
+      ? otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.')
       : undefined,
     quiet: [
       `Result of ${localTimeText(madeAt({ ...observation, at: observation.observedAt }))}`,

@@ -3,8 +3,8 @@ import { createDefaultSettings } from '../../document/settings';
 import { sessionFigures } from '../names/session-words';
 import { figuresInFull, meanForLoad, toldVelocity } from './session-figures';
 
-/** Their mean is 826.55 m/s less a hair, and 2711.8 fps, which are 826.6 m/s. */
-const rounds = [2711.7, 2711.7, ...Array(7).fill(2711.8)];
+/** Their mean is 826.547 m/s, and 2711.8 fps, which are 826.6 m/s. */
+const rounds = [2711.7, 2711.8, 2711.8];
 const session = { acceptedVelocitiesFps: rounds, meanFps: 2711.8 };
 
 test.each([

@@ -1,7 +1,12 @@
-import { roundCalculated } from '../../shared/numbers';
+import { roundCalculated, roundTo } from '../../shared/numbers';
 import { listOf, numberOrNull } from '../../shared/stored-values';
 import { summaryOf } from '../../shared/summary';
-import { type AllUnits, measuredVelocityFirst, measuredVelocityText } from '../../shared/units';
+import {
+  type AllUnits,
+  METRES_PER_FOOT,
+  measuredVelocityFirst,
+  measuredVelocityText,
+} from '../../shared/units';
 
 // A session's record keeps its figures to a tenth of feet per second, as chronographs tell them. Half a tenth may make another one in
 // metres, so whoever shows or uses a figure takes it from the rounds.
@@ -64,6 +69,7 @@ export const isToldAlike = (a: number, b: number): boolean =>
 export function meanForLoad(session: SessionFigures): number | null {
   const { mean } = figuresInFull(session);
   if (mean === null) return null;
-  const inMetres = (fps: number) => measuredVelocityText(fps, { velocityUnit: 'mps' });
+  // As strictly as any other reader of the load converts it.
+  const inMetres = (fps: number) => roundTo(fps * METRES_PER_FOOT, 1);
   return inMetres(tenths(mean)) === inMetres(mean) ? tenths(mean) : mean;
 }

@@ -36,7 +36,7 @@ export const SIGN_QUESTIONS: Readonly<Record<SignDoubt, Question>> = {
   unchecked: {
     title: 'Are the corner marks on the signs?',
     message:
-      'The code of this sheet wasn’t found on the photo, so TallowVane can’t check the four corner marks. Look at each: it must lie on its printed sign, 9 mm in from both edges of the paper. Measured from the corners of the paper itself, a group comes out too small.',
+      'TallowVane doesn’t know where the code of this sheet lies on the photo, so it can’t check the four corner marks. Each must lie on its printed sign, 9 mm in from both edges of the paper. Measured from the corners of the paper itself, a group comes out too small. If the photo is on another phone, look there.',
     confirm: 'YES, ON THE SIGNS',
     ...LOOK_AGAIN,
   },

@@ -5,6 +5,7 @@ import type { PhotoSource } from '../../platform/photos';
 import { fileEnding } from '../../shared/file-name';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
+import type { PixelPoint } from './homography';
 import type { PhotographedShot } from './photographed-shot';
 
 /** A photo that is kept already, but whose sheet isn't known yet. */
@@ -21,10 +22,12 @@ export interface PendingPhotoCapture {
   shotTargetId: string;
   /** What the code on the photo says; empty when none can be read. */
   code: string;
+  /** Where the middle of that code is, as far as this phone can tell. */
+  codePlace?: PixelPoint;
 }
 
 export interface CapturePorts extends PickedFilePorts, PickPhotoPorts {
-  codeScanner: Pick<CodeScanner, 'readCodes'>;
+  codeScanner: Pick<CodeScanner, 'readCodes' | 'findCode'>;
 }
 
 const UNREADABLE = 'The selected photo has no usable pixel dimensions. Choose a JPEG or PNG picture.';
@@ -42,6 +45,9 @@ export async function capturePhoto(
   const { width, height, fileName, mediaType } = photo;
   // Before the photo is kept: one that is kept must never wait without its code.
   const codes = await ports.codeScanner.readCodes(photo.uri).catch(() => []);
+  // Another sheet may hang beside the one that was photographed.
+  const code = codes.find((text) => text === ownCode) ?? codes[0] ?? '';
+  const codePlace = code && (await ports.codeScanner.findCode(photo.uri, code).catch(() => null));
   const id = makeId('target-photo');
   const name = `${id}.${fileEnding(fileName || mediaType?.replace('/', '.') || '', 'jpg')}`;
   const { uri, sha256 } = await keepPickedFile(ports, photo.uri, { folder: 'target-photos', name });
@@ -54,7 +60,7 @@ export async function capturePhoto(
     capturedAt: nowIso(),
     shotEventId: shot.id,
     shotTargetId: shot.targetId,
-    // Another sheet may hang beside the one that was photographed.
-    code: codes.find((code) => code === ownCode) ?? codes[0]?.trim().toUpperCase() ?? '',
+    code: code.trim().toUpperCase(),
+    ...(codePlace && { codePlace }),
   };
 }

@@ -5,6 +5,7 @@ import {
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
+import type { PixelPoint } from './homography';
 import { readTargetResolution, type TargetResolution } from './qr-resolution';
 import { type TargetLink, validateTargetLink } from './target-link';
 
@@ -27,6 +28,8 @@ interface PhotoFacts {
   target: TargetLink;
   targetResolution: TargetResolution;
   shotEventLinks: readonly ShotEventLink[];
+  /** Where the middle of the sheet’s code is: phones without the photo can’t look for it. */
+  codePlace?: PixelPoint;
 }
 
 /** One photo of a shot sheet, as it was taken. It never changes. */
@@ -69,6 +72,7 @@ export function readPhotoFacts(input: PhotoFacts): Omit<TargetPhotoOriginal, 're
     targetResolution,
     shotEventLinks,
     shotEventIds: shotEventLinks.map(({ shotEventId }) => shotEventId),
+    ...(input.codePlace && { codePlace: readPlace(input.codePlace) }),
   };
 }
 
@@ -88,6 +92,11 @@ function readShotLinks(given: readonly ShotEventLink[], { targetId }: TargetLink
   }
   return links;
 }
+
+const readPlace = ({ x, y }: PixelPoint): PixelPoint => ({
+  x: requireFinite(x, 'Place of the sheet’s code'),
+  y: requireFinite(y, 'Place of the sheet’s code'),
+});
 
 function readDigest(given: string): string {
   const [, digits] = /^(?:sha256:)?([0-9a-f]{64})$/i.exec(requireText(given, 'Original photo SHA-256')) ?? [];

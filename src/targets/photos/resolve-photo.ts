@@ -16,9 +16,10 @@ export interface ResolvedSheet {
 /** The workspace with a kept photo, now that its sheet is known, and with a review of it. */
 export function withResolvedPhoto(
   workspace: TargetPhotoWorkspace,
-  { id, uri, sha256, width, height, capturedAt, shotEventId, shotTargetId }: PendingPhotoCapture,
+  photo: PendingPhotoCapture,
   { target, targetResolution, at }: ResolvedSheet,
 ): TargetPhotoWorkspace {
+  const { id, uri, sha256, width, height, capturedAt, shotEventId, shotTargetId, code, codePlace } = photo;
   const original = createTargetPhotoOriginal({
     id,
     capturedAt,
@@ -30,6 +31,7 @@ export function withResolvedPhoto(
     target,
     targetResolution,
     shotEventLinks: [{ shotEventId, targetId: shotTargetId }],
+    codePlace: code === target.qrPayload ? codePlace : undefined,
   });
   return withNewReview(
     {

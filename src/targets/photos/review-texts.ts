@@ -3,7 +3,7 @@ import { dialText } from '../../ballistics/dial-text';
 import { howToZero, isHitAtZero, type MissingClicks } from '../../ballistics/missing-at-zero';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
-import { roundTo } from '../../shared/numbers';
+import { fixedText, roundTo } from '../../shared/numbers';
 import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
@@ -19,9 +19,7 @@ import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
 import { turretTravel } from './turret-travel';
 
-/** With so many decimals, and never "-0.00". */
-const shown = (value: number, decimals: number): string => (roundTo(value, decimals) + 0).toFixed(decimals);
-const shownMm = (mm: number | null): string => (mm === null ? '—' : shown(mm, 2));
+const shownMm = (mm: number | null): string => (mm === null ? '—' : fixedText(mm, 2));
 
 /** A signed value as people say it: "35.97 mm LOW", never "-35.97 mm HIGH". */
 const directed = (
@@ -76,10 +74,10 @@ const OTHER_UNIT =
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
   const travel = turretTravel(target, marks);
   const told = (mm: number) => {
-    if (!shot) return `${shown(mm, 1)} mm`;
+    if (!shot) return `${fixedText(mm, 1)} mm`;
     const { distanceM, clickSettings } = conditionsOf(shot);
     const clickRad = effectiveClickRadians({ ...clickSettings, scopeTrackingScale: 1 });
-    return `${shown(mm, 1)} mm, as far as ${shown(Math.atan2(mm, distanceM * 1000) / clickRad, 1)} clicks should move them`;
+    return `${fixedText(mm, 1)} mm, as far as ${fixedText(Math.atan2(mm, distanceM * 1000) / clickRad, 1)} clicks should move them`;
   };
   return {
     title: `${group.shotCount} SHOTS · SCOPE TRACKING`,

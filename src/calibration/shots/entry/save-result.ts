@@ -9,7 +9,7 @@ import { remembered } from '../../../shared/remembered';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { contradictedResults } from '../../ledger/shot-results';
+import { contradictedResults, repeatedResults } from '../../ledger/shot-results';
 import { attempt, type LedgerStep } from '../../ledger/step';
 import { measuredThen } from '../shot-texts';
 import { isTurretTest } from '../turret-tests';
@@ -49,6 +49,8 @@ export interface SavedResult extends LedgerStep {
   dopeRecord: DopeRecord | null;
   /** Where the earlier results of the shot stand, if they do. */
   earlierRecordIds: readonly string[];
+  /** Where another phone's results of the shot stand: this one says which is right. */
+  settledRecordIds?: readonly string[];
 }
 
 /** Saves what was entered for the shot on the screen, which may have got a result elsewhere in the meantime. */
@@ -86,6 +88,9 @@ export function saveShotResult(
       observedAt,
       dopeRecord: dopeRecordOf(observation, shot),
       earlierRecordIds: observationsOf(ledger, shotEventId).map((entry) => dopeRecordId(entry.id)),
+      settledRecordIds: contradictedResults(ledger.legacyEvidence).flatMap((other) =>
+        other.shotEventId === shotEventId ? dopeRecordId(other.id) : [],
+      ),
       notice: savedNotice(saved),
     };
   });
@@ -143,19 +148,33 @@ export function withSavedResult(
   {
     dopeRecord,
     earlierRecordIds,
+    settledRecordIds = [],
     observedAt: trashedAt,
-  }: Pick<SavedResult, 'dopeRecord' | 'earlierRecordIds' | 'observedAt'>,
+  }: Pick<SavedResult, 'dopeRecord' | 'earlierRecordIds' | 'settledRecordIds' | 'observedAt'>,
 ): StoredRecord[] {
-  const wrong = records.find(
-    (record) => earlierRecordIds.includes(record.id) && lifecycleOf(record).state !== 'trashed',
+  const isAmong = (ids: readonly string[]) => (record: StoredRecord) =>
+    ids.includes(record.id) && lifecycleOf(record).state !== 'trashed';
+  const wrong = records.find(isAmong(earlierRecordIds));
+  const isReplaced = wrong && dopeRecord && isAsSaved(wrong);
+  const isSettled = isAmong(settledRecordIds);
+  const others = records
+    .filter((record) => !(isReplaced && record === wrong))
+    .map((record) =>
+      record === wrong || isSettled(record) ? withLifecycleOf(record, { trashedAt }) : record,
+    );
+  if (!dopeRecord) return others;
+  return [isReplaced ? { ...dopeRecord, id: wrong.id } : dopeRecord, ...others];
+}
+
+/** The document after it has met another phone's: a result that was entered on both alike keeps the record that the server has. */
+export function withResultsOnce(document: LocalData, server: LocalData): LocalData {
+  const repeated = new Set(repeatedResults(document.calibration).map(({ id }) => dopeRecordId(id)));
+  if (repeated.size === 0) return document;
+  const known = new Set(server.dopeRecords.map(({ id }) => id));
+  const dopeRecords = document.dopeRecords.filter(
+    (record) => !repeated.has(record.id) || known.has(record.id) || !isAsSaved(record),
   );
-  if (wrong && dopeRecord && isAsSaved(wrong)) {
-    return [{ ...dopeRecord, id: wrong.id }, ...records.filter((record) => record !== wrong)];
-  }
-  const others = records.map((record) =>
-    record === wrong ? withLifecycleOf(record, { trashedAt }) : record,
-  );
-  return dopeRecord ? [dopeRecord, ...others] : others;
+  return { ...document, dopeRecords };
 }
 
 function dopeRecordOf(

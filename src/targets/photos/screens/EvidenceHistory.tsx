@@ -66,8 +66,7 @@ export function EvidenceHistory({
   }
   async function enterByHand(shot: PhotographedShot, evidence: Evidence) {
     const original = originalOf(evidence);
-    const code =
-      original && (await findSheetCode(codeScanner, original.originalUri, original.target.qrPayload));
+    const code = original && (await findSheetCode(codeScanner, original));
     const { fiducials } = evidence.annotations;
     const signs = original && signDoubt(original.target, fiducials, code ?? null);
     const areCornersWrong = signs === 'beside' || signs === 'turned';

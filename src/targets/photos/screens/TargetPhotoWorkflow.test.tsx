@@ -217,6 +217,36 @@ test('where the code can’t be found, the user says whether the corner marks ar
   expect(evidence()).toHaveLength(1);
 });
 
+test('where one phone has found the code, another one without the photo asks nobody to look', async () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  const { core, platform } = signedInApp({ calibration: shooter.ledger });
+  core
+    .subject(createTargets)
+    .inUse.setState({ targetId: shot.targetId, mode: 'zero-group', paperSize: 'a4' });
+  const uri = 'file:///cache/target.jpg';
+  await platform.files.writeBytes(uri, new Uint8Array([255, 216, 255]));
+  const picked = { uri, width: 2100, height: 2970, fileName: '', mediaType: 'image/jpeg' };
+  platform.photos.pick = async () => picked;
+  const { qrPayload } = photoOf(shot).target;
+  platform.codeScanner.readCodes = async () => [qrPayload];
+  platform.codeScanner.findCode = async () => CODE;
+  const photos = core.subject(createTargetPhotos);
+  await photos.capture('library', shot);
+  await photos.resolveQr('');
+  for (const step of REVIEW_STEPS) photos.review(step);
+  photos.finalize('record_only', 'medium', withMeasuredResult);
+
+  const { calibration, targetPhotoWorkspace } = JSON.parse(JSON.stringify(core.documents.latest()));
+  const other = signedInApp({ calibration, targetPhotoWorkspace });
+  other.platform.codeScanner.findCode = () => Promise.reject(new Error('No such file.'));
+  await act(async () => void renderIn(other.core, <Page selectedShot={shot} />));
+  await press('GIVE THE SHOT THIS RESULT');
+  await press('FINALIZE CALIBRATION CANDIDATE');
+  expect(other.shown).toEqual([]);
+  expect(other.core.documents.latest().calibration.dopeObservations).toHaveLength(1);
+});
+
 const withoutHoles = REVIEW_STEPS.filter(({ type }) => type !== 'add_shot_marker');
 
 test.each([

@@ -8,11 +8,11 @@ import type { TargetPhotoOriginal } from '../photo-original';
 const codesOf = remembered((_: CodeScanner) => new Map<string, Promise<PixelPoint | null>>());
 
 /** Where the photo shows the code of its sheet; null where it can't be found. A photo never changes, and is searched once. */
-export function findSheetCode(
+export async function findSheetCode(
   codeScanner: CodeScanner,
-  originalUri: string,
-  qrPayload: string,
+  { codePlace, originalUri, target: { qrPayload } }: TargetPhotoOriginal,
 ): Promise<PixelPoint | null> {
+  if (codePlace) return codePlace;
   const codes = codesOf(codeScanner);
   const key = `${originalUri} ${qrPayload}`;
   const known = codes.get(key);
@@ -26,17 +26,18 @@ export function findSheetCode(
 }
 
 /** The same for a page; null while that isn't known. */
-export function useSheetCode({ originalUri, target: { qrPayload } }: TargetPhotoOriginal): PixelPoint | null {
+export function useSheetCode(original: TargetPhotoOriginal): PixelPoint | null {
   const { codeScanner } = useCore().platform;
+  const { codePlace, originalUri } = original;
   const [found, setFound] = useState<{ uri: string; place: PixelPoint | null }>();
   useEffect(() => {
     let isWanted = true;
-    void findSheetCode(codeScanner, originalUri, qrPayload).then(
+    void findSheetCode(codeScanner, original).then(
       (place) => isWanted && setFound({ uri: originalUri, place }),
     );
     return () => {
       isWanted = false;
     };
-  }, [codeScanner, originalUri, qrPayload]);
-  return found?.uri === originalUri ? found.place : null;
+  }, [codeScanner, original, originalUri]);
+  return codePlace ?? (found?.uri === originalUri ? found.place : null);
 }
