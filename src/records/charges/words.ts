@@ -254,13 +254,24 @@ export interface WordsNotice {
   answers?: Doubt['answers'];
 }
 
+const noticesOf =
+  (judge: (words: string, known: KnownBesideWords) => Doubt | undefined) =>
+  (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
+    texts.flatMap((text) => {
+      const words = text.trim();
+      const { message, kept } = judge(words, known) ?? {};
+      return message && !known.answers?.includes(answerTo(message, words)) ? { words, message, kept } : [];
+    });
+
 /**
  * What stands at rounds whose words name another powder or bullet, of which less is published than they hold, until their owner has said that
  * it is their own: a maximum may become known long after the words were written.
  */
-export const namedNotices = (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
-  texts.flatMap((text) => {
-    const words = text.trim();
-    const { message, kept } = namedDoubt(words, known) ?? {};
-    return message && !known.answers?.includes(answerTo(message, words)) ? { words, message, kept } : [];
-  });
+export const namedNotices = noticesOf(namedDoubt);
+
+/** The same of a number without a unit that is more than the maximum: "Paid 52.90" measures something else, and only their owner knows. */
+export const bareNotices = noticesOf((words, known) =>
+  writtenAbove([words], known) && !writtenAbove([words], { ...known, onlyWithUnit: true })
+    ? aboveDoubt(words, known)
+    : undefined,
+);

@@ -3,7 +3,7 @@ import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
 import { comparedNotice, maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
-import { namedNotices, type WordsNotice } from '../../records/charges/words';
+import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -107,7 +107,7 @@ export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => 
   return [
     ...(batch && !isTooMuch ? weightNotices(batch, known) : []),
     ...[uncomparedNotice(grains, known) ?? []].flat(),
-    ...namedNotices(wordsOf(row), { ...known, ofLoad: grains }),
+    ...[namedNotices, bareNotices].flatMap((notices) => notices(wordsOf(row), { ...known, ofLoad: grains })),
   ];
 });
 
@@ -145,7 +145,8 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const known = knownForRounds(row, document);
   const above = isUnknown(row)
     ? UNKNOWN_ROUNDS
-    : maximumNotice(grains, known, wordsOf(row)) || meantTooMuchText(grains, known);
+    : maximumNotice(grains, { ...known, onlyWithUnit: true }, wordsOf(row)) ||
+      meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);
   return [tooMuchNotice(row, document) && sourceText(row), above, ...asked, loadSinceNotice(row, document)]
     .filter(Boolean)
