@@ -1,7 +1,6 @@
 import { isSold } from '../records/charges/names/made-powders';
 import { numberNamed } from '../records/charges/numbers/charge-names';
 import { weightsIn } from '../records/charges/numbers/weights-in-words';
-import { delimitedCells, delimiterOf, filledLines } from '../shared/delimited-text';
 import { namedVelocityUnit, type VelocityUnit } from './export-units';
 
 // What a table of any chronograph says beside its velocities, in columns of their own.
@@ -60,16 +59,4 @@ export function besideVelocities(header: readonly string[], pointAt = -1) {
         .filter(tellsOfPowder)
         .join(' '),
   };
-}
-
-/** All that stands beside the velocities of a table in somebody's own words, each once. */
-export function writtenBeside(text: string): string[] {
-  const [first = '', ...lines] = filledLines(text);
-  const delimiter = delimiterOf(first);
-  const { powderOf, notesAt } = besideVelocities(delimitedCells(first, delimiter));
-  const written = lines.flatMap((line) => {
-    const cells = delimitedCells(line, delimiter);
-    return [powderOf(cells), cells[notesAt] ?? ''];
-  });
-  return [...new Set(written)].filter(Boolean);
 }

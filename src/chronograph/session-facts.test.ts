@@ -28,16 +28,18 @@ test('weights that the owner has written in a file’s name or notes are found',
 const LINES = ['1,2738,42.0,H4350', '2,2749,42.3,H4350'];
 
 test.each([
-  ['garmin', ['Shot,Velocity (fps),Charge (gr),Powder', ...LINES], ['42.0 gr H4350', '42.3 gr H4350']],
-  ['csv', ['Shot,Velocity (fps),Charge (gr),Powder', ...LINES], ['42.0 gr H4350', '42.3 gr H4350']],
-  ['csv', ['Shot,Velocity (fps),Ladung (g),Note', '1,2738,2.74,flat primer'], ['2.74 g', 'flat primer']],
-  ['garmin', ['#,Speed (FPS),Shot Notes', '1,2738,47', '-,,', 'SESSION NOTE,"V 47,0"'], ['V 47,0', '47']],
-] as const)(
-  'a file read by way of “%s” loses nothing that it says of its rounds: %j',
-  (source, lines, notes) => {
-    const { facts } = readExport(source, [{ fileName: 'session.csv', text: lines.join('\n') }], false);
-    expect(facts.notes).toEqual(notes);
-    const charges = notes.flatMap((note) => /^[\d.]+(?= gr)/.exec(note)?.map(Number) ?? []);
-    expect(facts.writtenGrains).toEqual(expect.arrayContaining(charges));
-  },
-);
+  [
+    ['Shot,Velocity (fps),Charge (gr),Powder', ...LINES],
+    ['42.0 gr H4350', '42.3 gr H4350'],
+  ],
+  [['Shot,Velocity (fps),Ladung (g),Note', '1,2738,2.74,flat primer'], ['2.74 g · flat primer']],
+  [
+    ['#,Speed (FPS),Shot Notes', '1,2738,47', '-,,', 'SESSION NOTE,"V 47,0"'],
+    ['V 47,0', '47'],
+  ],
+] as const)('a chronograph’s file loses nothing that it says of its rounds: %j', (lines, notes) => {
+  const { facts } = readExport('garmin', [{ fileName: 'session.csv', text: lines.join('\n') }], false);
+  expect(facts.notes).toEqual(notes);
+  const charges = notes.flatMap((note) => /^[\d.]+(?= gr)/.exec(note)?.map(Number) ?? []);
+  expect(facts.writtenGrains).toEqual(expect.arrayContaining(charges));
+});

@@ -1,7 +1,6 @@
 import type { SizeLimit } from '../../core/picked-file';
 import type { ChronographSource } from '../../records/velocity/chronograph-session';
 import { openArchive } from '../../shared/archive';
-import { writtenBeside } from '../beside-velocities';
 import type { InputFile } from '../export-table';
 import type { VelocityUnit } from '../export-units';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -63,16 +62,8 @@ export function readExport(
 ): ReadExport {
   const source = named === 'csv' ? named : deviceOf(files, named);
   const session = readSession(source, files, isArchive, saidUnit);
-  return { ...session, source, facts: sessionFacts(files, notesIn(session, files)) };
-}
-
-/** A LabRadar has no place for them. */
-function notesIn(
-  { garminShotViewImport: garmin, labradarImport }: ReadSession,
-  [first]: readonly InputFile[],
-) {
-  if (garmin) return notesOfRounds(garmin);
-  return labradarImport ? [] : writtenBeside(first?.text ?? '');
+  const { garminShotViewImport: garmin } = session;
+  return { ...session, source, facts: sessionFacts(files, garmin && notesOfRounds(garmin)) };
 }
 
 function deviceOf(files: readonly InputFile[], named: 'labradar' | 'garmin'): ChronographSource {
