@@ -3,7 +3,7 @@ import { answerTo } from '../called-right';
 import { knownCharge, type Recipe } from './known-charge';
 import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
-import { nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
+import { bareNotices, nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
 
 const RECIPE: Recipe = {
   rifleId: 'rifle-1',
@@ -62,7 +62,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
   ['Weighed in grains, over the bookshelf', null, null],
-  ['Tin for 45,50 €, here $44.90', null, null],
+  ['Tin for 45,50 €, here $44.90, primers 44.-', null, null],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],
 ])('“%s” beside a charge of 41.7 gr and a maximum of 42.5 gr', (words, inName, inNotes) => {
@@ -157,6 +157,19 @@ test('a day is no charge, also where so little powder is loaded', () => {
   const asked = (notes: string) => notesDoubt(notes, { ofLoad: 26, published }) !== undefined;
   expect(['Shot on 28 Nov', '28. Dezember', 'Nov 28, cold'].filter(asked)).toEqual([]);
   for (const charge of ['Went to 28. Rounds stick', '28 may be too much']) expect(asked(charge)).toBe(true);
+});
+
+test('what a number without a unit measures is asked at its rounds until their owner has said it', () => {
+  const [notice] = bareNotices(['Paid 44.90 in Basel', 'Went to 44 gr'], KNOWN);
+  expect(notice).toMatchObject({ words: 'Paid 44.90 in Basel', kept: 'THE CHARGE IS 41.7 GR' });
+  const answers = [answerTo(notice!.message, notice!.words)];
+  expect(bareNotices(['Paid 44.90 in Basel', 'Went to 44 gr'], { ...KNOWN, answers })).toEqual([]);
+});
+
+test('neither a date nor a temperature is a charge of a small case', () => {
+  const small = { ...KNOWN, ofLoad: 24, published: of(24.5) };
+  expect(notesDoubt('Loaded on 25.12. with Jonas, 25.2 C outside', small)).toBeUndefined();
+  expect(notesDoubt('Loaded 25.1 with Jonas', small)?.message).toContain('“25.1” is written here');
 });
 
 test('a charge that was typed as the name of a part is asked about', () => {

@@ -36,7 +36,7 @@ export const isNear = (grains: number, charge: number): boolean =>
 const MONEY = '€$£';
 
 /** Behind a number, what else than powder it measures. "44,5 in Lapua cases" tells no inches. */
-const MEASURED = `\\s*(?:[%°"″${MONEY}]|(?:thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
+const MEASURED = `\\s*(?:[%°"″${MONEY}]|[.,]-|(?:[cf]|thou|mils?|moa|mrad|[cm]?m|in(?!\\s+${LETTER})|inch(?:es)?|m?s|kg|fps|yards?|yds?)(?!${LETTER}))`;
 const NUMBER = new RegExp(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d|${MEASURED})`, 'giu');
 
 /** Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9. */
@@ -57,9 +57,12 @@ interface Beside {
   isInGrams?: boolean;
 }
 
+/** "25.12." */
+const DATE = '(?:0[1-9]|[12]\\d|3[01])\\.(?:0[1-9]|1[0-2])\\.(?!\\d)';
+
 /** A tenth is hardly ever counted, numbered or addressed: "loaded 43.5". What is measured so has its unit behind it, or its name before. "10x43.5" counts. */
 const TENTHS = new RegExp(
-  `(?<!(?<!\\d)${LETTER}|[\\d.,]|[${MONEY}]\\s*)\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
+  `(?<!(?<!\\d)${LETTER}|[\\d.,]|[${MONEY}]\\s*)(?!${DATE})\\d{2}[.,]\\d{1,2}(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`,
   'giu',
 );
 const GRAMS = new RegExp(`(?<!${LETTER}|[\\d.,])\\d[.,]\\d\\d(?![\\d.,]*\\d|${MEASURED}|\\s*${UNIT})`, 'giu');
