@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { requirePlace } from './place';
+import { SCOPE_ROUTE } from './route/route';
 import { hearOfPowder } from './testing/hear-of-powder';
 import { phoneWithRun } from './testing/phone-with-run';
 import { saysYes } from './testing/says-yes';
@@ -63,4 +64,15 @@ test('a lot that is called like another powder is asked about once, and a charge
   expect(asked).toEqual([expect.stringMatching(/^Is “Harrier” a lot of .* no more than 41.2 gr/)]);
   expect(await workbench.do.confirmBatch(boxes[1]!.id, 5, '', 'Harrier 44 gr')).toBe(true);
   expect(asked.slice(1).join()).toContain('“44 gr” is written here');
+});
+
+test('words that stand at one plan are asked about at the next one', async () => {
+  const { workbench } = await askedPhone(() => {});
+  const { route } = workbench.getState();
+  workbench.standBy('came out at 44.4');
+  expect(workbench.isStoodBy('came out at 44.4')).toBe(true);
+  workbench.goTo(SCOPE_ROUTE);
+  expect(workbench.isStoodBy('came out at 44.4')).toBe(false);
+  workbench.goTo(route);
+  expect(workbench.isStoodBy('came out at 44.4')).toBe(true);
 });

@@ -38,8 +38,8 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   goTo(route: LoadDevelopmentRoute): void;
   /** Asks the owner. */
   isConfirmed(question: Question): Promise<boolean>;
-  /** What the owner stands by, wherever they were asked. */
-  stoodBy: Set<string>;
+  /** What the owner stands by at the open plan, wherever they were asked. */
+  stoodBy(): Set<string>;
   /** Hears what the owner has answered, for the whole account. */
   keep(answers: readonly string[]): void;
   /** Hears which words the owner wants to change before they are saved. */
@@ -141,7 +141,7 @@ export function createRunner({
     const isOpen = ({ question }: Asked) => !answered.includes(wordsOf(question));
     if (outcome.asks && isOpen(outcome.asks)) return { ...outcome.asks, words: [] };
     const isTold = isToldIn(answered);
-    const doubted = wordsToAsk(place(), outcome, stoodBy).filter((words) => !isTold(words));
+    const doubted = wordsToAsk(place(), outcome, stoodBy()).filter((words) => !isTold(words));
     if (doubted.length === 0) return undefined;
     return {
       question: keepQuestion(...doubted),
@@ -172,6 +172,7 @@ export function createRunner({
     });
     if (open) {
       const { question, answers, words } = open;
+      const stoodByHere = stoodBy();
       if (!(await isConfirmed(question))) {
         if (words.length > 0) change(words);
         return false;
@@ -180,7 +181,7 @@ export function createRunner({
       if (!isDone) return false;
       // Kept before, a part of the answer would change the question, which would be asked anew.
       if (answers.length > 0) keep(answers);
-      for (const text of words) stoodBy.add(text);
+      for (const text of words) stoodByHere.add(text);
       return true;
     }
     if (isSaved && go) goTo(go);

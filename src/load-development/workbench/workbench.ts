@@ -64,7 +64,7 @@ export function createWorkbench({
   let here = placeAt(getState().route, getState().snapshot);
   let begunReads = 0;
   let shownRead = 0;
-  const stoodBy = new Set<string>();
+  const stoodByAt = new Map<string, Set<string>>();
 
   function repository(): SQLiteLoadDevelopmentRepository {
     if (!openRepository) throw new Error('The load-development repository is not ready.');
@@ -95,6 +95,14 @@ export function createWorkbench({
     const { route, snapshot } = getState();
     if (here.route !== route || here.snapshot !== snapshot) here = placeAt(route, snapshot);
     return here;
+  }
+
+  /** What the owner stands by at the open plan. Of another one's rounds the same words may say something else. */
+  function stoodBy(): Set<string> {
+    const id = place().plan?.id ?? '';
+    const words = stoodByAt.get(id) ?? new Set<string>();
+    stoodByAt.set(id, words);
+    return words;
   }
 
   /** A place whose records are gone is left for the nearest one that is there. */
@@ -129,8 +137,8 @@ export function createWorkbench({
     }),
 
     /** The owner was asked about these words: no save asks once more. */
-    standBy: (text: string) => void stoodBy.add(text.trim()),
-    isStoodBy: (text: string) => stoodBy.has(text.trim()),
+    standBy: (text: string) => void stoodBy().add(text.trim()),
+    isStoodBy: (text: string) => stoodBy().has(text.trim()),
 
     /** What the cabinet says by now. */
     hear: (
