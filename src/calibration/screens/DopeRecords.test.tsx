@@ -637,7 +637,7 @@ test('notes on a result that tell of more powder than is published are asked abo
   type('Impact vertical', '-2,5');
   type('Observation notes', `Better with ${load.powderChargeGrains + 2} gr`);
   save();
-  screen.getByText(/ gr” is written here, and .* is the most that is published/);
+  screen.getByText(/ gr” is written here\. Your book gives .* as the most/);
   expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
 });
 
