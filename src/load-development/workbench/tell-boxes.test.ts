@@ -16,10 +16,16 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   };
   const opened: string[] = [];
   const navigation = { goTo: (_: unknown, arrive: () => void) => arrive() };
+  let wasTold = false;
+  (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).subscribe(() => {
+    wasTold = true;
+  });
   const stop = tellBoxes({ navigation, subject } as unknown as Core, {
     workbench,
     stages: { openRun: async ({ id }, section) => void opened.push(`${id} ${section}`) },
   });
+  // React refuses a screen that another one changes while it is drawn.
+  expect(wasTold).toBe(false);
   const { profile, revision, run } = requirePlace('run', workbench.place());
   const runBoxes = () => (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).getState();
   const told = (cartridge = profile.rifle.calibre!) =>

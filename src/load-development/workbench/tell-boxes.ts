@@ -35,12 +35,11 @@ export function tellBoxes(
   const told = subject(createOtherBoxes);
   const above = subject(createRunBoxes);
   const warned = subject(createWarnedRounds);
-  above.setState({
-    open(runId) {
-      const run = workbench.getState().snapshot.runs.find(({ id }) => id === runId);
-      navigation.goTo({ tab: 'development' }, () => run && void stages.openRun(run, 'ammunition'));
-    },
-  });
+  const open = (runId: string) => {
+    const run = workbench.getState().snapshot.runs.find(({ id }) => id === runId);
+    navigation.goTo({ tab: 'development' }, () => run && void stages.openRun(run, 'ammunition'));
+  };
+  // Nothing is told before the first change: the workbench may open while the screens are drawn.
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
@@ -54,6 +53,7 @@ export function tellBoxes(
       },
     });
     above.setState({
+      open,
       cautionsFor: (inUse) =>
         cautionOfRuns(aboveIn(snapshot).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse))),
     });
