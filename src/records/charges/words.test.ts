@@ -80,6 +80,7 @@ test.each([
   ['42.5 + 2', 44.5],
   ['0,7 mehr', 43.2],
   ['0.7 over', 43.2],
+  ['1 mehr', 43.5],
   ['over by 0.7', 43.2],
   ['1/2 gr over', 43],
   ['0.7 gr more shot best', 43.2],
@@ -108,7 +109,7 @@ test.each([
   '2 gr spread in case weight',
   'lane 43, 43rd firing',
   '+0.7 mm, +2 clicks, +5 °C, +0.1 MIL, COAL +0.7',
-  '3 more boxes, +2 rounds',
+  '3 more boxes, +2 rounds, fired 3 more',
   'SD 4 over 10 shots, a more accurate load, one more time, un grand groupe',
 ])('neither a tolerance nor what measures something else is more powder: “%s”', (notes) => {
   expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();

@@ -39,10 +39,14 @@ interface Around {
   mayCount: boolean;
 }
 
-export const isOnTop = ({ before, behind, mayCount }: Around): boolean =>
-  PLUS.test(before) ||
-  (mayCount ? TOO_MUCH_BEHIND : MORE_BEHIND).test(behind) ||
-  (!mayCount && MORE_BEFORE.test(before));
+export function isOnTop({ before, behind, mayCount }: Around): boolean {
+  if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
+  const [more] = MORE_BEHIND.exec(behind) ?? [];
+  // Who notes nothing but "1 more" writes of the charge.
+  return mayCount
+    ? more !== undefined && before.trim() === '' && behind.slice(more.length).trim() === ''
+    : more !== undefined || MORE_BEFORE.test(before);
+}
 
 export const isLess = ({ behind }: Around): boolean => LESS_BEHIND.test(behind);
 

@@ -34,7 +34,7 @@ const isOtherUnit = rememberedText(
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×]|nd|rd|th|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
+  /^(?:[x×]|nd|rd|th|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
 
 /** "28 may be too much" names none. */
 const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0);
