@@ -159,6 +159,12 @@ export function similarQuestion(
     : compared;
 }
 
+/** Whether so much powder raises the question which one its name means. */
+export const asksWhichPowder = (grains: number, known: KnownCharge): boolean =>
+  known.similar?.maybe !== undefined &&
+  !maximumNotice(grains, known) &&
+  similarQuestion(grains, known) !== undefined;
+
 /**
  * The same of rounds that exist, until somebody has compared so much, there or at their load: that may be changed since, and says nothing of
  * them then.

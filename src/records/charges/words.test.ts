@@ -71,6 +71,49 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   expect(notesDoubt(words, KNOWN)?.message ?? null).toEqual(told(inNotes));
 });
 
+const AT_MAXIMUM = { ...KNOWN, ofLoad: 42.5 };
+
+test.each([
+  ['+0,7', 43.2],
+  ['+ 0.7 gr', 43.2],
+  ['+2', 44.5],
+  ['42.5 + 2', 44.5],
+  ['0,7 mehr', 43.2],
+  ['0.7 over', 43.2],
+  ['over by 0.7', 43.2],
+  ['1/2 gr over', 43],
+  ['0.7 gr more shot best', 43.2],
+  ['eins drüber', 43.5],
+  ['ein Grain mehr genommen', 43.5],
+  ['half a grain more', 43],
+  ['halbes Grain mehr als letztes Mal', 43],
+  ['un grain de plus', 43.5],
+  ['dos granos de más', 44.5],
+  ['Scale drifted 1.2 gr', 43.7],
+])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
+  expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
+  expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();
+});
+
+test.each(['über Maximum geladen', 'max + 1', 'fünfundvierzig Grain', 'au-dessus du max'])(
+  'more powder that is told in words is asked about: “%s”',
+  (notes) => expect(notesDoubt(notes, AT_MAXIMUM)?.message).toMatch(/which may mean/),
+);
+
+test.each([
+  'all within 0.1 gr',
+  '±0.1 gr, +/- 0.1, +-0.1 gr',
+  'trickled to 0.1 gr',
+  '0.2 gr spread, scale drifted 0.1 gr',
+  '2 gr spread in case weight',
+  'lane 43, 43rd firing',
+  '+0.7 mm, +2 clicks, +5 °C, +0.1 MIL, COAL +0.7',
+  '3 more boxes, +2 rounds',
+  'SD 4 over 10 shots, a more accurate load, one more time, un grand groupe',
+])('neither a tolerance nor what measures something else is more powder: “%s”', (notes) => {
+  expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();
+});
+
 test('whoever weighs in grams leaves out the unit there, too', () => {
   const inGrams = { ...KNOWN, ofLoad: 42.44, published: of(43.52) };
   expect(notesDoubt('10x 2,95 / 40x 2,75', inGrams)?.message).toContain(

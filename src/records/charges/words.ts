@@ -6,14 +6,8 @@ import { isAboveMaximum, type KnownCharge, knownCharge, type Published, saidWord
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import {
-  chargeAbove,
-  chargeBeside,
-  isAbove,
-  perhapsAbove,
-  toldInWords,
-  weightAbove,
-} from './numbers/charge-words';
+import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from './numbers/charge-words';
+import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 

@@ -105,7 +105,9 @@ const FIELDS = [
     ...textField('powder', 'Powder'),
     doubt: (name: string, known: KnownOfQuick) =>
       powderDoubt(name) ??
-      (name === known.moved?.powder ? undefined : otherPowderDoubt(name, known.ofRounds, known.asLoad)),
+      (name === known.moved?.powder
+        ? undefined
+        : otherPowderDoubt(name, known.ofRounds, known.asLoad, known)),
   },
   length('coal', 'COAL', 'coal'),
   length('cbto', 'CBTO', 'cbto'),

@@ -1,4 +1,5 @@
 import {
+  asksWhichPowder,
   besideLoadDoubt,
   chargeCaution,
   farLessDoubt,
@@ -9,6 +10,7 @@ import {
   withSoundOffer,
 } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { whichPowder } from '../../records/charges/names/which-powder';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
@@ -62,17 +64,24 @@ export function fieldDoubt(fieldKey: string, value: unknown, beside: RoundBeside
   return measure && doubtOf(measure, value);
 }
 
-/** A slip may give the name of another real powder, which has other limits: only who loaded the rounds knows. */
+/**
+ * A slip may give the name of another real powder, which has other limits: only who loaded the rounds knows. `rounds`: what is known of that
+ * powder, beside which their charge is judged.
+ */
 export function otherPowderDoubt(
   name: string,
   grains: number,
   { powder = '', powderNames: names = [], answers = [], ofLoad }: KnownCharge,
+  rounds: KnownCharge,
 ): Doubt | undefined {
   // The load's own charge beside another powder is asked about itself.
   if (ofLoad > 0 && isSameCharge(grains, ofLoad)) return undefined;
   if (!powder || !name.trim() || isAmong(names, name)) return undefined;
   const own = { powder, names };
-  return whichPowder(name)({ ...own, saidOfNames: saidOfNames(own, answers) }) === 'same'
+  const said = saidOfNames(own, answers);
+  // So is which powder a name means, and whoever has answered that has thought of it.
+  if (asksWhichPowder(grains, rounds) || said.some((each) => isOneName(each.name, name))) return undefined;
+  return whichPowder(name)(own) === 'same'
     ? undefined
     : { message: `Its load has ${powder}. Did these rounds get another powder?`, instead: powder };
 }

@@ -491,6 +491,33 @@ test('whoever types another powder than the load has is asked once which one is 
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'N550' }]);
 });
 
+test('whoever has said at the charge which powder it is isn’t asked at the powder, too', async () => {
+  const { documents } = openPage();
+  const rounds = { cartridge: '6.5 Creedmoor', bullet: 'Fielding Match', bulletWeightGrains: 140 };
+  const published = {
+    ...rounds,
+    rifleId: 'rifle-1',
+    powder: 'Harrier 42',
+    planId: 'plan-1',
+    plan: 'Winter',
+    mostGrains: 42,
+  };
+  await act(async () =>
+    documents.update(({ loads: [load], ...document }) => ({
+      ...document,
+      loads: [{ ...load!, ...rounds, powder: 'Harrier 42' }],
+      publishedCharges: [published],
+    })),
+  );
+  type('Powder', 'Kestrel 60');
+  type('Powder charge', '42.5');
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(screen.queryByText(/^Its load has/)).toBeNull();
+  await press('YES, ANOTHER POWDER');
+  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Kestrel 60' }]);
+});
+
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {
   const { documents } = openPage();
   const choose = (activeLoadId: string) =>

@@ -77,6 +77,7 @@ export const BATCH: EditKind = {
           textOf(name),
           numberOr(batch.powderChargeGrains, 0),
           knownOfItsLoad(batch, document),
+          knownOfBatch(batch, document),
         ),
     }),
     text('bullet', 'Bullet', undefined, {

@@ -13,12 +13,12 @@ const OTHER = [
   `${LETTER}*(?:jump|bump)s?`,
   `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|tension)${LETTER}*|longueur|longitud`,
   `lands|magazine?|(?:seat|setz|temp|densit|humid)${LETTER}*|${LETTER}*(?:depth|tiefe|diepte|djup)`,
-  `dial|speed|position|turns?|clicks?|torque`,
+  `sd|dial|speed|position|turns?|clicks?|torque`,
 ].join('|');
 
 /** What a number is of. Of several, the first says it: the speed of a powder trickler is no charge. */
 const NAMES = [
-  ['otherWeight', named('(?:check|test|calibration) weights?|scale checks?')],
+  ['otherWeight', named('(?:check|test|calibration|case) weights?|scale checks?')],
   ['otherNumber', named(OTHER)],
   ['charge', named(CHARGE, POWDER, 'loads?|throws?|drops?')],
   ['otherWeight', named('water|h2o|bullets?|projectiles?')],

@@ -49,26 +49,32 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-/** "42½ gr" and "42 3/4 gr" are more than 42, an Asian keyboard writes "４２", and a label has no room: "42grN140". */
-const spelledOut = (text: string): string =>
-  text
+/** "42½ gr" and "42 3/4 gr" are more than 42, ".5" is half of one, and an Asian keyboard writes "４２". What else is weighed is left out. */
+export const plainNumbers = (text: string): string =>
+  withoutOtherWeights(text)
     .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
-    .replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 ')
     .normalize('NFKC')
-    .replace(/(\d+)\s+(\d)[/⁄]([2-8])(?!\d)/g, (_, whole, part, of) => String(Number(whole) + part / of));
+    .replace(/(?<![^\s+(±-])[.,](?=\d)/g, '0.')
+    .replace(/(?<![\d/])(?:(\d+)\s+)?(\d)[/⁄]([2-8])(?![\d/])/g, (_, whole = 0, part, of) =>
+      String(Number(whole) + part / of),
+    );
+
+/** A label has no room: "42grN140". */
+const NO_GAP = /(\p{Ll})(?=\p{Lu})/gu;
 
 export const weightsIn = rememberedText((text): readonly WrittenCharge[] => {
-  const words = spelledOut(withoutOtherWeights(text));
+  const words = plainNumbers(text.replace(NO_GAP, '$1 '));
   const withUnit = [...words.matchAll(WEIGHT)].flatMap(([shown, number = '', unit = '']) =>
     weighedIn(unit, decimal(number)).map((grains) => ({ shown, grains })),
   );
   return [...withUnit, ...besidePowders(words)].filter(({ grains }) => grains < MOST_GRAINS);
 });
 
-/** What stands before a number that is part of a longer one or of a date, or names a lot or box. */
-export const NAMES_BEFORE = `${LETTER}|[\\d.,/#-]|\\d:|(?:lot|box|no|nr)[\\s.:]*`;
-
-const BARE = new RegExp(`(?<!${NAMES_BEFORE})(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`, 'giu');
+/** Where no longer number, date, lot or box begins before it. */
+const BARE = new RegExp(
+  `(?<!${LETTER}|[\\d.,/#-]|\\d:|(?:lot|box|no|nr)[\\s.:]*)(?:\\d{2}(?:[.,]\\d{1,2})?|\\d[.,]\\d{2})(?![.,]?\\d)`,
+  'giu',
+);
 const NAME_BEHIND = /^\s*(\p{L}[\p{L}\d]*)(?:\s+([\p{L}\d]+))?/u;
 const NAME_BEFORE = /(?:(\p{L}[\p{L}\d]*)\s+)?(?<![\p{L}\d])([\p{L}\d]+)\s+$/u;
 /** In long notes, reading all that stands before each of their numbers would hold up typing. */
@@ -103,7 +109,7 @@ const TOO_MANY_GRAMS = 20;
 const MOST_IN_CASE = PLAUSIBLE.powderChargeGrains.to;
 
 /** "2.8 gr" may be meant as grams: in some languages that is their short form. */
-function weighedIn(unit: string, weight: number): number[] {
+export function weighedIn(unit: string, weight: number): number[] {
   const [, grains] = GRAINS_OF_UNIT.find(([written]) => written.test(unit))!;
   if (grains === GRAINS_PER_GRAM && weight > TOO_MANY_GRAMS && weight < MOST_IN_CASE)
     return [weight * grains, weight];

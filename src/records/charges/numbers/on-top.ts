@@ -1,0 +1,82 @@
+import { LETTER, word } from '../../../shared/words';
+import { UNIT } from './weights-in-words';
+
+// How people write that something came on top of a charge, in the languages in which boxes are written on.
+
+/** "Three more" are rounds, and "three over" grains. */
+const TOO_MUCH = [
+  'over(?!-|\\s+\\d+\\s+(?:shots?|rounds?))|too (?:much|many)',
+  'dr?über|darüber|zu ?viel',
+  'te ?veel|för mycket|for mye',
+  '(?:de|en) trop|de más|a mais|demais|di troppo',
+].join('|');
+const MORE = [
+  'more|above|extra|added|heavy|high|hot|on top',
+  'mehr|drauf|erhöht|meer|erboven|mer|över|ekstra',
+  '(?:de|en) plus|más|mais|(?:di|in) più',
+].join('|');
+const LESS =
+  'less|under|below|weniger|d(?:ar)?unter|minder|onder|mindre|(?:de|en) moins|menos|(?:di|in) meno';
+
+const behind = (words: string) => new RegExp(`^[\\s-]*(?:${UNIT}[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
+const TOO_MUCH_BEHIND = behind(TOO_MUCH);
+const MORE_BEHIND = behind(`${TOO_MUCH}|${MORE}`);
+const LESS_BEHIND = behind(LESS);
+
+/** "Went up 0.5", "over by 0.7". */
+const MORE_BEFORE = new RegExp(
+  `${word('up|over|plus|extra|add(?:ed)?|raised|increased')}(?:\\s+by)?:?\\s*$`,
+  'iu',
+);
+
+/** "+0.7" and "41.5 + 2", but no "+/-0.7". */
+const PLUS = /(?<![-/]\s*)\+\s*$/;
+
+interface Around {
+  before: string;
+  behind: string;
+  /** It has no unit, and may count something, as in "3 more" and "set up 2". */
+  mayCount: boolean;
+}
+
+export const isOnTop = ({ before, behind, mayCount }: Around): boolean =>
+  PLUS.test(before) ||
+  (mayCount ? TOO_MUCH_BEHIND : MORE_BEHIND).test(behind) ||
+  (!mayCount && MORE_BEFORE.test(before));
+
+export const isLess = ({ behind }: Around): boolean => LESS_BEHIND.test(behind);
+
+/** With what tells it: "+0.7", "0.7 more". */
+export const withMore = (shown: string, { before, behind }: Around): string =>
+  (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
+
+const GRAINS = 'grains?|gran[oi]s?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
+const SPELLED: readonly [number: number, written: string][] = [
+  [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
+  [1, 'an?|one|ein(?:s|e[mn])?|een|ett?|une?|um'],
+  [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
+  [3, 'three|few|drei|drie|tre|trois|tres|três'],
+];
+
+/** A number in words, where it is one of grains: "a grain", "eins drüber". */
+export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${TOO_MUCH})(?!${LETTER}))`;
+
+const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
+export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
+
+const BOOK = word('book|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok');
+const OVER = word('over|above|past|beyond|über|boven|över|au-dessus|sobre|acima|sopra');
+
+/** "Half a grain over the book", "max + a bit". */
+const BEYOND_BOOK = new RegExp(`${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}|${BOOK}\\s*(?:\\+|plus)`, 'iu');
+
+/** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */
+const TENS = new RegExp(
+  `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei]nt[aei])${LETTER}*(?:[\\s-]+(?:(?:y|e|et)[\\s-]+)?${LETTER}+)?[\\s-]+(?:${GRAINS})(?!${LETTER})`,
+  'iu',
+);
+const OF_GRAINS = new RegExp(GRAINS, 'iu');
+
+/** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
+export const toldInWords = (words: string): string | undefined =>
+  (BEYOND_BOOK.exec(words) ?? (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];

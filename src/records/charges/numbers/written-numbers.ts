@@ -1,0 +1,106 @@
+import { remembered, rememberedText } from '../../../shared/remembered';
+import { LETTER } from '../../../shared/words';
+import { monthsCalled } from '../../../ui/form/calendar-names';
+import { unitCalled } from '../../../ui/form/typed-unit';
+import { numberNamed } from './charge-names';
+import { IN_WORDS, isLess, isOnTop, numberInWords, withMore } from './on-top';
+import { DIGITS, decimal, FEWEST_GRAINS, plainNumbers, UNIT } from './weights-in-words';
+
+// Every number in somebody's own words, and what it is by the words around it. What that means for a charge is judged elsewhere.
+
+/** A number, and what stands around it. */
+export interface WrittenNumber {
+  shown: string;
+  number: number;
+  before: string;
+  behind: string;
+  /** Of a weight. */
+  unit: string;
+  /** A whole number without a unit may count something. */
+  mayCount: boolean;
+}
+
+/** "44,5 in Lapua cases" tells no inches, and "44. Rounds are hot" counts none. */
+const NEXT = /^\s*(?!in\s+\p{L})((?:°|\p{L}+\/)?\p{L}+|[%°"′€$£×])|^([.,]-)/iu;
+const nextOf = (behind: string): string => {
+  const [, word, dash = ''] = NEXT.exec(behind) ?? [];
+  return word ?? dash;
+};
+
+const MONEY = /[€$£]\s*$/;
+const isOtherUnit = rememberedText(
+  (word) => /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) || !['gr', 'g', undefined].includes(unitCalled(word)),
+);
+
+/** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
+const COUNTED =
+  /^(?:[x×]|nd|rd|th|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|more|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
+
+/** "28 may be too much" names none. */
+const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0);
+const LAST_WORD = /(\p{L}+)\.?\s+$/u;
+const isDay = ({ number, before, behind }: WrittenNumber): boolean =>
+  number <= 31 && [LAST_WORD.exec(before)?.[1] ?? '', nextOf(behind.replace(/^\./, ''))].some(isMonth);
+
+const NAME_BEFORE = new RegExp(`(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr)[\\s.:]*)$`, 'iu');
+const LETTER_BEFORE = new RegExp(`(?:^|\\D)${LETTER}$`, 'u');
+const DATE = /^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])$/;
+
+/** Of a lot, a time or a day. Tenths hardly ever are: "10x43.5" is a charge, and "25.12." is none. */
+const isPartOfName = ({ shown, before, behind, mayCount }: WrittenNumber): boolean =>
+  mayCount
+    ? NAME_BEFORE.test(before.slice(-6)) || /^[:/-]+\d/.test(behind)
+    : LETTER_BEFORE.test(before.slice(-2)) || (DATE.test(shown) && behind.startsWith('.'));
+
+const CLAUSE_BEFORE = /[^,;.()\n]*$/;
+const CLAUSE_BEHIND = /^[^,;.()\n]*/;
+
+/** What a number is: the first line that fits says it. Where none does, it may be a charge. */
+const MEANINGS = {
+  measure: ({ before, behind }: WrittenNumber) => MONEY.test(before) || isOtherUnit(nextOf(behind)),
+  name: isPartOfName,
+  count: ({ mayCount, behind }: WrittenNumber) => mayCount && COUNTED.test(nextOf(behind)),
+  setting: ({ unit, before }: WrittenNumber) =>
+    !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
+  onTop: (at: WrittenNumber) => at.number < FEWEST_GRAINS && isOnTop(at),
+  less: (at: WrittenNumber) => at.unit !== '' && isLess(at),
+  otherWeight: ({ unit, behind }: WrittenNumber) =>
+    unit !== '' && numberNamed(CLAUSE_BEHIND.exec(behind)![0]) === 'otherWeight',
+  weight: ({ unit }: WrittenNumber) => unit !== '',
+  // The phone takes a while to learn the months of other languages.
+  day: (at: WrittenNumber) => at.mayCount && isDay(at),
+} as const;
+type Meaning = keyof typeof MEANINGS;
+const ALL_MEANINGS = Object.keys(MEANINGS) as Meaning[];
+
+/** Looked for only where the number itself is of interest: notes are full of others. */
+export const meaningOf = remembered((at: WrittenNumber): Meaning | undefined =>
+  ALL_MEANINGS.find((each) => MEANINGS[each](at)),
+);
+
+const NUMBER = new RegExp(`(?<![\\d.,])(?:${DIGITS}|${IN_WORDS})(?![.,]*\\d)`, 'giu');
+const UNIT_BEHIND = new RegExp(`^[\\s-]*${UNIT}`, 'iu');
+
+/** With its unit, or with what says that it came on top. */
+export const phraseOf = (at: WrittenNumber): string =>
+  at.unit ? at.shown + UNIT_BEHIND.exec(at.behind)![0] : withMore(at.shown, at);
+
+/** In long notes, reading all that stands around each of their numbers would hold up typing. */
+const AROUND = 30;
+
+export const numbersIn = rememberedText((text): readonly WrittenNumber[] => {
+  const words = plainNumbers(text);
+  return [...words.matchAll(NUMBER)].map(({ 0: shown, index }) => {
+    const end = index + shown.length;
+    const behind = words.slice(end, end + AROUND);
+    const [, unit = ''] = UNIT_BEHIND.exec(behind) ?? [];
+    return {
+      shown,
+      number: /^\d/.test(shown) ? decimal(shown) : numberInWords(shown),
+      before: words.slice(Math.max(0, index - AROUND), index),
+      behind,
+      unit,
+      mayCount: !unit && /^\d+$/.test(shown),
+    };
+  });
+});
