@@ -104,15 +104,16 @@ test.each([
 });
 
 test.each([
-  ['measured in air that nobody has noted', 900, null, [], true],
-  ['the same, where no velocity shows', 200, null, [], false],
-  ['measured at a known temperature', 900, 15, [], false],
-  ['never measured', 900, undefined, [], false],
-  ['calibrated since', 900, null, [15], false],
+  ['measured in air that nobody has noted', 900, 15, null, [], true],
+  ['the same, where no velocity shows', 400, 15, null, [], false],
+  ['the same, where the powder is far colder than on most days', 400, -20, null, [], true],
+  ['measured at a known temperature', 900, 15, 15, [], false],
+  ['never measured', 900, 15, undefined, [], false],
+  ['calibrated since', 900, 15, null, [15], false],
 ])(
   'the page says that nobody knows how warm it was: %s',
-  (_, targetDistanceM, atC, calibratedAtC, isTold) => {
-    const environment = { ...createDefaultEnvironment(), targetDistanceM };
+  (_, targetDistanceM, temperatureC, atC, calibratedAtC, isTold) => {
+    const environment = { ...createDefaultEnvironment(), targetDistanceM, temperatureC };
     const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
     const measured = {
       calibratedLoad: exampleLoad,

@@ -39,12 +39,13 @@ const JUMP_MOA_PER_KMH = 0.024;
 /** A velocity that is so much off moves the elevation by twice as much. */
 const USUAL_VELOCITY_ERROR = 0.02;
 
-const offByVelocityMoa = ({ elevationMoa }: BallisticSolution): number =>
-  elevationMoa * 2 * USUAL_VELOCITY_ERROR;
+const offByVelocityMoa = ({ elevationMoa }: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
+  elevationMoa * 2 * error;
 
-/** Whether a target is so far out that such an error shows there. */
-export const showsVelocityError = (solution: BallisticSolution): boolean =>
-  !solution.calibrationAdjustment && offByVelocityMoa(solution) >= LEAST_MISS_MOA;
+/** Whether a target is so far out that such an error of the velocity shows there, or a greater one. */
+export const showsVelocityError = (solution: BallisticSolution, error = 0): boolean =>
+  !solution.calibrationAdjustment &&
+  offByVelocityMoa(solution, Math.max(error, USUAL_VELOCITY_ERROR)) >= LEAST_MISS_MOA;
 
 const ASSUMPTIONS: readonly Assumption[] = [
   {

@@ -3,7 +3,7 @@ import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import type { DocumentSettings } from '../document/local-data';
 import { entriesOfMeasured } from '../records/velocity/retold-velocities';
 import { grouped } from '../shared/grouped';
-import { numberOrNull } from '../shared/stored-values';
+import { numberOr, numberOrNull } from '../shared/stored-values';
 import { measuredVelocityText, temperatureText } from '../shared/units';
 import { capitalized, listed } from '../shared/words';
 import { dialledByResults } from './beside-clicks';
@@ -17,6 +17,10 @@ import { showsVelocityError } from './solution-basis';
 const OTHER_TEMPERATURE_C = 15;
 /** Two days that differ by less are as good as each other. */
 const CLEARLY_NEARER_C = 5;
+/** Most velocities are measured on such a day. */
+const USUAL_C = 15;
+/** Many loads lose up to 3 fps with each degree. */
+const SLOWER_PER_C = 0.001;
 
 export type Measured = Pick<
   FiringContext,
@@ -84,7 +88,8 @@ export function unknownTemperatureText(
   { calibratedLoad: load, calibratedAtC, velocityAtC }: Omit<Measured, 'measuredNearest'>,
 ): string {
   const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
-  return isUnknown && showsVelocityError(solution)
+  const offC = Math.abs(numberOr(solution.inputs.environment?.temperatureC, USUAL_C) - USUAL_C);
+  return isUnknown && showsVelocityError(solution, offC * SLOWER_PER_C)
     ? 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.'
     : '';
 }

@@ -7,7 +7,7 @@ import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
-import { zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero/zero-texts';
+import { isZeroLost, zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero/zero-texts';
 import { joinZeroings } from '../calibration/shots/zero/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -756,7 +756,8 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
 ])('put back, %s has no zero until somebody says or shoots it', (_, off) => {
   const mounted = { scope: 'Long scope', componentAttachments: [attached('mount')] };
   for (const way of ['typed', 'ZEROED WITH THIS LOAD', 'shot']) {
-    const { edit, shoot, answer, besideClicks } = withTwoLoads({}, [MATCH]);
+    const { edit, shoot, answer, besideClicks, sent } = withTwoLoads({}, [MATCH]);
+    const isLost = () => isZeroLost(sent(), sent().lastSolution!);
     edit(mounted);
     if (way === 'shot') shoot(MATCH, 100, '0.5');
     else if (way !== 'typed') answer(MATCH, way);
@@ -766,8 +767,10 @@ test.each<[what: string, off: Partial<RifleProfile>]>([
     const seen =
       'Match load hit within 1 click at 100 m on 1 May. Since then, scope, barrel or mount was changed on 1 May.';
     expect(besideClicks(MATCH), way).toEqual([way === 'shot' ? seen : REMOUNTED]);
+    expect(isLost()).toBe(true);
     answer(MATCH, 'ZEROED WITH THIS LOAD');
     expect(besideClicks(MATCH)).toEqual(['']);
+    expect(isLost()).toBe(false);
     edit({ notes: 'Cleaned.', scope: 'Long scope 5-25x56' });
     expect(besideClicks(MATCH)).toEqual(['']);
   }

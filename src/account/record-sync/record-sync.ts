@@ -4,7 +4,7 @@ import type { DocumentStore } from '../../document/document-store';
 import type { PersonalRecord } from '../../document/items/kinds';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { asUpload, hasUnsentSettings, lineageAfterMeeting, withMarks } from '../../document/join/lineage';
-import { withOverruled } from '../../document/join/overruled-edits';
+import { awaitsReader, READ_FIRST, withOverruled } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { ownerNames } from '../../document/owner-addresses';
 import { accountLocalDataKey } from '../../document/storage/stored-keys';
@@ -271,6 +271,7 @@ export function createRecordSync(ports: RecordSyncPorts) {
     const base = own.server.baseline();
     if (!base) throw new Error('The server baseline is unavailable. Upload was not attempted.');
     const document = documents.latest();
+    if (awaitsReader(document)) throw new Error(READ_FIRST);
     assertCabinetSnapshotRetainsRecords(base.state, document, contextOf(own));
     const isKnown =
       !base.mayLackEdits && hasSameInUse(document, base.state) && saysNothingNew(document, base.state);
@@ -326,6 +327,13 @@ export function createRecordSync(ports: RecordSyncPorts) {
           done: true,
           title: 'Server record restored',
           message: `${inUse(document.rifles)} rifle(s) and ${inUse(document.loads)} load(s) are available locally. No local changes needed uploading.`,
+        };
+      }
+      if (awaitsReader(document)) {
+        return {
+          done: false,
+          title: 'Sync queued',
+          message: `${READ_FIRST} Then it goes to the server.`,
         };
       }
       await uploadOpenly(own);

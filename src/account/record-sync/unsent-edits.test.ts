@@ -23,6 +23,10 @@ test('what was changed before signing in is told without what another phone has 
   a.phone.weather = FAIR;
   await world.pass(MINUTE);
   expect(toldOn(a)).toEqual([expect.stringContaining('Brass: Nightjar stands now, not Lapwing.')]);
+  // Whoever presses SYNC has not read it either.
+  expect(await a.sync()).toMatchObject({ done: false });
+  await b.sync();
+  expect(b.find('load', 'l')).toMatchObject({ brass: 'Lapwing', primer: 'P1' });
 
   b.put('load', 'l', { brass: 'Pipit' });
   await world.pass(MINUTE);

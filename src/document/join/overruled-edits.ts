@@ -169,6 +169,7 @@ export const isUnsent = (edit: OverruledEdit): edit is UnsentEdits =>
 
 /** What somebody else may have entered reaches no other phone before its owner knows of it. */
 export const awaitsReader = ({ overruledEdits }: LocalData): boolean => overruledEdits.some(isUnsent);
+export const READ_FIRST = 'Read at the top of the page what was changed on this phone before you signed in.';
 
 export function withOverruled(document: LocalData, edits: readonly OverruledEdit[]): LocalData {
   const news = edits.filter((edit) => !document.overruledEdits.some((known) => isSameContent(known, edit)));

@@ -1,13 +1,17 @@
 import type { DevelopmentSyncState } from '../../account/development-session/sync-state';
 import type { Core } from '../../core/core';
-import { awaitsReader, isUnsent, withOverruled, withoutOverruled } from '../../document/join/overruled-edits';
+import {
+  awaitsReader,
+  isUnsent,
+  READ_FIRST,
+  withOverruled,
+  withoutOverruled,
+} from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { membersOf, textOf } from '../../shared/stored-values';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { LoadDevelopmentOutboxRecord } from '../store/queue/outbox';
 import type { Workbench } from './workbench';
-
-const WAITS = 'Read at the top of the page what was changed on this phone before you signed in.';
 
 /** What has no plan, such as a template, is told last. */
 function changedPlans(
@@ -51,7 +55,7 @@ export function createUnsentChanges(
           documents.update((current) => withUnsentDevelopment(current, changed), false);
         }
       }
-      return awaitsReader(documents.latest()) ? WAITS : '';
+      return awaitsReader(documents.latest()) ? READ_FIRST : '';
     },
 
     /** Gives its own end. */

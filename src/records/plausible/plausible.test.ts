@@ -49,6 +49,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['impactCm', -114, '-114 cm is off any target. Millimetres?', '-11.4'],
   ['zeroDistanceM', 1, '1 m is nearer than most rifles are zeroed. Is it right?', undefined],
   ['zeroDistanceM', 10, '10 m is nearer than most rifles are zeroed. Is a 0 missing?', '100'],
+  ['zeroDistanceM', 20, '20 m is nearer than most rifles are zeroed. Is a 0 missing?', '200'],
   ['zeroDistanceM', 1000, '1000 m is farther than most rifles are zeroed. Is there a 0 too many?', '100'],
 ])('%s of %d is asked about', (measure, value, message, instead) => {
   expect(doubtOf(measure, value)).toEqual({ message, instead });

@@ -101,7 +101,8 @@ export const PLAUSIBLE = {
   },
   zeroDistanceM: {
     unit: 'm',
-    from: 15,
+    // 25 yards are a usual zero, and 20 m mostly a slip for 200.
+    from: 22,
     to: 600,
     beyond: ['nearer than most rifles are zeroed', 'farther than most rifles are zeroed'],
     meant: [times('Is a 0 missing?', 10), times('Is there a 0 too many?', 0.1)],

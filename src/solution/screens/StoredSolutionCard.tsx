@@ -5,7 +5,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
-import { countFromText } from '../../calibration/shots/zero/zero-texts';
+import { countFromText, isZeroLost } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
@@ -223,7 +223,9 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
     (document) => openCautions(firingContext(document), document.settings).length > 0,
   );
   const isVelocityInDoubt = useVelocityDoubt() !== undefined;
-  const isZeroOpen = useDocument((document) => correctionsOf(document, solution).some(isOpen));
+  const isZeroOpen = useDocument(
+    (document) => isZeroLost(document, solution) || correctionsOf(document, solution).some(isOpen),
+  );
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',

@@ -15,6 +15,8 @@ import { toldZeroings, type Zeroing } from './zeroing';
 export interface EndedZero {
   /** Goes on after "not confirmed since". */
   change: string;
+  /** A scope that was just put on may be off by any angle. */
+  isRemounted?: boolean;
   /** What the load last did there, if that was a miss and nobody says that the scope was touched. */
   miss?: ZeroResult;
 }
@@ -50,7 +52,7 @@ export function endedZero(
     // Its owner has said by when it was on, and not the day.
     const isSaid = rifle?.formerMounted?.at(-1)?.isSaid;
     const day = dayText(rifle ? remountedOn(rifle) : remountedAt);
-    return { change: `scope, barrel or mount was changed${isSaid ? '' : ` on ${day}`}` };
+    return { change: `${REMOUNTED}${isSaid ? '' : ` on ${day}`}`, isRemounted: true };
   }
   const load = document.loads.find(({ id }) => id === loadId);
   const isOfNow = ({ shot: { snapshot, usedAt } }: ZeroResult) =>
@@ -73,11 +75,17 @@ export function endedZero(
     isSameMounted(then, now) &&
     isOfNow(result) &&
     !disprovedBy(ledger, result);
-  return { change: changeOf(then, now), ...(isMiss && { miss: result }) };
+  return {
+    change: changeOf(then, now),
+    isRemounted: !isSameMounted(then, now),
+    ...(isMiss && { miss: result }),
+  };
 }
 
+const REMOUNTED = 'scope, barrel or mount was changed';
+
 function changeOf(then: Partial<Sighting>, now: Sighting): string {
-  if (!isSameMounted(then, now)) return 'scope, barrel or mount was changed';
+  if (!isSameMounted(then, now)) return REMOUNTED;
   if (then.zeroDistanceM && !isNearlyAt(then.zeroDistanceM, now.zeroDistanceM)) {
     return `the zero was changed from ${then.zeroDistanceM} m`;
   }

@@ -25,6 +25,16 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
 }
 
+/** Whether the scope was put on since anybody knew of a zero: until it is zeroed, no clicks are worth anything. */
+export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
+  const zero = zeroOfLoad(document, solution);
+  return (
+    zero?.state === 'unknown' &&
+    zero.hitting.length === 0 &&
+    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined)
+  );
+}
+
 /** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
 export function countFromText(document: LocalData, solution: ZeroedPair): string {
   const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);

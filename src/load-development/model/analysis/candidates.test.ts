@@ -90,12 +90,13 @@ test('an excluded run was shot all the same: it counts as a run, and the raw gro
   const dispositions = [exclusionOf(second!)];
   // Without the second run the 42 gr would be the best, at 9 mm.
   expect(runDevelopmentAnalysis({ ...shot, dispositions }).candidates).toMatchObject([
-    { centreTestPointId: 'point-1', score: 12, exclusionSensitive: true, evidenceLevel: 'repeated_pattern' },
+    { centreTestPointId: 'point-1', score: 12, exclusionSensitive: true, evidenceLevel: 'exploratory' },
   ]);
 });
 
 test.each([
   ['the best of one run and the worst of the other', [27, 20, 20], 'exploratory'],
+  ['the best of one run and the second of the other', [15, 14, 22], 'exploratory'],
   ['the best of both', [14, 21, 22], 'repeated_pattern'],
 ])('the smallest average of two runs, being %s', (_, second, evidenceLevel) => {
   const rule = { ...PRECISE, maximumAverageGroupSizeMm: 30 };
@@ -104,7 +105,7 @@ test.each([
   const { candidates, warnings } = runDevelopmentAnalysis(shootStep(step, runs));
   expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
   const told =
-    'The runs disagree: 40 gr had groups from 12 to 27 mm, and 41 gr had 20 mm on average. It may be the smallest by chance.';
+    'The runs disagree: one of them alone was best at 41 gr. That 40 gr is ahead on average may be chance.';
   expect(warnings.includes(told)).toBe(evidenceLevel === 'exploratory');
 });
 

@@ -3,7 +3,8 @@ import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { comparablePoints, runsBehind } from './comparable';
-import { betterThanWorst, smallerThan } from './criteria';
+import { smallerThan } from './criteria';
+import { bestOfOneRun } from './disagreeing-runs';
 import { type CandidateModule, moduleOf } from './modules';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { missingFor } from './rule-needs';
@@ -55,13 +56,13 @@ export function findCandidates(
   });
   // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const better =
+  const other =
     OF_SMALLEST.includes(module.kind) && ownLevel !== 'exploratory'
-      ? betterThanWorst(found, compared)
+      ? bestOfOneRun(module, found, { points: compared, rule, rejected }, contributing)
       : undefined;
   const pattern = {
     ...found,
-    evidenceLevel: weakerLevel(found.evidenceLevel, better ? 'exploratory' : ownLevel),
+    evidenceLevel: weakerLevel(found.evidenceLevel, other ? 'exploratory' : ownLevel),
     passedOver: module.kind === 'group_precision' ? smallerThan(found, points).map(passedOver) : [],
   };
   const candidate: DevelopmentCandidate = {
@@ -76,6 +77,6 @@ export function findCandidates(
     score: roundDevelopmentMetric(pattern.score, module.decimals),
     requiresConfirmation: true,
   };
-  const contradiction = better && found.centre ? [disagreeing(found.centre, better)] : [];
+  const contradiction = other && found.centre ? [disagreeing(found.centre, other)] : [];
   return { candidates: [candidate], warnings: [...contradiction, ...furtherWarnings] };
 }

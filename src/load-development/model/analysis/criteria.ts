@@ -66,17 +66,6 @@ export const smallerThan = (
 ): DevelopmentPointAnalysis[] =>
   points.filter((point) => point.curatedGroupSizeMm.n > 0 && groupMean(point) < score);
 
-/** Another setting that on average did better than the named one's worst group: then the runs disagree on which is the smallest. */
-export function betterThanWorst(
-  { centre }: Pattern,
-  points: readonly DevelopmentPointAnalysis[],
-): DevelopmentPointAnalysis | undefined {
-  const worst = centre?.rawGroupSizeMm.maximum ?? 0;
-  return points.find(
-    (point) => point !== centre && point.rawGroupSizeMm.n > 0 && meanOfGroups(point.rawGroupSizeMm) < worst,
-  );
-}
-
 /** Every setting with small enough groups, and if it is asked for, much the same from run to run. */
 export const groupCriterionCandidate =
   ({ requireRepeatability = false } = {}): Strategy =>

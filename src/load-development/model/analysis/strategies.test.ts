@@ -78,9 +78,9 @@ const CASES: Case[] = [
     rule: { strategy: 'group_precision_threshold', maximumAverageGroupSizeMm: 14 },
     runs: [
       [group(15), group(13), group(11)],
-      [group(17), group(11), group(12)],
+      [group(17), group(12), group(12)],
     ],
-    // Means 16, 12, 11.5.
+    // Means 16, 12.5, 11.5.
     finds: { points: [3], centre: 3, score: 11.5, level: 'repeated_pattern' },
     says: 'This tested setting met',
   },

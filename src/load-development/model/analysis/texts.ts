@@ -120,13 +120,11 @@ export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): 
   `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
 
 /** Why a setting that was the best on average may be so by chance. */
-export function disagreeing(
-  { label, rawGroupSizeMm: { minimum, maximum } }: DevelopmentPointAnalysis,
-  { label: other, rawGroupSizeMm: { mean } }: DevelopmentPointAnalysis,
-): string {
-  const [least, most, average] = [minimum, maximum, mean].map((size) => roundDevelopmentMetric(size ?? 0, 1));
-  return `The runs disagree: ${label} had groups from ${least} to ${most} mm, and ${other} had ${average} mm on average. It may be the smallest by chance.`;
-}
+export const disagreeing = (
+  { label }: Pick<DevelopmentPointAnalysis, 'label'>,
+  { label: other }: Pick<DevelopmentPointAnalysis, 'label'>,
+): string =>
+  `The runs disagree: one of them alone was best at ${other}. That ${label} is ahead on average may be chance.`;
 
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
