@@ -45,6 +45,16 @@ test.each([
   expect(told(recordNotice('equipmentSetting', setting, document))).toEqual(above);
 });
 
+test('what a measure throws for a rifle is held to the powders of its loads, unless it names another', () => {
+  const loads = [{ id: 'load-1', rifleId: 'prc', powder: 'Merlin' }];
+  const toldOf = (title: string) => {
+    const setting = { equipmentId: 'measure', title, value: '55.5', unit: 'gr', rifleId: 'prc' };
+    return told(recordNotice('equipmentSetting', setting, { ...(document as object), loads } as never));
+  };
+  expect(toldOf('Powder drop')).toEqual(['55.5 gr', '53']);
+  expect(toldOf('Osprey drop')).toEqual([]);
+});
+
 test.each([
   ['best with 57.5 gr of Osprey', ['57.5 gr', '56']],
   ['best with 57.5 gr of Merlin', ['57.5 gr', '53']],

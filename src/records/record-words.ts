@@ -1,3 +1,4 @@
+import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
@@ -42,6 +43,7 @@ export const ABOUT = {
       title: textOf(title),
       load,
       rifle: rifles.find(({ id }) => id === rifleId),
+      loads: loads.filter((each) => each.rifleId === rifleId && isPersonalItemVisible(each)),
       isSetting: true,
       thrownGrains: tool && OF_POWDER.includes(tool.category) ? load?.powderChargeGrains : undefined,
     };

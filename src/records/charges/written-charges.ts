@@ -27,6 +27,8 @@ import {
 export interface Subject {
   load?: Recipe;
   rifle?: Pick<RifleProfile, 'id' | 'caliber'>;
+  /** Of that rifle: what a tool throws for it is for these. */
+  loads?: readonly Pick<Recipe, 'powder'>[];
   /** It may name the powder. */
   title: string;
   /** Of a bullet itself: that is no charge. */
@@ -47,7 +49,7 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 const LONGEST_CARTRIDGE = 4;
 
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet's weight that they name. */
-function publishedAbout(words: string, { rifle }: Subject, { publishedCharges }: Maxima) {
+function publishedAbout(words: string, { rifle, loads = [] }: Subject, { publishedCharges }: Maxima) {
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
@@ -55,10 +57,11 @@ function publishedAbout(words: string, { rifle }: Subject, { publishedCharges }:
   const inCase = rifle
     ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber))
     : namedOf(publishedCharges, ({ cartridge }) => isCartridge(cartridge));
-  const powders = powdersNamedIn(
-    words,
-    inCase.map(({ powder }) => powder),
-  );
+  const published = inCase.map(({ powder }) => powder);
+  const powders =
+    [words, loads.map(({ powder }) => powder).join(', ')]
+      .map((text) => powdersNamedIn(text, published))
+      .find((named) => named.length > 0) ?? [];
   const weights = weightsInName(words);
   return namedOf(
     namedOf(inCase, ({ powder }) => powders.includes(powder)),
