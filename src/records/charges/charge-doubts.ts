@@ -149,7 +149,9 @@ export function similarQuestion(
   const covers = (compared: number) =>
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
-  const told = also && `${weighed(grains)} is above ${also}, too. `;
+  // What a maximum leaves to a heavier bullet is less than its own number.
+  const isMore = others.every(({ mostGrains }) => isAboveMaximum(grains, mostGrains));
+  const told = also && `${weighed(grains)} ${isMore ? 'is above' : 'may be too much by'} ${also}, too. `;
   const compared = { message: `${begin}${told}Compare ${weighed(grains)}${end}`, isAskedElsewhere: true };
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
