@@ -24,6 +24,7 @@ test.each<[Measure, number, string, string | undefined]>([
   ['bulletDiameterInches', 7.82, '7.82 in is thicker than any rifle bullet. Millimetres?', '0.3079'],
   ['bulletDiameterInches', 308, '308 in is thicker than any rifle bullet. Is the point missing?', '0.308'],
   ['powderChargeGrains', 415, '415 gr is more than any cartridge holds. Is a point missing?', '41.5'],
+  ['powderChargeGrains', 594.15, '594.15 gr is more than any cartridge holds. Does “g” mean grains?', '38.5'],
   ['barrelLengthMm', 24, '24 mm is shorter than any barrel. Inches?', '609.6'],
   ['barrelLengthMm', 61, '61 mm is shorter than any barrel. Centimetres?', '610'],
   ['sightHeightMm', 1.75, '1.75 mm is lower than any scope sits. Inches?', '44.45'],

@@ -1,5 +1,12 @@
+import { roundTo } from '../../shared/numbers';
 import { numberOrNull } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, HPA_PER_INHG, METRES_PER_FOOT, MM_PER_INCH } from '../../shared/units';
+import {
+  GRAINS_PER_GRAM,
+  gramsInGrains,
+  HPA_PER_INHG,
+  METRES_PER_FOOT,
+  MM_PER_INCH,
+} from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
@@ -25,6 +32,14 @@ const GRAMS = times('Grams?', GRAINS_PER_GRAM);
 const MILLIMETRES = times('Millimetres?', 1 / MM_PER_INCH);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
 const TENTH = times('Is a point missing?', 0.1);
+/** Beginners write "38,5 g" for grains. What that was converted to is no whole number, and back in grams it has few digits. */
+const GRAINS: Meant = [
+  'Does “g” mean grains?',
+  (value) => {
+    const typed = roundTo(value / GRAINS_PER_GRAM, 1);
+    return !Number.isInteger(value) && gramsInGrains(typed) === value ? typed : Number.NaN;
+  },
+];
 const LENGTH_SLIPS = [INCHES, CENTIMETRES, TENTH];
 
 const LEAST_CASE_WORK = 'less than anybody measures';
@@ -76,7 +91,7 @@ export const PLAUSIBLE = {
     from: 0.5,
     to: 300,
     beyond: ['less than any cartridge is loaded with', 'more than any cartridge holds'],
-    meant: [TENTH],
+    meant: [GRAINS, TENTH],
   },
   barrelLengthMm: {
     unit: 'mm',
