@@ -121,6 +121,7 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
     '“2,95” is written here, which may mean 45.5 gr',
   );
   expect(notesDoubt('COAL 2.80, 40x 2,75', inGrams)).toBeUndefined();
+  expect(notesDoubt('+0,1', inGrams)?.message).toContain('which may mean 43.98 gr');
   expect(notesDoubt('2.95 ogive', KNOWN)).toBeUndefined();
   // 2.85 g are 43.98 gr, and no scale tells them from 44.
   for (const charge of ['2.85 g', '44 gr'])
