@@ -1,5 +1,11 @@
 import { numberOrNull } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, HPA_PER_INHG, METRES_PER_FOOT, MM_PER_INCH } from '../../shared/units';
+import {
+  GRAINS_PER_GRAM,
+  HPA_PER_INHG,
+  HPA_PER_MMHG,
+  METRES_PER_FOOT,
+  MM_PER_INCH,
+} from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 
 /** Another way to write a value: the question for it, and what it would then be here. */
@@ -147,7 +153,7 @@ export const PLAUSIBLE = {
     meant: [
       times('Inches of mercury?', HPA_PER_INHG),
       times('Kilopascals?', 10),
-      times('Millimetres of mercury?', 1.33322),
+      times('Millimetres of mercury?', HPA_PER_MMHG),
     ],
   },
   windSpeedKmh: {
