@@ -463,6 +463,16 @@ test('the pressure of a weather report is asked about where the range is known t
   );
 });
 
+test('a pressure that only another unit allows is refused with that unit', async () => {
+  const { shown } = openTab({ ...PAIR, settings: { ...createDefaultData().settings, pressureUnit: 'inhg' } });
+  await press(/Range conditions/);
+  type('Pressure', '1013');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([
+    { message: expect.stringMatching(/Hectopascals\? Correct it, then calculate\.$/) },
+  ]);
+});
+
 test('what nothing can be calculated with is refused before anything is asked, and marked', async () => {
   const { core, shown } = openTab();
   const news = () => core.session.getState().statusLine;
