@@ -11,6 +11,7 @@ export const GRAINS_PER_GRAM = 0.001 / KG_PER_GRAIN;
 export const GRAINS_PER_POUND = 7000;
 export const MM_PER_INCH = 25.4;
 export const HPA_PER_INHG = 33.8639;
+export const HPA_PER_MMHG = 1.33322;
 export const KMH_PER_MPH = 1.60934;
 export const KMH_PER_MPS = 3.6;
 export const MIL_PER_MOA = Math.PI / 10.8;

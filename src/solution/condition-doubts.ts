@@ -13,6 +13,7 @@ import { displayPressure, distanceText, pressureText, temperatureText, windText 
 import type { Doubt } from '../ui/form/fields';
 import { askingInstead } from '../ui/form/typed-unit';
 import { airAtAltitude } from './altitude-typed';
+import { slipSinceLast } from './condition-slips';
 
 type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit'>;
 
@@ -51,6 +52,8 @@ export function conditionDoubt(
     const instead = doubt.instead && `${roundTo(Number(doubt.instead), 1)}`;
     return other ?? { ...doubt, instead };
   }
+  const slip = slipSinceLast(condition, told, units, lastSolution);
+  if (slip) return slip;
   const message =
     condition === 'pressureHpa'
       ? seaLevelDoubt(told, units, provenance, lastSolution)

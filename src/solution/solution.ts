@@ -32,7 +32,12 @@ import { cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
-import { conditionsQuestion, refusedCondition } from './condition-doubts';
+import {
+  conditionDoubt,
+  conditionsQuestion,
+  type KnownConditions,
+  refusedCondition,
+} from './condition-doubts';
 import { type DialTexts, untypedDial } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
 import { firingContext } from './firing-context';
@@ -204,10 +209,14 @@ export function createSolution(core: Core) {
     return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
   }
 
+  function knownConditions(): KnownConditions {
+    const { environment, environmentProvenance: provenance, lastSolution } = documents.latest();
+    return { environment, provenance, lastSolution };
+  }
+
   function openDoubts() {
     if (unreadable.faults().length > 0) return null;
-    const { environment, environmentProvenance: provenance, lastSolution, settings } = documents.latest();
-    const question = conditionsQuestion({ environment, provenance, lastSolution }, settings);
+    const question = conditionsQuestion(knownConditions(), documents.latest().settings);
     return question?.message === confirmedDoubts ? null : question;
   }
 
@@ -260,9 +269,13 @@ export function createSolution(core: Core) {
       confirmedDoubts = question.message;
     }
     const ports = { documents, dialogs, report: reportCalculation, ...spoken };
-    const refused = unreadable.firstAtFault() ?? refusedCondition(documents.latest().environment);
+    const known = knownConditions();
+    const refused = unreadable.firstAtFault() ?? refusedCondition(known.environment);
+    const slip =
+      refused && conditionDoubt(refused, known.environment[refused], documents.latest().settings, known);
     await calculateSolution(ports, {
-      unreadable: unreadable.faults(),
+      // A limit in the other unit tells nobody that theirs was the wrong one.
+      unreadable: slip?.instead ? [...unreadable.faults(), slip.message] : unreadable.faults(),
       correct: refused && (() => enterCondition(refused)),
     });
   }

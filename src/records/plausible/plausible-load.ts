@@ -224,7 +224,7 @@ export const publishedG7Doubt = (bcG7: number, load: LoadValues): Doubt | undefi
 const G7_OF_G1 = 0.51;
 
 export const G7_HINT =
-  'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1. If you only have a G1, half of it is a first estimate.';
+  'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1. A box that says neither means G1: half of that is a first estimate.';
 
 const misfit = (size: string, cartridge: string) => `A bullet of ${size} does not fit a ${cartridge}.`;
 

@@ -4,6 +4,7 @@ import {
   GRAINS_PER_GRAM,
   gramsInGrains,
   HPA_PER_INHG,
+  HPA_PER_MMHG,
   METRES_PER_FOOT,
   MM_PER_INCH,
 } from '../../shared/units';
@@ -162,7 +163,7 @@ export const PLAUSIBLE = {
     meant: [
       times('Inches of mercury?', HPA_PER_INHG),
       times('Kilopascals?', 10),
-      times('Millimetres of mercury?', 1.33322),
+      times('Millimetres of mercury?', HPA_PER_MMHG),
     ],
   },
   windSpeedKmh: {

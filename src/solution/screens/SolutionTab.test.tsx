@@ -11,7 +11,7 @@ import { withMissStanding } from '../../calibration/shots/zero/word-on-zero';
 import { MEASURED } from '../../calibration/testing/measured-entries';
 import { createShooter, taken } from '../../calibration/testing/outing';
 import { createDefaultData } from '../../document/defaults';
-import type { LocalData } from '../../document/local-data';
+import type { DocumentSettings, LocalData } from '../../document/local-data';
 import type { Platform } from '../../platform/platform';
 import type { Position } from '../../platform/position';
 import type { Speech } from '../../platform/speech';
@@ -366,6 +366,43 @@ test('a pressure that no weather explains is asked about beside that of the last
   expect(await calculateAt('1016')).toBe(1);
 });
 
+test.each<[string, string, string, Partial<DocumentSettings>, RegExp | null, string?]>([
+  // Millimetres of mercury, as on old barometers.
+  [
+    'Pressure',
+    '1010',
+    '760',
+    {},
+    /^760.hPa is far from the 1010.hPa of your last clicks.*mercury\?$/,
+    '1013.2',
+  ],
+  ['Pressure', '790', '590', {}, /digit wrong\?$/, '790'],
+  ['Temperature', '5', '50', {}, /digit wrong\?$/, '5'],
+  ['Temperature', '77', '25', { temperatureUnit: 'f' }, /^25.°F is far from the 77.°F .*Celsius\?$/, '77'],
+  // Who plans for other days and places types such numbers.
+  ['Temperature', '5', '25', {}, null],
+  ['Pressure', '1010', '790', {}, null],
+])(
+  '%s %s, and a moment later %s, is asked about where a slip explains it',
+  async (label, first, then, units, told, meant) => {
+    const { core, shown } = openTab({ ...PAIR, settings: { ...createDefaultData().settings, ...units } });
+    await press(/Range conditions/);
+    type(label, first);
+    await press('CALCULATE + ANNOUNCE');
+    const before = core.documents.latest().lastSolution;
+    type(label, then);
+    await press('CALCULATE + ANNOUNCE');
+    if (!told) {
+      expect(shown).toEqual([]);
+      return;
+    }
+    expect(shown).toMatchObject([{ message: expect.stringMatching(told) }]);
+    expect(core.documents.latest().lastSolution).toBe(before);
+    await press(`Change ${label} to ${meant}`);
+    expect(screen.getByLabelText(label)).toHaveProperty('value', meant);
+  },
+);
+
 test.each([
   ['1500', /^Station pressure \(hPa\) must be between 300 and 1200/],
   ['9OO', /^Pressure is not a number: "9OO"/],
@@ -424,6 +461,16 @@ test('the pressure of a weather report is asked about where the range is known t
   expect(shown[0]?.message).toMatch(
     /^1021.hPa may be the value for sea level: the air at your range weighed 861.hPa on /,
   );
+});
+
+test('a pressure that only another unit allows is refused with that unit', async () => {
+  const { shown } = openTab({ ...PAIR, settings: { ...createDefaultData().settings, pressureUnit: 'inhg' } });
+  await press(/Range conditions/);
+  type('Pressure', '1013');
+  await press('CALCULATE + ANNOUNCE');
+  expect(shown).toMatchObject([
+    { message: expect.stringMatching(/Hectopascals\? Correct it, then calculate\.$/) },
+  ]);
 });
 
 test('what nothing can be calculated with is refused before anything is asked, and marked', async () => {

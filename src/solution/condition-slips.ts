@@ -1,0 +1,82 @@
+import { ageText } from '../ballistics/environment/age';
+import type { Condition } from '../ballistics/firing-solution-inputs';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { DocumentSettings } from '../document/local-data';
+import { roundTo } from '../shared/numbers';
+import { numberOrNull } from '../shared/stored-values';
+import { nowMs } from '../shared/times';
+import {
+  displayPressure,
+  displayTemperature,
+  HPA_PER_MMHG,
+  pressureText,
+  storeTemperature,
+  temperatureText,
+} from '../shared/units';
+import type { Doubt } from '../ui/form/fields';
+
+type Units = Pick<DocumentSettings, 'temperatureUnit' | 'pressureUnit'>;
+
+interface Air {
+  /** Farther than that from the last clicks, somebody has climbed a mountain, or slipped. */
+  farFrom: number;
+  /** What the weather changes from one shot to the next. */
+  near: number;
+  shown(stored: number, units: Units): number;
+  told(stored: number, units: Units): string;
+  /** What the number on the screen would be in another unit, as it is stored. */
+  inOtherUnit(shown: number, units: Units): readonly [question: string, stored: number] | undefined;
+  /** Whether a number with another digit is soon typed for this one. */
+  hasManyDigits: boolean;
+}
+
+const AIR: { readonly [Name in Condition]?: Air } = {
+  temperatureC: {
+    farFrom: 15,
+    near: 8,
+    shown: (celsius, { temperatureUnit }) => displayTemperature(celsius, temperatureUnit),
+    told: temperatureText,
+    inOtherUnit: (shown, { temperatureUnit }) =>
+      temperatureUnit === 'f' ? ['Celsius?', shown] : ['Fahrenheit?', storeTemperature(shown, 'f')],
+    hasManyDigits: false,
+  },
+  pressureHpa: {
+    farFrom: 60,
+    near: 30,
+    shown: (hpa, { pressureUnit }) => displayPressure(hpa, pressureUnit),
+    told: pressureText,
+    inOtherUnit: (shown, { pressureUnit }) =>
+      pressureUnit === 'hpa' ? ['Millimetres of mercury?', shown * HPA_PER_MMHG] : undefined,
+    hasManyDigits: true,
+  },
+};
+
+/** So soon, nobody stands a thousand metres higher. */
+const SOON_MS = 60 * 60_000;
+
+const hasOtherZeros = (one: string, other: string): boolean => one === `${other}0` || other === `${one}0`;
+const hasOtherDigit = (one: string, other: string): boolean =>
+  one.length === other.length && [...one].filter((digit, i) => digit !== other[i]).length === 1;
+
+/** Why air that is well possible by itself looks mistyped beside that of the last clicks. */
+export function slipSinceLast(
+  condition: Condition,
+  value: number,
+  units: Units,
+  last?: BallisticSolution | null,
+): Doubt | undefined {
+  const air = AIR[condition];
+  const before = numberOrNull(last?.inputs?.environment[condition]);
+  if (!air || !last || before === null || Math.abs(value - before) <= air.farFrom) return undefined;
+  const shown = air.shown(value, units);
+  const asking = (question: string, meant: number): Doubt => ({
+    message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks, ${ageText(nowMs() - Date.parse(last.calculatedAt))}. ${question}`,
+    instead: `${roundTo(air.shown(meant, units), 2)}`,
+  });
+  const [typed, formerly] = [shown, air.shown(before, units)].map(String) as [string, string];
+  const isSlip = hasOtherZeros(typed, formerly) || (air.hasManyDigits && hasOtherDigit(typed, formerly));
+  const isSoon = Math.abs(nowMs() - Date.parse(last.calculatedAt)) < SOON_MS;
+  if (isSlip && isSoon) return asking('Is a digit wrong?', before);
+  const [question = '', meant = 0] = air.inOtherUnit(shown, units) ?? [];
+  return question && Math.abs(meant - before) <= air.near ? asking(question, meant) : undefined;
+}
