@@ -8,10 +8,20 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   [
     'bullets',
     ['Berger 140', 'Hornady 147', 'Berger 153,5'],
-    'Is 41.5 gr published for a 153.5 gr bullet, too?',
+    'Is 41.5 gr published for a 153.5 gr bullet and “Berger 140”, too?',
   ],
   ['lighter bullets', ['130', '120'], undefined],
-  ['bullets whose names end with a letter', ['Fielding ELD-M 140', 'Karoo TMK 130'], undefined],
+  [
+    'a lighter one with the own one',
+    ['Fielding Match 140', 'Karoo TMK 130'],
+    'Is 41.5 gr published for “Karoo TMK 130”, too?',
+  ],
+  [
+    'one of the same weight',
+    ['Match 140', 'Karoo Solid 140'],
+    'Is 41.5 gr published for “Karoo Solid 140”, too?',
+  ],
+  ['names of the own one', ['Fielding Match 140', 'Match', '140'], undefined],
   ['a heavier one of those', ['Fielding ELD-X 143'], 'Is 41.5 gr published for a 143 gr bullet, too?'],
   ['bullets without a weight', ['Match 140', 'Hunter'], 'Is 41.5 gr published for “Hunter”, too?', 'Bullet'],
   ['bullets in another language', ['Rooi doos'], 'Is 41.5 gr published for “Rooi doos”, too?', 'Koeël'],
@@ -22,7 +32,7 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   ['primers and bullets', ['Fed 210M, Hornady 147'], 'Is 41.5 gr published for a 147 gr bullet, too?'],
   ['distances and temperatures', ['100 m', '200 m', '250 yards', '150 °F'], undefined],
   ['powders', ['N 150', 'N150'], undefined],
-])('whoever compares %s is asked once for the heaviest one', (_, values, title, customVariable) => {
+])('whoever compares %s is asked once for those that may take less', (_, values, title, customVariable) => {
   const step = ladder(values, { variable: 'custom', customVariable: customVariable ?? 'Configuration' });
   const planned = createReadyPlan([step]).revision;
   const titleOf = (...agreed: (typeof revision)[]) =>

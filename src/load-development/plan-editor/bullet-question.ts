@@ -1,10 +1,10 @@
 import type { Bullet } from '../../records/parts/bullet-names';
 import { listed } from '../../shared/words';
-import { heavierAt, mayBeHeavier } from '../model/plans/other-bullets';
+import { heavierAt, mayTakeLess } from '../model/plans/other-bullets';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import { variedText } from '../model/plans/point-words';
-import { roundCharges } from '../model/plans/round-charge';
-import { bulletName, bulletOf } from '../model/plans/workspace';
+import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { DevelopmentProjectile, DevelopmentStep } from '../model/records/plan-types';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -15,26 +15,38 @@ import {
   stepLine,
 } from './same-charge-question';
 
-// Published limits are those of the plan's own bullet. Where steps may load a heavier one, their owner is asked once whether the
-// charge is right for that, too, and so says it of all rounds that wait for such a word.
+// Published limits are those of the plan's own bullet. Where steps load others, their owner is asked once whether the charge is right for
+// those, too, and so says it of all rounds that wait for such a word. What the account knows already is no question.
+
+/**
+ * What is known of the bullet that a point names: why its charge is too much, or nothing where it is published. Undefined where only the
+ * owner can look it up.
+ */
+export type BehindBullet = (step: DevelopmentStep, round: RoundCharge) => string | undefined;
 
 interface BulletRound {
   step: DevelopmentStep;
   /** What the owner calls it. */
   words: string;
-  /** In grains; 0 where its name doesn't say. */
+  /** In grains, where that is more than the plan's own; else 0. */
   bullet: number;
   charge: DevelopmentQuantity;
 }
 
-const otherBullets = (plan: PowderPlan, steps: readonly DevelopmentStep[], own: Bullet): BulletRound[] =>
+const otherBullets = (
+  plan: PowderPlan,
+  steps: readonly DevelopmentStep[],
+  own: Bullet,
+  behind?: BehindBullet,
+): BulletRound[] =>
   steps.flatMap((step) => {
-    if (!step.testPoints.some((point) => mayBeHeavier(step, point, own))) return [];
-    return roundCharges(plan, step).flatMap(({ point, mayHold: charge }) =>
-      charge && mayBeHeavier(step, point, own)
+    if (!step.testPoints.some((point) => mayTakeLess(step, point, own))) return [];
+    return roundCharges(plan, step).flatMap((round) => {
+      const { point, mayHold: charge } = round;
+      return charge && mayTakeLess(step, point, own) && behind?.(step, round) === undefined
         ? { step, words: variedText(point), bullet: heavierAt(step, point, own.bulletWeightGrains), charge }
-        : [],
-    );
+        : [];
+    });
   });
 
 /** `agreed` are the plans that the owner has said yes to, as they stood then. */
@@ -43,9 +55,10 @@ export function bulletQuestion(
   agreed: readonly PowderPlan[],
   projectile: DevelopmentProjectile,
   steps = plan.steps,
+  behind?: BehindBullet,
 ): PowderQuestion | null {
-  const own = bulletOf(projectile);
-  const others = otherBullets(plan, steps, own);
+  const own = { ...bulletOf(projectile), bullet: makerAndModel(projectile) };
+  const others = otherBullets(plan, steps, own, behind);
   if (others.length === 0) return null;
   const said = agreed.flatMap((earlier) => otherBullets(earlier, earlier.steps, own));
   const isSaid = ({ words, bullet, charge }: BulletRound) =>
@@ -59,9 +72,10 @@ export function bulletQuestion(
     .sort((one, other) => other.bullet - one.bullet || grainsOf(other.charge) - grainsOf(one.charge));
   const [heaviest] = asked;
   if (!heaviest) return null;
-  const names = [...new Set(asked.map(({ words }) => words))];
-  const title = `Is ${chargeText(heaviest.charge)} published for ${heaviest.bullet ? `a ${heaviest.bullet} gr bullet` : listed(names)}, too?`;
-  const limits = `The limits of this plan are for ${bulletName(projectile)}. A heavier bullet takes less powder: look up what is published for the heaviest one.`;
+  const names = asked.flatMap(({ bullet, words }) => (bullet > 0 ? [] : words));
+  const bullets = [...(heaviest.bullet ? [`a ${heaviest.bullet} gr bullet`] : []), ...new Set(names)];
+  const title = `Is ${chargeText(heaviest.charge)} published for ${listed(bullets)}, too?`;
+  const limits = `The limits of this plan are for ${bulletName(projectile)}. Every bullet has limits of its own, also one of the same weight: look them up for each.`;
   const open = openSteps(plan, steps);
   const told = steps.filter((step) => open.includes(step) || asked.some((round) => round.step === step));
   return {

@@ -6,6 +6,7 @@ import { mayNameBullets } from '../model/plans/other-bullets';
 import type { PowderPlan } from '../model/plans/plan-powders';
 import type { Powder } from '../model/plans/powder';
 import { recipeCharge } from '../model/plans/recipe-charge';
+import { roundCharges } from '../model/plans/round-charge';
 import type {
   DevelopmentPlan,
   DevelopmentRevision,
@@ -15,7 +16,7 @@ import type {
 } from '../model/records/plan-types';
 import { grainsOf } from '../model/values/quantity';
 import type { PlanEditorDraft, PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { bulletQuestion } from './bullet-question';
+import { type BehindBullet, bulletQuestion } from './bullet-question';
 import { createDraftQueue, type DraftStatus } from './draft-queue';
 import { contentOf, editingStateOf, isPending, type RevisionContent } from './editing-state';
 import type { Edit } from './inputs';
@@ -57,6 +58,7 @@ export interface PlanEditorPorts {
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
   /** What is published behind another bullet, where that is less than so much of the recipe's powder. */
   lessForOthers?(recipe: Powder, grains: number): string;
+  behindBullet?: BehindBullet;
 }
 
 export interface OpenedPlan {
@@ -162,7 +164,16 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   }
 
   const ofBullets = (steps?: readonly DevelopmentStep[]) =>
-    bulletQuestion(getState().content, agreed, profile.projectile, steps);
+    bulletQuestion(getState().content, agreed, profile.projectile, steps, ports.behindBullet);
+
+  /** Why no answer would let these rounds through: one of them names a bullet that takes less powder. */
+  function tooMuchIn(steps: readonly DevelopmentStep[]): string {
+    const { content } = getState();
+    const known = steps.flatMap((step) =>
+      roundCharges(content, step).map((round) => ports.behindBullet?.(step, round)),
+    );
+    return known.find(Boolean) ?? '';
+  }
 
   /**
    * What is still to be said of the powder in these steps. What their words say against its charge comes first; whoever is asked
@@ -170,7 +181,9 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    */
   function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
     const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
-    return withLessForOthers(ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge));
+    const asked = ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
+    const refused = asked && tooMuchIn(asked.steps);
+    return refused ? { ...asked, beside: refused, isRefused: true } : withLessForOthers(asked);
   }
 
   /** No rule knows each name of a bullet: whoever reads this does. */
@@ -199,6 +212,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     if (!open) return true;
     if (isNameless(getState().content)) {
       setState({ problem: NAMELESS });
+      return false;
+    }
+    if (open.isRefused) {
+      setState({ problem: `Not saved. ${open.beside}` });
       return false;
     }
     isAsking = true;

@@ -201,6 +201,8 @@ export interface PowderQuestion {
   beside: string;
   /** What in the steps' words speaks against it. */
   doubt?: string;
+  /** No answer lets these rounds through: `beside` says what is to be changed. */
+  isRefused?: boolean;
   confirmed: Edit;
 }
 

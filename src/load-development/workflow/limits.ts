@@ -4,7 +4,7 @@ import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
 import { capitalized, listed } from '../../shared/words';
-import { heavierAt, limitsAt, namesBullet } from '../model/plans/other-bullets';
+import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
   mostIn,
@@ -33,7 +33,7 @@ import {
 } from '../model/plans/published-limits';
 import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
-import { bulletOf } from '../model/plans/workspace';
+import { bulletName, bulletOf } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -177,6 +177,9 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
   const { revision, snapshot } = place;
   const latestOf = latestLimits(place);
   const ofPlan = revisionsOf(snapshot.revisions)(place.plan);
+  const own = profileOf(place)?.projectile;
+  const comparesBullets =
+    own && step.testPoints.some((point) => mayBeOtherBullet(step, point, bulletOf(own)));
   const told = roundCharges(withPowderByNow(revision, snapshot.powders), step).flatMap((round) => {
     if (unloadedText(round)) return [];
     const { safetyEnvelope, lowerElsewhere: other, revisionNumber } = latestOf(step, round) ?? {};
@@ -184,7 +187,9 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
     if (!limits.publishedMaxCharge) return [];
     const saying = ofPlan.find((each) => each.revisionNumber === revisionNumber) ?? revision;
     const source = other ? sayerOf(other) : saying.safetyEnvelope.publishedDataReference.trim();
-    const ofPowder = `Published${round.powder && ` for ${round.powder}`}: ${limitsText(limits)}`;
+    // Above several bullets, the limits of one would read as those of all.
+    const behind = comparesBullets ? ` behind ${other?.behind ?? bulletName(own)}` : '';
+    const ofPowder = `Published${round.powder && ` for ${round.powder}`}${behind}: ${limitsText(limits)}`;
     return [ofPowder, source].filter(Boolean).join(' · ');
   });
   return [...new Set(told)];
@@ -296,6 +301,26 @@ function assertPublishedForBullet(
   throw new Error(
     `${variedText(point)} in “${step.name}” may be ${heavier > 0 ? `a bullet of ${heavier} gr` : bullet}, and gets ${heldText(round)}. ${capitalized(sayerOf(lower.said))} gives ${most} as the most for this powder behind ${bullet}. ${wayOn}; if it is no bullet, write it ${heavier > 0 ? 'without the number' : 'in other words'}.`,
   );
+}
+
+/**
+ * What is known of the bullet that a point names: why its charge is too much, or nothing where it is published. Undefined where only the
+ * owner can look it up.
+ */
+export function knownBehindBullet(
+  place: PlanAtHand,
+  step: DevelopmentStep,
+  round: RoundCharge,
+): string | undefined {
+  const tooMuch = limitsNotice(() => assertPublishedForBullet(place, step, round));
+  if (tooMuch) return tooMuch;
+  const published = lowestOf(
+    place,
+    named(round.powder),
+    ({ said }, own) =>
+      isForCartridgeOf(said, own) && namesBullet(step, round.point, said, bulletOf(own.projectile)),
+  );
+  return published && '';
 }
 
 /** The same for all that a plan's steps load, as long as the rifle has the barrel that they are for. */

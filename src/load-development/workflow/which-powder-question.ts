@@ -57,8 +57,11 @@ export function whichPowderQuestion(
     const ofKin = (kin: string) => known.filter(({ powder }) => kinOf(name, powder) === kin);
     const alike = ofKin('alike');
     const isPowders = isSold(name) || [...alike, ...ofKin('apart')].some(({ powder }) => isSold(powder));
-    // Whoever compares two powders has both before them.
-    return isPowders ? alike : [...alike, ...ofKin('unheard').filter(({ powder }) => !isPlanned(powder))];
+    // What has a maximum of its own in a book is no nickname there. Whoever compares two powders has both before them.
+    const isListed = others.some(({ powder }) => kinOf(name, powder) === 'same');
+    return isPowders || isListed
+      ? alike
+      : [...alike, ...ofKin('unheard').filter(({ powder }) => !isPlanned(powder))];
   }
 
   const open = entered.flatMap(({ powder, mostGrains, maximum }) => {

@@ -1,10 +1,16 @@
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
-import { type Bullet, isCalledIn, isNamedIn, isPartlyNamedIn } from '../../../records/parts/bullet-names';
+import {
+  type Bullet,
+  isCalledIn,
+  isNamedIn,
+  isOtherBullet,
+  isPartlyNamedIn,
+} from '../../../records/parts/bullet-names';
 import { bareName, LETTER, word } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { ownWords } from './point-words';
 
-// A plan belongs to one bullet, and a step of it may compare others all the same. A heavier one takes less powder.
+// A plan belongs to one bullet, and a step of it may compare others all the same. Each has a maximum of its own.
 
 /** What a bullet's weight isn't followed by: "200 m", "150 °F". */
 const OTHER_UNIT = /\s*(?:[°%]|(?:mm?|cm|yds?|yards?|thou|fps|rounds|shots)(?!\p{L}))/u.source;
@@ -64,13 +70,17 @@ export const mayBeOtherBullet = (step: DevelopmentStep, point: DevelopmentTestPo
 export const mayNameBullets = ({ variable, testPoints }: DevelopmentStep): boolean =>
   COMPARED.includes(variable) && ownWords(testPoints).some((words) => /\p{L}/u.test(words));
 
-/** Whether it may be a heavier one: it says so, or is a bullet whose name doesn't tell its weight. */
-export const mayBeHeavier = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
+/** Whether they surely mean another one, also of the same weight: "Lathebrook 140" beside a Match 140. */
+const areOfOther = (words: string, own: Bullet): boolean =>
+  !isCalledIn(words, own) && isOtherBullet({ ...own, bullet: words }, own);
+
+/**
+ * Whether what is published for the plan's own bullet may be too much for this one: it is heavier, or another one where bullets are compared.
+ * A mere number may count anything.
+ */
+export const mayTakeLess = (step: DevelopmentStep, point: DevelopmentTestPoint, own: Bullet): boolean =>
   heavierAt(step, point, own.bulletWeightGrains) > 0 ||
-  (ownWords([point]).length > 0 &&
-    weightsAt(step, point, own.bulletWeightGrains).length === 0 &&
-    !namesOwn(step, point, own) &&
-    comparesBullets(step, own));
+  (comparesBullets(step, own) && ownWords([point]).some((words) => areOfOther(words, own)));
 
 /**
  * Whether the owner's words at a point name this bullet and not the plan's own. Where a step compares bullets, a part of the name says

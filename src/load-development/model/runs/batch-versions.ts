@@ -23,10 +23,36 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
   const confirmations = [...others, ...later.confirmations].sort((a, b) =>
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
-  const joined = withMoved(others.length === 0 ? later : { ...later, confirmations });
+  const joined = withMoved(
+    others.length === 0 ? later : { ...later, ...writtenApart(later, earlier), confirmations },
+  );
   if (joined === later) return later;
   const { fingerprint, ...content } = joined;
   return fingerprinted(content);
+}
+
+const linesOf = (notes: string): string[] =>
+  notes
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean);
+
+/**
+ * What two phones have written at one box stands together, as long as neither knew of the other: “one has a double charge” is no earlier note
+ * for whoever never read it. Only what one of them has taken out of their common note is gone.
+ */
+function writtenApart(later: DevelopmentBatch, earlier: DevelopmentBatch): Partial<DevelopmentBatch> {
+  const [counts, others] = [countsIn(later.confirmations), countsIn(earlier.confirmations)];
+  if (isAmong(counts, others) || isAmong(others, counts)) return {};
+  const common = counts.findLast(({ id }) => others.some((said) => said.id === id));
+  const before = linesOf(common?.notes ?? '');
+  const [own, their] = [linesOf(later.notes), linesOf(earlier.notes)];
+  const isKept = (line: string) => !before.includes(line) || (own.includes(line) && their.includes(line));
+  const powderLot = later.powderLot ?? earlier.powderLot;
+  return {
+    notes: [...new Set([...their, ...own])].filter(isKept).join('\n'),
+    ...(powderLot && { powderLot }),
+  };
 }
 
 /** The count that holds: the last one, unless another phone's was later. */

@@ -86,6 +86,26 @@ test.each([
   for (const earlier of [joined, here, there]) expect(joinedBatch(again, earlier)).toEqual(again);
 });
 
+test('what two phones have noted at one box without having met stands there together, until somebody who reads both writes anew', () => {
+  const noted = (of: DevelopmentBatch, notes: string, minute: number, powderLot?: string) =>
+    confirmDevelopmentReloadBatch({
+      ...{ batch: of, actualRoundsLoaded: 3, notes, powderLot },
+      loadedAt: `2026-05-01T08:0${minute}:00.000Z`,
+    });
+  const before = noted(batch!, 'Blue box', 1);
+  const here = noted(before, 'Blue box\nOne has a double charge, do not fire', 2, 'Lot 7');
+  const there = noted(before, 'On the left shelf', 3);
+  const joined = joinedBatch(here, there);
+  expect(joined).toMatchObject({
+    notes: 'One has a double charge, do not fire\nOn the left shelf',
+    powderLot: 'Lot 7',
+  });
+  expect(joinedBatch(there, here)).toEqual(joined);
+  for (const heardAgain of [here, there]) expect(joinedBatch(heardAgain, joined)).toEqual(joined);
+  const settled = noted(joined, 'Double charge taken apart', 4);
+  expect(joinedBatch(joined, settled)).toEqual(settled);
+});
+
 test('batches stay with their run', () => {
   const [allocation] = createDevelopmentRunBatchAllocations({ run, batches: [batch!] });
   expect(allocation).toMatchObject({ batchId: batch!.id, runId: run.id, plannedRoundCount: 5 });

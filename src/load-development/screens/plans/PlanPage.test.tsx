@@ -349,3 +349,67 @@ test('the page moves on to another phone’s revision that plans the same, unles
   screen.getByText(/^By now revision 2 \(saved .*\) counts\. It says the same\.$/);
   expect([openId(), branchName().value]).toEqual([theirs, 'Other powder']);
 });
+
+test.each<[string, Record<string, number>, string[], string]>([
+  [
+    'nothing is known of the other, it is looked up once',
+    { 'Fielding Match 140': 42 },
+    ['Is 41 gr published for “Lathebrook Monolith 140”, too?'],
+    '',
+  ],
+  [
+    'the book gives as much for both, only the charge is asked about',
+    { 'Fielding Match 140': 42, 'Lathebrook Monolith 140': 41.5 },
+    [expect.stringMatching(/^41 gr Borealis 40 in each/)],
+    '',
+  ],
+  [
+    'the book gives less for the other, no answer is asked for that wouldn’t count',
+    { 'Fielding Match 140': 42, 'Lathebrook Monolith 140': 39 },
+    [],
+    'Not saved. “Lathebrook Monolith 140” in “Bullets” may be',
+  ],
+])('where two bullets are compared and %s', async (_, book, asked, refused) => {
+  const bullets = ladder(['Match 140', 'Lathebrook Monolith 140'], {
+    ...{ variable: 'custom', customVariable: 'Bullet', name: 'Bullets', kind: 'component_comparison' },
+  });
+  const testPoints = bullets.testPoints.map((point) => ({ ...point, quantity: null }));
+  const { core, workbench, shown, answer } = await openedPlan({ step: { ...bullets, testPoints } });
+  // Another powder with less in the same book is none that anybody mixes up with this one.
+  const loadOf = (bullet: string, powder: string) => ({
+    ...{
+      id: `${bullet} ${powder}`,
+      rifleId: rifle.id,
+      cartridge: rifle.calibre!,
+      name: `${bullet} ${powder}`,
+    },
+    ...{ bullet, bulletWeightGrains: 140, powder, powderChargeGrains: 36 },
+  });
+  const entries = [
+    ...Object.entries(book).map(([bullet, most]) => [loadOf(bullet, 'Borealis 40'), most] as const),
+    [loadOf('Fielding Match 140', 'Borealis 30'), 37] as const,
+  ];
+  const loads = normalizeLoads(
+    entries.map(([load]) => load),
+    [],
+  );
+  await act(async () => core.documents.update((document) => ({ ...document, loads })));
+  for (const [load, most] of entries) {
+    const stored = loads.find(({ id }) => id === load.id)!;
+    await act(async () => core.documents.update(withMaximumOfBook(stored, most)));
+  }
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  await press('Show FIXED RECIPE FOR THIS REVISION');
+  await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
+  type('Powder', 'Borealis 40');
+  type('Published start (gr)', '38');
+  type('Published maximum (gr)', '42');
+  type('Powder charge (gr)', '41');
+  await press('SAVE PLAN & CONTINUE');
+  for (const _ of asked) await act(async () => answer(shown.at(-1)!.buttons!.at(-1)!.label));
+  expect(shown.map(({ title }) => title)).toEqual(asked);
+  if (refused) screen.getByText(new RegExp(refused));
+  else await vi.waitFor(() => expect(workbench.place().revision?.revisionNumber).toBe(2));
+});

@@ -134,7 +134,9 @@ function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) 
   return (
     <>
       <Text style={common.warning}>{question}</Text>
-      <LdButton disabled={isOff} label={asked.question.confirm} onPress={() => agree(asked)} />
+      {!asked.isRefused && (
+        <LdButton disabled={isOff} label={asked.question.confirm} onPress={() => agree(asked)} />
+      )}
     </>
   );
 }

@@ -28,6 +28,7 @@ import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
+import { knownBehindBullet } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
@@ -178,6 +179,8 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
           const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
           return said ? `Another bullet may take less. ${saidWords(said)}` : '';
         },
+        behindBullet: (step, round) =>
+          knownBehindBullet({ plan, snapshot: workbench.getState().snapshot }, step, round),
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);
