@@ -1,3 +1,4 @@
+import { originalIdOf } from '../../document/items/copies';
 import { findItem, itemsById, itemsOf, withItems } from '../../document/items/items';
 import {
   CABINET_PERSONAL_ITEM_KINDS,
@@ -47,38 +48,74 @@ function putAwayOf(kind: PersonalItemKind, side: LocalData, joined: LocalData): 
   });
 }
 
+/** What the other phone kept, beside what this one did. */
+type Pair = readonly [theirs: PersonalRecord, ours: PersonalRecord];
+
 /**
- * This phone’s document as if its owner had kept the other phone’s one of two doubles. Of two that tidy up without reception, each
- * may put away what the other one keeps: then both would be gone, and nobody wanted that.
+ * This phone’s document as if nobody had put away what the other phone kept. Of two doubles, each of two that tidy up without
+ * reception may put away the one that the other one keeps: then both would be gone, and nobody wanted that.
  */
 export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalData): LocalData {
   return CABINET_PERSONAL_ITEM_KINDS.reduce((document, kind) => {
     const theirs = putAwayOf(kind, others, joined);
     const ours = theirs.length > 0 ? putAwayOf(kind, own, joined) : [];
     if (ours.length === 0) return document;
-    const left = grouped(ours, (item) => thingOf(kind, item, own));
-    const pairs = [...grouped(theirs, (item) => thingOf(kind, item, others))].flatMap(([thing, kept]) =>
-      (left.get(thing) ?? []).slice(0, kept.length).map((double, i) => [kept[i]!, double] as const),
+    const versions = versionsAmong(theirs, ours, itemsOf(joined, kind));
+    // They contradict each other, and nobody knows which phone’s owner was right: both are back, to be compared.
+    const compared = versions.reduce((changed, [kept, version]) => {
+      const withTheirs = withRestored(changed, kind, kept, version.id, own);
+      return withRestored(withTheirs, kind, version, kept.id, others);
+    }, document);
+    const isVersion = new Set(versions.flat());
+    const isDouble = (item: PersonalRecord) => !isVersion.has(item);
+    const left = grouped(ours.filter(isDouble), (item) => thingOf(kind, item, own));
+    const kept = grouped(theirs.filter(isDouble), (item) => thingOf(kind, item, others));
+    const doubles = [...kept].flatMap(([thing, items]) =>
+      (left.get(thing) ?? []).slice(0, items.length).map((double, i): Pair => [items[i]!, double]),
     );
-    return pairs.reduce((changed, [kept, double]) => withDouble(changed, kind, kept, double), document);
+    return doubles.reduce(
+      (changed, [item, { id }]) => inUseInstead(withRestored(changed, kind, item, id, own), item.id, id),
+      compared,
+    );
   }, own);
 }
 
-function withDouble(
+/** The versions of one record of which none would be left in use. */
+function versionsAmong(
+  theirs: readonly PersonalRecord[],
+  ours: readonly PersonalRecord[],
+  joined: readonly PersonalRecord[],
+): Pair[] {
+  const originalOf = ({ id }: PersonalRecord) => originalIdOf(id);
+  const left = new Map(ours.map((item) => [originalOf(item), item]));
+  return theirs.flatMap((kept) => {
+    const version = left.get(originalOf(kept));
+    if (!version || version.id === kept.id) return [];
+    const isLeft = joined.some(
+      (item) => originalOf(item) === originalOf(kept) && isPersonalItemVisible(item),
+    );
+    return isLeft ? [] : [[kept, version]];
+  });
+}
+
+/** The document with the record in use, also where `side` has put it away or deleted it. */
+function withRestored(
   document: LocalData,
   kind: PersonalItemKind,
-  theirs: PersonalRecord,
-  { id: staysFor }: PersonalRecord,
+  record: PersonalRecord,
+  staysFor: string,
+  side: LocalData,
 ): LocalData {
-  const { id } = theirs;
+  const { id } = record;
+  const putAwayThere = findItem(side, { kind, id });
+  const putAwayAt = putAwayThere
+    ? lifecycleOf(putAwayThere).changedAt
+    : textOf(formerRecord(side, { kind, id })?.updatedAt);
   const item = findItem(document, { kind, id });
-  const putAwayAt = item
-    ? lifecycleOf(item).changedAt
-    : textOf(formerRecord(document, { kind, id })?.updatedAt);
-  const restored = putAway(item ?? theirs, { action: 'restore', nextState: 'active' }, nowAfter(putAwayAt));
+  const restored = putAway(item ?? record, { action: 'restore', nextState: 'active' }, nowAfter(putAwayAt));
   const stays = { ...restored, lifecycle: { ...lifecycleOf(restored), staysFor } };
   const items = itemsOf(document, kind);
-  const { activeRifleId, activeLoadId, personalItemTombstones = [] } = document;
+  const { personalItemTombstones = [] } = document;
   return {
     ...withItems(
       document,
@@ -88,10 +125,14 @@ function withDouble(
     personalItemTombstones: personalItemTombstones.filter(
       (deletion) => !isPermanentlyDeletedPersonalItem([deletion], kind, id),
     ),
-    activeRifleId: activeRifleId === staysFor ? id : activeRifleId,
-    activeLoadId: activeLoadId === staysFor ? id : activeLoadId,
   };
 }
+
+const inUseInstead = (document: LocalData, id: string, of: string): LocalData => ({
+  ...document,
+  activeRifleId: document.activeRifleId === of ? id : document.activeRifleId,
+  activeLoadId: document.activeLoadId === of ? id : document.activeLoadId,
+});
 
 /** Tells of the doubles that stay so, on each phone when it first hears of it. */
 export function settledDoubles(local: LocalData, joined: LocalData): Doubles[] {
@@ -99,8 +140,9 @@ export function settledDoubles(local: LocalData, joined: LocalData): Doubles[] {
     if (itemsOf(local, kind) === itemsOf(joined, kind)) return [];
     return itemsOf(joined, kind).flatMap((item) => {
       const { staysFor: other } = lifecycleOf(item);
-      if (!other) return [];
       const { id } = item;
+      // Where versions are back, that is told with what to compare.
+      if (!other || originalIdOf(other) === originalIdOf(id)) return [];
       const before = findItem(local, { kind, id });
       const isNews = before
         ? lifecycleOf(before).staysFor !== other

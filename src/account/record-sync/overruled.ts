@@ -5,6 +5,7 @@ import {
   COLLECTION_OF_KIND,
   type PersonalRecord,
 } from '../../document/items/kinds';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import { chooseFields, fieldsGivenUp, replacedSince } from '../../document/join/join-fields';
 import { compareLineages, contentMark } from '../../document/join/lineage';
 import { openCopies } from '../../document/join/open-copies';
@@ -38,10 +39,13 @@ function withLosers(
 /** What two phones changed so that only one of the changes could stand, or both only as two records. */
 export function overruled(local: LocalData, server: LocalData, joined: LocalData): OverruledEdit[] {
   const changedBy = compareLineages(local, server);
-  const known = openCopies(local).map(({ copy }) => copy.id);
-  const copies = openCopies(joined).flatMap(({ kind, copy: { id } }): OverruledEdit[] =>
-    known.includes(id) ? [] : [{ kind, id, isCopy: true }],
-  );
+  const known = new Map(openCopies(local).map(({ copy }) => [copy.id, lifecycleOf(copy)]));
+  const copies = openCopies(joined).flatMap(({ kind, copy }): OverruledEdit[] => {
+    const before = known.get(copy.id);
+    const { staysFor, changedAt } = lifecycleOf(copy);
+    const isBack = staysFor && before?.changedAt !== changedAt;
+    return before && !isBack ? [] : [{ kind, id: copy.id, isCopy: true }];
+  });
   const edits = CABINET_PERSONAL_ITEM_KINDS.flatMap((kind) => {
     const collection = COLLECTION_OF_KIND[kind];
     const own: readonly PersonalRecord[] = local[collection];

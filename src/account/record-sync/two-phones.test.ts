@@ -54,6 +54,12 @@ function trashForGood(one: Owned, kind: PersonalItemKind, world: World, id = 'd'
   deleteAny(one, world);
 }
 
+const TIDY: Record<string, (one: Owned, kind: PersonalItemKind, id: string, world: World) => void> = {
+  archives: (one, kind, id) => one.move(kind, id, 'archive'),
+  trashes: (one, kind, id) => one.move(kind, id, 'trash'),
+  deletes: (one, kind, id, world) => trashForGood(one, kind, world, id),
+};
+
 /** Takes a measured value back from the load that it was put into. */
 function revertValue(one: Owned, sessionId: string, id: string): void {
   const at = one.app.nowIso();
@@ -354,6 +360,52 @@ test.each([0, -HOUR])(
     expect(b.find('reloadBatch', copy.id)).toMatchObject({ lifecycle: { state: 'trashed' } });
     expect([a, b].flatMap(toldOn)).toEqual([]);
     expect(network.requests.at(-1)).toMatchObject({ method: 'GET', received: 0 });
+  },
+);
+
+test.each([
+  ['trashes', 'trashes'],
+  ['deletes', 'trashes'],
+  ['archives', 'deletes'],
+] as const)(
+  'both versions of a batch are back, where one phone %s the first and the other %s the second',
+  async (byA, byB) => {
+    const { world, a, b, settle } = await pair('reloadBatch', 'x', { lot: 'Lot 7', rounds: 50 });
+    const apart = async (byPhone: (one: Owned) => void) => {
+      for (const { phone } of [a, b]) phone.weather = OFFLINE;
+      for (const one of [a, b]) {
+        byPhone(one);
+        await world.pass(MINUTE);
+      }
+      await settle();
+    };
+    await apart((one) => one.put('reloadBatch', 'x', { rounds: one === a ? 48 : 49 }));
+    for (const one of [a, b]) one.edit((document) => ({ ...document, overruledEdits: [] }));
+    const copy = a.document().reloadBatches.find(({ copyOf }) => copyOf === 'x')!;
+
+    await apart((one) =>
+      one === a ? TIDY[byA]!(one, 'reloadBatch', 'x', world) : TIDY[byB]!(one, 'reloadBatch', copy.id, world),
+    );
+    const inUse = ({ document }: Owned) =>
+      document()
+        .reloadBatches.filter(isPersonalItemVisible)
+        .map(({ rounds }) => rounds)
+        .sort();
+    expect([a, b].map(inUse)).toEqual([
+      [48, 49],
+      [48, 49],
+    ]);
+    for (const one of [a, b]) {
+      expect(toldOn(one)).toEqual([expect.stringContaining('each put away the one that the other kept')]);
+    }
+
+    // Once they agree, that holds.
+    b.move('reloadBatch', copy.id, 'trash');
+    await settle();
+    expect([a, b].map((one) => [inUse(one).length, toldOn(one)])).toEqual([
+      [1, []],
+      [1, []],
+    ]);
   },
 );
 
@@ -1044,12 +1096,6 @@ test('what two phones entered alike or imported from one file is told to be ther
     '“R (imported)”, “Match (imported)”, “Hunting”, “Press” and “Depth” were each entered twice with the same values. Keep one of each, and move the other to Trash in MY WORKSPACE.';
   expect([a, b].map(toldOn)).toEqual([[told], [told]]);
 });
-
-const TIDY: Record<string, (one: Owned, kind: PersonalItemKind, id: string, world: World) => void> = {
-  archives: (one, kind, id) => one.move(kind, id, 'archive'),
-  trashes: (one, kind, id) => one.move(kind, id, 'trash'),
-  deletes: (one, kind, id, world) => trashForGood(one, kind, world, id),
-};
 
 test.each([
   ['load', 'trashes', 'trashes'],

@@ -45,7 +45,7 @@ export interface PersonalItemLifecycle {
   unseen?: string;
   /** The app has put it away, because nothing needed it any more. */
   byItself?: true;
-  /** Its double, where each of two phones had put away the one that the other one kept: this one stays. */
+  /** Its double or other version, where each of two phones had put away the one that the other one kept: this one stays. */
   staysFor?: string;
 }
 

@@ -197,7 +197,10 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   if ('isCopy' in edit) {
     const original = membersOf(findItem(document, { kind: edit.kind, id: textOf(now.copyOf) }));
     const [name, copyName] = [original, now].map((item) => personalItemLabel(edit.kind, item, document));
-    return `“${name}” was changed on two phones, and both versions are kept. Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
+    const why = lifecycleOf(now).staysFor
+      ? 'Of its two versions, two phones had each put away the one that the other kept. So both are back.'
+      : 'Both versions are kept.';
+    return `“${name}” was changed on two phones. ${why} Compare it with “${copyName}” in MY WORKSPACE, then move the one that is wrong to Trash.`;
   }
   const why = reason(edit.values, now);
   return [changedOnTwo(edit.kind, now, document), ...toldValues(document, edit), ...why].join(' ');
