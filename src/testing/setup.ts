@@ -8,11 +8,24 @@ const patient =
   (callback: Callback, options = LONGEST_WAIT_MS): Result =>
     wait(callback, options);
 
+/** What happened in another year is told with that: whenever tests run, it is the year of their fixtures. */
+const BEGIN = Date.parse('2026-12-01T10:00:00.000Z');
+
+function inYearOfFixtures(TrueDate: DateConstructor): DateConstructor {
+  const aheadMs = TrueDate.now() - BEGIN;
+  const now = () => TrueDate.now() - aheadMs;
+  return new Proxy(TrueDate, {
+    construct: (_, given) => new TrueDate(...((given.length > 0 ? given : [now()]) as [number])),
+    get: (_, name) => (name === 'now' ? now : Reflect.get(TrueDate, name)),
+  });
+}
+
 /** The diagnostic trace belongs to the device's log. */
 const isTrace = (line: unknown) => String(line).startsWith('TV_DIAG');
 
 // For these Vitest has no setting. Files of one worker share them.
 if (!('isPatient' in vi)) {
+  globalThis.Date = inYearOfFixtures(Date);
   const { warn } = console;
   console.warn = (...lines) => isTrace(lines[0]) || warn(...lines);
   const { waitFor, waitUntil } = vi;

@@ -1,25 +1,28 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useReducer } from 'react';
 import { Text } from 'react-native';
 import { ageText } from '../../ballistics/environment/age';
+import type { Clock } from '../../platform/clock';
 import type { Timers } from '../../shared/timers';
-import { localTimeText, nowMs } from '../../shared/times';
+import { localTimeText } from '../../shared/times';
 import { solutionCardStyles as styles } from './card-styles';
 
 const MINUTE_MS = 60_000;
 
 interface SolutionAgeProps {
   calculatedAt: string;
+  clock: Clock;
   timers: Timers;
 }
 
 /** It counts on by itself, and in minutes: a weak phone would lay out the whole page anew with each second. */
-export function SolutionAge({ calculatedAt, timers }: SolutionAgeProps) {
+export function SolutionAge({ calculatedAt, clock, timers }: SolutionAgeProps) {
   const calculatedMs = Date.parse(calculatedAt);
-  const [atMs, setAtMs] = useState(nowMs);
-  const ageMs = atMs - calculatedMs;
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  // What was the time when it was drawn last may have been put right since.
+  const ageMs = clock.now() - calculatedMs;
   useEffect(() => {
-    const untilNextMs = MINUTE_MS - ((nowMs() - calculatedMs) % MINUTE_MS);
-    return timers.after(untilNextMs, () => setAtMs(nowMs()));
+    const untilNextMs = MINUTE_MS - ((clock.now() - calculatedMs) % MINUTE_MS);
+    return timers.after(untilNextMs, drawAgain);
   });
   return (
     <Text style={styles.solutionCalculatedAt}>

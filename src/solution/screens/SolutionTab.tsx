@@ -185,6 +185,7 @@ function Solution({ head }: { head?: RefObject<View | null> }) {
   const { details } = useCard();
   return (
     <StoredSolutionCard
+      clock={platform.clock}
       context={useFiringContext()}
       detailsOpen={details}
       environment={useDocument((document) => document.environment)}

@@ -9,6 +9,7 @@ import { countFromText, isZeroLost } from '../../calibration/shots/zero/zero-tex
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
+import type { Clock } from '../../platform/clock';
 import { createFormRequests } from '../../records/form-requests';
 import { scopeAdjustmentBasisLabel } from '../../records/rifle/scope-click';
 import { roundTo } from '../../shared/numbers';
@@ -68,6 +69,7 @@ interface StoredSolutionCardProps {
   onToggleDetails: () => void;
   onRecalculate: () => void;
   onAnnounce: (solution: BallisticSolution) => void;
+  clock: Clock;
   timers: Timers;
 }
 
@@ -101,6 +103,7 @@ function SavedSolution({
   onToggleDetails,
   onRecalculate,
   onAnnounce,
+  clock,
   timers,
 }: SavedSolutionProps) {
   const { calibratedRifle, calibratedLoad, baselineProfileVersionId, activeLoad, profileReadiness } = context;
@@ -127,7 +130,7 @@ function SavedSolution({
     <View style={[styles.solutionPanel, !isCurrent && styles.solutionPanelStale]}>
       <View style={styles.solutionStatusRow}>
         <StatusBadge isCurrent={isCurrent} solution={solution} />
-        <SolutionAge calculatedAt={solution.calculatedAt} timers={timers} />
+        <SolutionAge calculatedAt={solution.calculatedAt} clock={clock} timers={timers} />
       </View>
       {!isCurrent && (
         <Text aria-live="polite" style={styles.solutionPreviousText}>
