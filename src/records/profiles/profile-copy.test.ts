@@ -8,7 +8,7 @@ import { APP_NOTES } from '../app-notes';
 import { answerTo, withConfirmed } from '../called-right';
 import { maximumNotice } from '../charges/charge-doubts';
 import { knownCharge } from '../charges/known-charge';
-import { askedAtLoad } from '../charges/load-notices';
+import { askedAtLoad, comparisonOf, withCompared } from '../charges/load-notices';
 import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
@@ -314,6 +314,36 @@ describe('on the way out and in', () => {
     for (const load of [loads[0], typed]) {
       expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(exceeds);
     }
+  });
+
+  test('what a charge is to be compared with goes along, though its owner has compared the two', async () => {
+    const { shown, sent, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    const plan = { planId: 'plan-1', plan: 'Ladder', rifleId: 'r1', cartridge: '6.5 Creedmoor' };
+    const known = {
+      ...plan,
+      bullet: 'Match 140',
+      bulletWeightGrains: 140,
+      powder: 'N 150',
+      mostGrains: 41.5,
+    };
+    const recipe = { bullet: 'Hunter', bulletWeightGrains: 140, powder: 'N 150', powderChargeGrains: 43 };
+    sender.update((now) => ({
+      ...now,
+      loads: now.loads.map((load) => ({ ...load, ...recipe })),
+      publishedCharges: [known],
+    }));
+    sender.update((now) => withCompared(now.loads[0]!.id)(now));
+    const exported = exportPersonalProfile({ ...ports, documents: sender });
+    await vi.waitUntil(() => shown.length > 0);
+    shown.at(-1)?.buttons?.at(-1)?.onPress?.();
+    await exported;
+    const copy = personalProfileCopy(textOf(ports));
+    expect(copy.summary).toMatch(/Compare 43 gr/);
+    const friend = memoryDocuments();
+    friend.update(copy.addTo);
+    const { loads, publishedCharges } = friend.latest();
+    expect(comparisonOf(loads[0]!, publishedCharges)?.message).toMatch(/Compare 43 gr/);
   });
 
   test('a charge in grams that a file calls grains is asked about as a typed one is, until its owner has answered', async () => {

@@ -4,6 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge } from '../charges/known-charge';
+import { statementOf } from '../charges/published/published-charges';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -76,7 +77,11 @@ export function personalProfileExport(
   const attachments = [...rifle.componentAttachments, ...load.componentAttachments];
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
-  const { published } = knownCharge(load, document.publishedCharges);
+  const { published, similar } = knownCharge(load, document.publishedCharges);
+  // One that may be for these rounds goes along, too: whoever gets the load compares the two for themselves.
+  const held =
+    published ??
+    document.publishedCharges.find((said) => similar?.isClose && statementOf(said) === statementOf(similar));
   const ownSettings = equipmentSettings.filter(
     (setting) => setting.rifleId === rifle.id || setting.loadId === load.id,
   );
@@ -109,7 +114,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: published && { ...published, remarks: undefined, saidOfNames: undefined },
+      publishedCharge: held && { ...held, remarks: undefined, saidOfNames: undefined },
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.
