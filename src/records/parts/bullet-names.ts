@@ -29,10 +29,9 @@ const isWeightInName = (one: Bullet): boolean => withoutWeight(one) !== one.bull
 const isWithin = (one: string, other: string): boolean =>
   one !== '' && other !== '' && (one.includes(other) || other.includes(one));
 
-/** Makers give one name to bullets of several weights. Where that stands in the name, another one beside it is a slip. */
+/** Makers give one name to bullets of several weights, and a name may be left of another one. */
 const isSameName = (one: Bullet, other: Bullet): boolean =>
-  bareName(one.bullet) === bareName(other.bullet) &&
-  (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
+  bareName(one.bullet) === bareName(other.bullet) && !isOtherWeight(one, other);
 
 /** No rifle's bullets differ more in weight: other numbers are calibres, distances and rounds. */
 const HEAVIEST_OF_SIZE = 1.5;
@@ -262,12 +261,17 @@ export const isOnlyOfOneWeight = (one: Bullet, other: Bullet): boolean =>
   !isOtherWeight(one, other) &&
   !mayBeOneBullet(one, other);
 
+/** "Match 147" with 140 gr: its name or its weight is left of another bullet. */
+const isNamedByWeightOf = (one: Bullet, { bulletWeightGrains }: Bullet): boolean =>
+  !isWeightInName(one) && weightsInName(one.bullet).includes(bulletWeightGrains);
+
 /**
  * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
  * one, and so may 134 beside 143. Whoever writes the weight into its name, too, hasn't mistyped it.
  */
 export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
   isWeightSwapped(one, other) ||
+  (bareName(one.bullet) === bareName(other.bullet) && isNamedByWeightOf(one, other)) ||
   ((bareName(one.bullet) === bareName(other.bullet) || (isOfOneLine(one, other) && !isWeightInName(one))) &&
     Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
 
