@@ -620,17 +620,18 @@ test('a maximum that was compared with that of a bullet of nearly the same weigh
 test.each([
   ['Nordstern Match X', [41.5, 40]],
   ['Nordstern Match II', [41.5, 40]],
-  // Maybe the same, by a longer name: the lower one holds for that until its owner says otherwise.
   ['Nordstern Match Pro', [41.5, 40]],
 ])('what was confirmed for one bullet takes nothing from “%s”', (name, expected) => {
   const other = published(40, { bullet: name });
   const own = { ...other, bullet: 'Nordstern Match', planId: 'plan-2', mostGrains: 41.5 };
   const known = [other, { ...own, overrules: [statementOf(other)] }];
-  const most = [own, other].map(({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains);
-  expect(most).toEqual(expected);
-  expect(knownCharge(load({ bullet: own.bullet }), [other, own]).published?.mostGrains).toBe(
-    name.endsWith('Pro') ? 40 : 41.5,
+  const counting = [own, other].map(
+    ({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains,
   );
+  expect(counting).toEqual(expected);
+  const { published: most, similar } = knownCharge(load({ bullet: own.bullet }), [other, own]);
+  // Maybe the same, by a longer name: the lower one speaks against a charge until its owner says otherwise.
+  expect([most?.mostGrains, similar?.mostGrains]).toEqual([41.5, name.endsWith('Pro') ? 40 : undefined]);
 });
 
 test('in what may be the cartridge under another name, a powder is held to its own maximum, not to a lower one of another', () => {

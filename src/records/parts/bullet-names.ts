@@ -74,6 +74,17 @@ function isOtherModel(...both: [Bullet, Bullet]): boolean {
   return short.length > 0 && MODEL.test(long.at(-1) ?? '') && long.slice(0, -1).join() === short.join();
 }
 
+/** What a bullet's name may leave out behind its model: how it is shaped, and what is written of its box. */
+const OF_SHAPE =
+  /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|moly|coated|lot|old|new|box|\d+)$/;
+
+/** "Brenn Flat Copper" is no "Brenn Flat": a word more behind the model may make another bullet, with a table of its own. */
+function saysMore(...both: [Bullet, Bullet]): boolean {
+  const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];
+  const end = short.length > 0 ? long.lastIndexOf(short.at(-1)!) : -1;
+  return end >= 0 && long.slice(end + 1).some((word) => !OF_SHAPE.test(word));
+}
+
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
 export function isOneBullet(one: Bullet, other: Bullet): boolean {
   const isSameWeight =
@@ -84,6 +95,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
     isSameName(one, other) ||
     (isSameWeight &&
       !isOtherModel(one, other) &&
+      !saysMore(one, other) &&
       !isNamedByOtherWeight(one, other) &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))

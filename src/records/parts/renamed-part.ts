@@ -14,7 +14,7 @@ import { toldByPlans } from '../charges/published/published-charges';
 import { isOnePartTwice } from '../names/namesakes';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { asFiredThen, firingsIn, withoutFirings } from '../rounds/fired-brass';
-import { type Bullet, isOneBullet } from './bullet-names';
+import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import {
   attachComponents,
   type ComponentSpec,
@@ -261,7 +261,8 @@ export function otherNameDoubt(
   if (alike.some((part) => isAmong(namesOf(part), bullet))) return undefined;
   const known = alike.find(
     ({ id, name }) =>
-      isSurelyCalled('bullet', name, bullet, weight) &&
+      haveSameNumbers(name, bullet, weight) &&
+      mayBeOneBullet({ ...load, bullet: name }, load) &&
       // Its own one gets another name.
       !componentAttachments.some(({ componentId }) => componentId === id),
   );
