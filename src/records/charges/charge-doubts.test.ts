@@ -167,6 +167,18 @@ test.each([
   expect(comparisonOf(load(own), said)?.message).toEqual(isAsked ? told : undefined);
 });
 
+test.each(['Brenn 120 Flat', 'Brenn Flat'])(
+  'a heavier bullet has no lighter one’s maximum, though it is still called “%s” like that',
+  (bullet) => {
+    const ofLighter = published(45, { bullet, bulletWeightGrains: 120 });
+    const known = knownCharge(load({ bullet, bulletWeightGrains: 140, powderChargeGrains: 0 }), [ofLighter]);
+    expect(known.published).toBeUndefined();
+    expect(besideLoadDoubt(44.8, known)?.message).toContain(
+      'A heavier bullet takes less powder. Compare 44.8 gr',
+    );
+  },
+);
+
 test('a maximum that may have been typed in grams says so beside a charge above it', () => {
   const notice = (grains: number) => maximumNotice(grains, knownCharge(load(), [published(2.7)]));
   expect(notice(41)).toContain('If your source gives 2.7 grams, that is 41.67 gr: correct it in the plan.');
@@ -313,7 +325,12 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
 test.each<[string, string, number, told: RegExp | null, ofHeavier?: string]>([
   ['a lighter bullet of the same make', 'Fielding Match', 140, null],
   ['the same bullet, weighed', 'Fielding Match', 146.8, /^40\.5 gr exceeds/],
-  ['a name that tells another weight than was typed', 'Fielding Match 147', 140, /^40\.5 gr exceeds/],
+  [
+    'a name that tells another weight than was typed',
+    'Fielding Match 147',
+    140,
+    /39\.9 gr as the most .* 147/,
+  ],
   ['a weight with a wrong digit', 'Fielding Match', 117, /39\.9 gr as the most .* 147 gr Fielding Match/],
   [
     'a wrong digit beside a name that tells the weight',
@@ -609,17 +626,18 @@ test('a maximum that was compared with that of a bullet of nearly the same weigh
 test.each([
   ['Nordstern Match X', [41.5, 40]],
   ['Nordstern Match II', [41.5, 40]],
-  // Maybe the same, by a longer name: the lower one holds for that until its owner says otherwise.
   ['Nordstern Match Pro', [41.5, 40]],
 ])('what was confirmed for one bullet takes nothing from “%s”', (name, expected) => {
   const other = published(40, { bullet: name });
   const own = { ...other, bullet: 'Nordstern Match', planId: 'plan-2', mostGrains: 41.5 };
   const known = [other, { ...own, overrules: [statementOf(other)] }];
-  const most = [own, other].map(({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains);
-  expect(most).toEqual(expected);
-  expect(knownCharge(load({ bullet: own.bullet }), [other, own]).published?.mostGrains).toBe(
-    name.endsWith('Pro') ? 40 : 41.5,
+  const counting = [own, other].map(
+    ({ bullet }) => knownCharge(load({ bullet }), known).published?.mostGrains,
   );
+  expect(counting).toEqual(expected);
+  const { published: most, similar } = knownCharge(load({ bullet: own.bullet }), [other, own]);
+  // Maybe the same, by a longer name: the lower one speaks against a charge until its owner says otherwise.
+  expect([most?.mostGrains, similar?.mostGrains]).toEqual([41.5, name.endsWith('Pro') ? 40 : undefined]);
 });
 
 test('in what may be the cartridge under another name, a powder is held to its own maximum, not to a lower one of another', () => {

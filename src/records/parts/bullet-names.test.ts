@@ -25,9 +25,18 @@ test.each([
   ['175 Match', 'Match 30 cal 175 gr', 175],
   ['Match 143', 'Match 134', 143],
   ['Match 2200', 'Match 168', 168],
+  ['Match HPBT, old box', 'Match', 168],
 ])('“%s” and “%s” are one', (one, other, weight) => {
   expect(isOneBullet(bullet(one, weight), bullet(other, weight))).toBe(true);
 });
+
+test.each(['Copper', 'Bonded', 'Pro', 'Plus lead-free'])(
+  'a bullet with “%s” behind its name may have a table of its own',
+  (word) => {
+    const both = [bullet('Brenn 120 Flat', 120), bullet(`Brenn 120 Flat ${word}`, 120)] as const;
+    expect([isOneBullet(...both), mayBeOneBullet(...both)]).toEqual([false, true]);
+  },
+);
 
 test.each<[verdict: 'maybe one' | 'of one weight' | 'others', pairs: [string, string, number?][]]>([
   [
@@ -39,6 +48,7 @@ test.each<[verdict: 'maybe one' | 'of one weight' | 'others', pairs: [string, st
       ['MatchKing Sitka', 'Sitka HPBT MatchKing'],
       ['Sitka Matchkign', 'Sitka Matchking'],
       ['Sitka MatchKing', 'Sitka MatchKing', 157],
+      ['Brenn Flat', 'Brenn Flat Copper'],
     ],
   ],
   [

@@ -29,10 +29,9 @@ const isWeightInName = (one: Bullet): boolean => withoutWeight(one) !== one.bull
 const isWithin = (one: string, other: string): boolean =>
   one !== '' && other !== '' && (one.includes(other) || other.includes(one));
 
-/** Makers give one name to bullets of several weights. Where that stands in the name, another one beside it is a slip. */
+/** Makers give one name to bullets of several weights, and a name may be left of another one. */
 const isSameName = (one: Bullet, other: Bullet): boolean =>
-  bareName(one.bullet) === bareName(other.bullet) &&
-  (!isOtherWeight(one, other) || [one, other].some(isWeightInName));
+  bareName(one.bullet) === bareName(other.bullet) && !isOtherWeight(one, other);
 
 /** No rifle's bullets differ more in weight: other numbers are calibres, distances and rounds. */
 const HEAVIEST_OF_SIZE = 1.5;
@@ -75,6 +74,17 @@ function isOtherModel(...both: [Bullet, Bullet]): boolean {
   return short.length > 0 && MODEL.test(long.at(-1) ?? '') && long.slice(0, -1).join() === short.join();
 }
 
+/** What a bullet's name may leave out behind its model: how it is shaped, and what is written of its box. */
+const OF_SHAPE =
+  /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|moly|coated|lot|old|new|box|\d+)$/;
+
+/** "Brenn Flat Copper" is no "Brenn Flat": a word more behind the model may make another bullet, with a table of its own. */
+function saysMore(...both: [Bullet, Bullet]): boolean {
+  const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];
+  const end = short.length > 0 ? long.lastIndexOf(short.at(-1)!) : -1;
+  return end >= 0 && long.slice(end + 1).some((word) => !OF_SHAPE.test(word));
+}
+
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
 export function isOneBullet(one: Bullet, other: Bullet): boolean {
   const isSameWeight =
@@ -85,6 +95,7 @@ export function isOneBullet(one: Bullet, other: Bullet): boolean {
     isSameName(one, other) ||
     (isSameWeight &&
       !isOtherModel(one, other) &&
+      !saysMore(one, other) &&
       !isNamedByOtherWeight(one, other) &&
       (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
         isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
@@ -262,12 +273,17 @@ export const isOnlyOfOneWeight = (one: Bullet, other: Bullet): boolean =>
   !isOtherWeight(one, other) &&
   !mayBeOneBullet(one, other);
 
+/** "Match 147" with 140 gr: its name or its weight is left of another bullet. */
+const isNamedByWeightOf = (one: Bullet, { bulletWeightGrains }: Bullet): boolean =>
+  !isWeightInName(one) && weightsInName(one.bullet).includes(bulletWeightGrains);
+
 /**
  * Whether one may weigh what the other does, and was mistyped. Bullets of one make differ by a little: 104 beside 140 may be the same
  * one, and so may 134 beside 143. Whoever writes the weight into its name, too, hasn't mistyped it.
  */
 export const isWeightInDoubt = (one: Bullet, other: Bullet): boolean =>
   isWeightSwapped(one, other) ||
+  (bareName(one.bullet) === bareName(other.bullet) && isNamedByWeightOf(one, other)) ||
   ((bareName(one.bullet) === bareName(other.bullet) || (isOfOneLine(one, other) && !isWeightInName(one))) &&
     Math.abs(one.bulletWeightGrains - other.bulletWeightGrains) > other.bulletWeightGrains / 10);
 

@@ -94,6 +94,34 @@ test('loads and batches go by the true name of their powder, and are held to its
   expect(comparisonOf(back.loads[0]!, back.publishedCharges)?.message).toContain(asked);
 });
 
+test.each(['Osprey', 'Merlin'])(
+  'a powder that got another one’s name by mistake leaves that one’s rounds alone once it is called %s',
+  (name) => {
+    const saidThen = { loadId: 'winter', powder: 'Osprey' };
+    const before = recordOf({
+      components: [partOf('can', 'powder', 'Osprey')],
+      loads: [loadOf('winter', { powder: 'Osprey' }), loadOf('other', { powder: 'Harrier' })],
+      reloadBatches: [
+        { id: 'own', loadId: 'winter', powder: 'Osprey', loadSaid: saidThen, updatedAt: TIME },
+        { id: 'box', loadId: 'winter', powder: 'Harrier', loadSaid: saidThen, updatedAt: TIME },
+      ] as never,
+      publishedCharges: [plan('Harrier', 40.5)],
+    });
+    expect(renamedPart(before, 'can', 'Harrier')?.message).toContain(
+      '“Harrier” has loads, batches and a published maximum of its own here: SAME POWDER makes the two one.',
+    );
+    const mistaken = renamed(before, 'can', 'Harrier');
+    const since = { id: 'since', loadId: 'winter', powder: 'Harrier', updatedAt: TIME };
+    const reloadBatches = [
+      ...mistaken.reloadBatches,
+      { ...since, loadSaid: { ...saidThen, powder: 'Harrier' } },
+    ];
+    const after = renamed({ ...mistaken, reloadBatches } as LocalData, 'can', name);
+    expect(after.loads).toMatchObject([{ powder: name }, { powder: 'Harrier' }]);
+    expect(after.reloadBatches).toMatchObject([{ powder: name }, { powder: 'Harrier' }, { powder: name }]);
+  },
+);
+
 test('a powder’s name that is taken back mixes the maxima of two powders no longer', () => {
   const before = recordOf({
     components: [partOf('can', 'powder', 'Osprey')],

@@ -3,7 +3,7 @@ import { itemsById } from '../../document/items/items';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { preferStored } from '../../shared/prefer-stored';
-import { membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
@@ -14,7 +14,7 @@ import { toldByPlans } from '../charges/published/published-charges';
 import { isOnePartTwice } from '../names/namesakes';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { asFiredThen, firingsIn, withoutFirings } from '../rounds/fired-brass';
-import { type Bullet, isOneBullet } from './bullet-names';
+import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import {
   attachComponents,
   type ComponentSpec,
@@ -54,8 +54,10 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const part = document.components.find(({ id }) => id === before?.id);
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
-  const isOfPart = isMadeWith(before);
-  const isOfBatch = isLoadedWith(before, document.loads);
+  const isOwn = isNotOfNamesake(before);
+  const [isMade, isLoaded] = [isMadeWith(before), isLoadedWith(before, document.loads)];
+  const isOfPart = (made: Made) => isMade(made) && isOwn(made);
+  const isOfBatch = (batch: StoredRecord) => isLoaded(batch) && isOwn(batch);
   const isInUse =
     [...document.rifles, ...document.loads].some(isOfPart) || document.reloadBatches.some(isOfBatch);
   // Nothing was ever made with a second record: what tells of their name means the first.
@@ -85,6 +87,28 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
   return { ...document, components, rifles, loads, reloadBatches, confirmedChanges };
+}
+
+/**
+ * Whether what bears a part's present name has it from that, and not from another one that was called so before: a name that was given
+ * in haste takes nothing of that along when it is taken back.
+ */
+function isNotOfNamesake(part: ComponentRecord): (made: object) => boolean {
+  const member = memberOf(part) ?? '';
+  const former = namesOf(part).filter((name) => !isAmong([part.name], name));
+  return (made) => {
+    const { [member]: said, componentAttachments, loadSaid } = membersOf(made);
+    const name = textOf(said);
+    return (
+      former.length === 0 ||
+      !isAmong([part.name], name) ||
+      partNamesOf(made).some(
+        (names) => isAmong(names, name) && former.some((each) => isAmong(names, each)),
+      ) ||
+      isAmong([textOf(membersOf(loadSaid)[member])], name) ||
+      listOf(componentAttachments).some((each) => membersOf(each).componentId === part.id)
+    );
+  };
 }
 
 /** The document once a part has its true name, as if that had been entered in Parts. */
@@ -261,7 +285,8 @@ export function otherNameDoubt(
   if (alike.some((part) => isAmong(namesOf(part), bullet))) return undefined;
   const known = alike.find(
     ({ id, name }) =>
-      isSurelyCalled('bullet', name, bullet, weight) &&
+      haveSameNumbers(name, bullet, weight) &&
+      mayBeOneBullet({ ...load, bullet: name }, load) &&
       // Its own one gets another name.
       !componentAttachments.some(({ componentId }) => componentId === id),
   );
@@ -298,6 +323,31 @@ export function renamedAlong(document: NamingParts, id: string, typed: string): 
   const now = typed.trim();
   const users = part && memberOf(part) && now && now !== part.name ? usersOf(part, document) : [];
   return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
+}
+
+/** What there is already by the name that a part is about to get: nobody takes one part for another in haste who reads that. */
+function knownOfName(
+  part: ComponentRecord,
+  now: string,
+  { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
+): string[] {
+  const member = memberOf(part) ?? '';
+  const bullet = { bullet: now, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
+  const saying = (all: readonly object[]) =>
+    all.some((made) => isPersonalItemVisible(made) && isAmong([now], textOf(membersOf(made)[member])));
+  const isPublished = publishedCharges.some(
+    (said) =>
+      !said.isOtherName &&
+      ((member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, now)) ||
+        (member === 'bullet' && isOneBullet(said, bullet))),
+  );
+  return [
+    othersCalled(part, now, components).some(isPersonalItemVisible) ? 'a record' : [],
+    saying(rifles) ? 'rifles' : [],
+    saying(loads) ? 'loads' : [],
+    saying(reloadBatches) ? 'batches' : [],
+    isPublished ? 'a published maximum' : [],
+  ].flat();
 }
 
 /** What its owner is asked of a part's new name. */
@@ -342,12 +392,13 @@ export function renamedPart(
       ? 'it is called so there, too, and the zero stays'
       : 'all that you made with it goes by that, and by what is published for it';
   const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
-  const isTaken = othersCalled(part, now, components).some(isPersonalItemVisible);
+  const asked = isNextLot(part.name, now) ? 'lot' : member;
+  const known = knownOfName(part, now, { components, rifles, loads, reloadBatches, publishedCharges });
   const ofOthers = [
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
-    isTaken && ` You have another record of “${now}” already.`,
+    known.length > 0 &&
+      ` “${now}” has ${listed(known)} of its own here: SAME ${asked.toUpperCase()} makes the two one.`,
   ].filter(Boolean);
-  const asked = isNextLot(part.name, now) ? 'lot' : member;
   return {
     title: `The same ${asked}?`,
     message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,

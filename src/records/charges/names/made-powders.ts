@@ -123,13 +123,23 @@ const soldAs = rememberedText((name): readonly string[] => {
   });
 });
 
-/** “N133 nova kutija”: in whichever language, words behind a powder’s name tell of its tin. Another number may tell of another powder. */
+/** By which makers tell products of one name apart. */
+const OTHER_PRODUCT = /^(?:mag(?:num)?|pistol|short|long|cut|s{1,2}c|x[lr]|hd|super|heavy|light|fast|slow)$/i;
+
+/** Whether a word beside a powder's name makes another powder of it. */
+export const makesAnother = (word: string): boolean => OTHER_PRODUCT.test(word);
+
+/**
+ * “N133 nova kutija”: in whichever language, words behind a powder’s name tell of its tin. Another number may tell of another powder, and so does
+ * “Magnum”.
+ */
 function nameBefore(name: string): string {
   const words = name.split(/[\s,;]+/);
   const ends = words.flatMap((_, at) => (soldAs(words.slice(0, at + 1).join(' ')).length > 0 ? at + 1 : []));
   const end = ends.at(-1) ?? 0;
   const isOfTin =
-    !/^\d/.test(words[end] ?? '') && words.slice(end).every((word) => soldAs(word).length === 0);
+    !/^\d/.test(words[end] ?? '') &&
+    words.slice(end).every((word) => soldAs(word).length === 0 && !makesAnother(bareLetters(word)));
   return isOfTin ? words.slice(0, end).join(' ') : '';
 }
 

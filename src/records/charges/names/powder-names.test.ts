@@ -28,6 +28,18 @@ test.each<[string, string, PowderKinship]>([
   ['Kestrel VRP', 'VRP (i stedet for 203-B)', 'same'],
   ['203-B', 'VRP / 203-B', 'same'],
   ['Heron Long/Short', 'Heron Short', 'same'],
+  // A word more may make another product, with a table of its own; what tells of the tin doesn't.
+  ...['Magnum', 'Short Cut', 'SC', 'Pistol', 'XL', 'Plus', 'S'].map(
+    (word): [string, string, PowderKinship] => [`Fenn 9 ${word}`, 'Fenn 9', 'alike'],
+  ),
+  ['Fenn 9 SC', 'Fenn 9 SSC', 'alike'],
+  ['Fenn Rifle 9', 'Fenn 9', 'alike'],
+  ['Magnum Harrier', 'Harrier', 'alike'],
+  ['Kestrel', 'Kestrel N7', 'alike'],
+  ['Varget Magnum', 'Varget', 'alike'],
+  ...['lot 7', 'old', '(2024)', '2024', 'new can', 'alte Dose'].map(
+    (tin): [string, string, PowderKinship] => [`Fenn 9 ${tin}`, 'Fenn 9', 'same'],
+  ),
 ])('%s and %s: %s', (one, other, kinship) => {
   expect([powderKinship(one, other), powderKinship(other, one)]).toEqual([kinship, kinship]);
 });

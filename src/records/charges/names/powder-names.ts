@@ -2,15 +2,48 @@ import { rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { isSlip } from './letter-slips';
-import { areOfTwoMakers, madeKinship, withDigits } from './made-powders';
+import { areOfTwoMakers, madeKinship, makesAnother, withDigits } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
 
-/** "Kestrel N 150", "N 150" and "N150 lot 7" are one powder. One that isn't named may be the same. */
-function isSame(one: string, other: string): boolean {
+/** "N 150" stands in "Kestrel N 150", and "Fenn 9" in "Fenn 9 Magnum". One that isn't named may be any. */
+function isWithinOther(one: string, other: string): boolean {
   const [short, long] = one.length < other.length ? [one, other] : [other, one];
   return short === '' || (long.includes(short) && !/^\d/.test(long.split(short).at(-1)!));
+}
+
+/** What is written of a tin, behind the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
+const OF_TIN = new RegExp(
+  `^(?:${[
+    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|bottle|powder|kg|g|lbs?|oz',
+    'alte?r?s?|neue?r?s?|dose|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
+    'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
+  ].join('|')})$`,
+);
+const YEAR = /^(?:19|20)\d\d$/;
+
+/** Whether one name is the other with its maker in front, or with words about its tin behind it: "Kestrel N 150" and "N 150, old can". */
+function isSame(one: string, other: string): boolean {
+  const [short, long] = [one, other].sort((a, b) => bareName(a).length - bareName(b).length) as [
+    string,
+    string,
+  ];
+  const name = bareName(short);
+  const words = wordsIn(long);
+  const before = bareName(words.join('')).lastIndexOf(name);
+  if (name === '' || before < 0) return name === '';
+  const after = before + name.length;
+  const isTold = /\d/.test(name);
+  let at = 0;
+  return words.every((word) => {
+    const [begin, end] = [at, at + word.length];
+    at = end;
+    if (end <= before) return !makesAnother(word);
+    // "Harrierr" has a letter twice; "SC" is no "S".
+    if (begin < after) return end <= after || (end === after + 1 && word.length >= FEWEST_LETTERS);
+    return OF_TIN.test(word) || (isTold && YEAR.test(word));
+  });
 }
 
 /** Powders are told apart by their numbers, and a label is easily misread: "S34l" is S341. */
@@ -62,7 +95,8 @@ function isAbbreviated(one: string, other: string): boolean {
   const right = others.filter((word) => !words.includes(word));
   const [short = '', long = ''] = [...left, ...right].sort((a, b) => a.length - b.length);
   const hasNumber = words.some((word) => /\d/.test(word) && others.includes(word));
-  const isOneEach = left.length === 1 && right.length === 1;
+  // Behind the number, a word tells products apart: "Fenn 9 SC" and "Fenn 9 SSC".
+  const isOneEach = left.length === 1 && right.length === 1 && words.at(-1) === others.at(-1);
   return hasNumber && isOneEach && short.length > 1 && short[0] === long[0] && isWithin(short, long);
 }
 
@@ -100,20 +134,23 @@ export const withoutQuotes = (name: string): string => name.replace(/["“”„
 const plainName = (name: unknown): string =>
   withDigits(withoutLot(withoutQuotes(textOf(name)))).replace(/(?<![\d.,])0+(?=\d)/g, '');
 
-/** "Heron Long/Short" may be either of them. */
+/** "Fenn Rifle 9" may be a Fenn 9. */
 const hasAllWordsOf = (one: string, other: string): boolean => {
   const [words, wanted] = [wordsIn(one), wordsIn(other)];
   return wanted.length > 1 && wanted.every((word) => words.includes(word));
 };
 
+/** Whether all of one name stands in the other: the words that are left may make another powder of it. */
+const isPartOfOther = (one: string, other: string): boolean =>
+  isWithinOther(bareName(one), bareName(other)) || hasAllWordsOf(one, other) || hasAllWordsOf(other, one);
+
 /** Whether two names are taken for one powder. */
 export function mayBeSamePowder(one: unknown, other: unknown): boolean {
   const names = [plainName(one), plainName(other)] as const;
   return (
-    isSame(bareName(names[0]), bareName(names[1])) ||
+    isSame(...names) ||
     isAbbreviated(...names) ||
-    hasAllWordsOf(...names) ||
-    hasAllWordsOf(names[1], names[0])
+    (hasAllWordsOf(...names) && hasAllWordsOf(names[1], names[0]))
   );
 }
 
@@ -168,7 +205,8 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
   const names = [plainName(one), plainName(other)] as const;
   const made = madeKinship(...names);
   const isWritten = mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one);
-  if (made === 'other') return isWritten || haveSwappedKeys(...names) ? 'alike' : made;
+  const isPart = isPartOfOther(...names);
+  if (made === 'other') return isWritten || isPart || haveSwappedKeys(...names) ? 'alike' : made;
   if (isWritten || made === 'same') return 'same';
   const [bare, otherBare] = names.map(bareName) as [string, string];
   const [numbers, others] = names.map(numbersIn) as [string[], string[]];
@@ -176,6 +214,7 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
     others.some((other) => number === other || isMistyped(number, other)),
   );
   return made ||
+    isPart ||
     areAlike ||
     isSlip(bare, otherBare) ||
     endsAsNamed(...names) ||
@@ -257,7 +296,7 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
       (each) =>
         each.length <= longest &&
         isTellingOf(each.bare, name) &&
-        ((isSame(each.bare, bare) && isBegun(each.bare)) ||
+        ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
           isAbbreviated(each.phrase, name) ||
           // A slip hardly ever changes how a word begins: a target is no Varget.
           (each.bare[0] === bare[0] && isSlip(each.bare, bare))),

@@ -3,7 +3,7 @@ import type { LocalData } from '../../../document/local-data';
 import { normalizeData } from '../../../document/normalize';
 import { knownForRounds } from '../../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../../profiles/profile-export';
-import { maximumNotice } from '../charge-doubts';
+import { maximumNotice, similarQuestion } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import {
   canHaveMaximum,
@@ -72,6 +72,23 @@ describe('what somebody enters of their book', () => {
     const both = entered(document, raised, { ...document.loads[0]!, ...other });
     expect(both.statedMaxima.map(({ mostGrains }) => mostGrains)).toEqual([43.5, raised]);
     expect(noticeAt(both)).toContain('43.5 gr');
+  });
+
+  test('stays as it is when more is entered for a powder whose name has a word more, and holds that until both are known as two', () => {
+    const magnum = { ...document.loads[0]!, powder: 'Fenn 9 Magnum' };
+    const fenn = entered(phone(), 43.5, { ...magnum, powder: 'Fenn 9' });
+    expect(maximumOfBook(magnum, fenn.publishedCharges)).toBeUndefined();
+    expect(maximumDoubt(48, magnum, fenn)?.message).toContain('Does your book give 48 gr for Fenn 9 Magnum');
+    const both = entered(fenn, 48, magnum);
+    expect(noticeAt(both, { powder: 'Fenn 9' })).toContain('43.5 gr');
+    const asked = (answers: string[]) =>
+      similarQuestion(46.5, {
+        ...knownCharge(magnum, normalizeData({ ...both, confirmedChanges: answers }).publishedCharges),
+        ofLoad: 0,
+      });
+    const question = asked([]);
+    expect(question?.message).toContain('Is “Fenn 9 Magnum” another powder than “Fenn 9”?');
+    expect(asked([...(question?.answers?.at(-1)?.keeps ?? [])])).toBeUndefined();
   });
 
   test('of a powder whose name may mean two is none of either', () => {
