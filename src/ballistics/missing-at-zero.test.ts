@@ -50,6 +50,9 @@ test.each<[keyof typeof SCOPES, Seen, told: string]>([
   // Twice such a wind does that, and no scope is turned for it.
   ['mil', { lowMm: 0, rightMm: 23, fromLeftMph: 7 }, 'Leave'],
   ['mil', { lowMm: 0, rightMm: 45, fromLeftMph: 7 }, '0 / 4 LEFT'],
+  // So little sideways is chance, however high or low it went.
+  ['mil', { lowMm: -1, rightMm: -6, shotCount: 5 }, 'Leave'],
+  ['mil', { lowMm: -12, rightMm: -6, shotCount: 5 }, '1 DOWN / 0'],
   // Shots that lie near together know their centre.
   ['mil', { lowMm: 8.9, shotCount: 5 }, 'Leave'],
   ['mil', { lowMm: 8.9, shotCount: 5, ...sized(6.4) }, '1 UP / 0'],
@@ -66,7 +69,11 @@ test.each<[keyof typeof SCOPES, Seen, told: string]>([
 });
 
 test.each<[keyof typeof SCOPES, Partial<Seen>, told: RegExp]>([
-  ['mil', { lowMm: 65, rightMm: -5 }, /7 UP \/ 1 RIGHT and set the turrets’ scales to 0 there\.$/],
+  [
+    'mil',
+    { lowMm: 65, rightMm: -5 },
+    /7 UP \/ 0 and set the turrets’ scales to 0 there\. 1 RIGHT more may be chance\.$/,
+  ],
   ['far', { rightMm: 12 }, /there\. 1 LEFT more may be chance\.$/],
   ['far', { rightMm: 12, fromLeftMph: 1 }, /there\. 1 LEFT more may be chance, or the wind\.$/],
   ['moa', { rightMm: 9, fromLeftMph: 3 }, /there\. 1 LEFT more were for that shot’s wind\.$/],

@@ -12,7 +12,7 @@ import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevatio
 
 /** Whole clicks; up and right are positive. */
 export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
-  /** Too little for a miss, but not for whoever turns the scope anyway. */
+  /** Too little for a miss. */
   besideMiss?: Readonly<Record<'elevation' | 'wind', number>>;
   /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
   isWindOpen?: boolean;
@@ -116,13 +116,12 @@ export function missingAtZero(
     wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
   };
   const windClicks = isCalm ? 0 : wholeClicks(windRad, click);
-  const toldWind = wholeClicks(windRad, click) + (wind || besideMiss.wind);
   return {
     elevation,
     wind,
     besideMiss,
     windClicks,
-    untoldWind: wholeClicks(centredRad.wind, click) - toldWind,
+    untoldWind: wholeClicks(centredRad.wind, click) - wholeClicks(windRad, click) - wind,
     mayBeWind: !isCalm && (isUnmeasured || inputs.environment.windSpeedKmh !== 0),
     lowWhenZeroed: isNearlyAt(distanceM, inputs.zeroDistanceM) ? 0 : wholeClicks(onSlope!, click),
     exactRad,
@@ -133,18 +132,14 @@ export function missingAtZero(
 export const isHitAtZero = ({ elevation, wind, isWindOpen }: MissingClicks): boolean =>
   elevation === 0 && wind === 0 && !isWindOpen;
 
-/** All that centres a load that misses at the zero: once a turret has to be turned, a click on the other one counts, too. */
-export const clicksToCentre = ({ elevation, wind, besideMiss }: MissingClicks) => ({
-  elevation: elevation || (besideMiss?.elevation ?? 0),
-  wind: wind || (besideMiss?.wind ?? 0),
+/**
+ * The angles that centre a load that misses at the zero. Each turret goes by what its own direction shows: a miss upwards makes no more of what
+ * chance may have done sideways.
+ */
+export const radToCentre = ({ elevation, wind, exactRad }: MissingClicks) => ({
+  elevation: elevation && exactRad.elevation,
+  wind: wind && exactRad.wind,
 });
-
-/** The same as angles, before they were rounded. */
-export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation' | 'wind', number>> {
-  const { elevation, wind } = clicksToCentre(missing);
-  const { exactRad } = missing;
-  return { elevation: elevation && exactRad.elevation, wind: wind && exactRad.wind };
-}
 
 /**
  * How the scope is zeroed with a load that misses there; empty where no click would bring a hit nearer. Clicks that stay on the
@@ -153,19 +148,20 @@ export function radToCentre(missing: MissingClicks): Readonly<Record<'elevation'
  */
 export function howToZero(missing: MissingClicks): string {
   const { elevation, wind, isWindOpen, windClicks = 0, untoldWind = 0, lowWhenZeroed = 0 } = missing;
-  const centring = clicksToCentre(missing);
+  const besideUp = missing.besideMiss?.elevation ?? 0;
   const byShots = missing.ofShots ? `by your last ${missing.ofShots} shots there, ` : '';
   const mayBe = `may be chance${missing.mayBeWind ? ', or the wind' : ''}`;
   if (isHitAtZero(missing)) {
-    const isBeside = centring.elevation !== 0 || centring.wind !== 0 || untoldWind !== 0;
-    const larger = centring.elevation === 0 ? '' : ' A larger group tells, best in calm air.';
+    const isBeside = besideUp !== 0 || untoldWind !== 0;
+    const larger = besideUp === 0 ? '' : ' A larger group tells, best in calm air.';
     return isBeside ? `Leave the scope as it is: ${byShots}so little ${mayBe}.${larger}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const more = windClicks + untoldWind;
   const texts = [
     isOff &&
-      `To zero the scope with this load, ${byShots}turn it to ${dialText(centring.elevation, centring.wind)} and set the turrets’ scales to 0 there.`,
+      `To zero the scope with this load, ${byShots}turn it to ${dialText(elevation, wind)} and set the turrets’ scales to 0 there.`,
+    isOff && besideUp !== 0 && `${turretText(besideUp, ...TURRET_SIDES.elevationClicks)} more may be chance.`,
     isOff &&
       more !== 0 &&
       `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : mayBe}.`,

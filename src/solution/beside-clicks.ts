@@ -4,7 +4,7 @@ import type {
   ElevationDirection,
   WindDirection,
 } from '../ballistics/firing-solution-types';
-import { clicksToCentre, type MissingClicks } from '../ballistics/missing-at-zero';
+import type { MissingClicks } from '../ballistics/missing-at-zero';
 import { elevationsRad, levelWindClicks } from '../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
@@ -234,9 +234,8 @@ function atZero(
   driftRad: number,
 ): Correction[] {
   const { inputs, elevationRadSigned, windageRadSigned } = solution;
-  const toCentre = clicksToCentre(missingClicks);
   const added = (turret: Correction['turret'], solvedRad: number): Correction[] => {
-    if (toCentre[turret] === 0) return [];
+    if (missingClicks[turret] === 0) return [];
     const missingRad = missingClicks.exactRad[turret];
     const clicks = moreClicks(solvedRad, missingRad, inputs);
     // Too little for a click here is still held in the reticle.

@@ -1,5 +1,4 @@
 import { TELLING_SHOTS } from '../../ballistics/group-centre';
-import { clicksToCentre } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { counted } from '../../shared/words';
@@ -33,7 +32,7 @@ function openZeroText(document: LocalData, pair: ZeroedPair): string {
 export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
   const zero = zeroOfLoad(document, pair);
   const group = zero?.state === 'hits' ? zero.result : undefined;
-  const besideClicks = group ? clicksToCentre(group.missingClicks).elevation : 0;
+  const besideClicks = group?.missingClicks.besideMiss?.elevation ?? 0;
   const open =
     group && besideClicks !== 0
       ? `${missText(group)} That may be chance, or a zero that is off by ${counted(Math.abs(besideClicks), 'click')}.`

@@ -165,8 +165,8 @@ test('a result at the zero says how to zero the scope, also where the clicks tha
     return shooter.enterResult(shooter.fire(distanceM), { impactVertical, impactHorizontal }).notice?.message;
   };
   expect(told(100, '-4')).toMatch(/turn it to [56] UP \/ 3 LEFT and set the turrets’ scales to 0 there\.\n/);
-  // That alone would be no miss, but whoever turns the scope centres it.
-  expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 1 LEFT and/);
+  // That is no miss, however low it went.
+  expect(told(100, '-4', '+1')).toMatch(/turn it to [56] UP \/ 0 and .* 1 LEFT more may be chance/);
   expect(told(100, '0', '+1')).not.toContain('scales');
   expect(told(300, '-4')).not.toContain('scales');
   // One correction at a time.

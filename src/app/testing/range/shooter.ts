@@ -3,7 +3,6 @@ import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { misjudgedWindRad, worstWindRad } from '../../../ballistics/misjudged-wind';
-import { clicksToCentre } from '../../../ballistics/missing-at-zero';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/entry/fire';
 import type { ResultEntries } from '../../../calibration/shots/entry/result-entries';
@@ -164,9 +163,9 @@ export function createShooter(
   function zeroAsAsked(loadId: string): void {
     const { solution, zero, clickRad } = open(loadId, 100);
     if (zero?.state !== 'misses') return;
-    const clicks = clicksToCentre(zero.result.missingClicks);
+    const { missingClicks } = zero.result;
     const isToldLater = chance(0.3) && outingsSinceZero(document(), solution).length === 0;
-    turnScales(anglesOf((turret) => clicks[turret] * clickRad));
+    turnScales(anglesOf((turret) => missingClicks[turret] * clickRad));
     tell(`zeroes the scope as ${loadId} needs it`);
     if (isToldLater) shoot(loadId, pick([300, 500, 700])!);
     const answers = ['ON THIS RIFLE', 'SCALES READ 0 THERE', 'ZEROED AGAIN WITH THIS LOAD'];

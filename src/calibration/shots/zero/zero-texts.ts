@@ -1,4 +1,4 @@
-import { clicksToCentre, radToCentre } from '../../../ballistics/missing-at-zero';
+import { radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { nameAmong } from '../../../records/names/name-among';
 import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
@@ -52,7 +52,7 @@ export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
 }
 
 function seenHit({ result }: HitAtZero): string {
-  const besideClicks = result ? Object.values(clicksToCentre(result.missingClicks)).map(Math.abs) : [];
+  const besideClicks = Object.values(result?.missingClicks.besideMiss ?? {}).map(Math.abs);
   const most = Math.max(0, ...besideClicks);
   return most > 0 ? `hit within ${counted(most, 'click')}` : 'hit';
 }
