@@ -14,10 +14,11 @@ import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { findCandidates } from './candidates';
 import { countedTogether, type KnownOfRounds } from './counted-together';
+import { hasFailures } from './function-cycles';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
+import { failedCycles, groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -59,6 +60,7 @@ export function runDevelopmentAnalysis(
       WARNINGS.always,
       ...notCountedWithRest(leftOut),
       ...found.warnings,
+      ...ofFailures(pointAnalyses),
       ...ofLostShots(pointAnalyses, runs, dispositions),
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
@@ -118,6 +120,11 @@ function countedPoints(
   return counted.every(({ results }, i) => results.length === runs[i]!.results.length)
     ? null
     : testPoints.map((point) => pointAnalysis(point, counted, effective));
+}
+
+function ofFailures(points: readonly DevelopmentPointAnalysis[]): string[] {
+  const failed = points.filter(hasFailures);
+  return failed.length > 0 ? [failedCycles(failed)] : [];
 }
 
 /** Points whose groups may be those of other rounds. */

@@ -5,6 +5,7 @@ import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../reco
 import type { DevelopmentStepKind } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
 import type { NotCounted } from './counted-together';
+import { cyclesText } from './function-cycles';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { holdsResult } from './run-evidence';
 import type { Pattern } from './strategy';
@@ -118,6 +119,9 @@ export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): strin
 
 export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): string =>
   `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
+
+export const failedCycles = (points: readonly DevelopmentPointAnalysis[]): string =>
+  `Not every cycle passed: ${points.map((point) => `${variedText(point)} (${cyclesText(point)})`).join(', ')}.`;
 
 /** Why a setting that was the best on average may be so by chance. */
 export const disagreeing = (
