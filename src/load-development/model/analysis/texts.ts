@@ -117,6 +117,15 @@ const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
 
+/** Told with what was compared: the figures stay as they were recorded. */
+export function comparedAsAlike(points: readonly DevelopmentPointAnalysis[], shots: number): string {
+  const sizes = points.flatMap((point) => {
+    const { mean } = point.curatedGroupSizeMm;
+    return mean === null ? [] : `${variedText(point)} ${roundDevelopmentMetric(mean, 1)} mm`;
+  });
+  return `More shots make a larger group by that alone, so the averages are compared as those of groups of ${shots} shots: ${sizes.join(', ')}.`;
+}
+
 export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): string =>
   `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
 
