@@ -89,15 +89,14 @@ test('a summary of its chronograph weighs as much as it has shots, as in all fig
 });
 
 test.each([
-  [10, true],
-  [4, false],
-])(
-  'groups of %i shots beside those of 5 are told apart where that alone makes them larger',
-  (shots, told) => {
-    const { answer } = answerAfter({}, [{ ...group(16), actualShotsFired: shots }]);
-    expect(answer.includes('That was with 2 shots in a group, and this is with 10 shots')).toBe(told);
-  },
-);
+  [
+    10,
+    / That was with 2 shots in a group, and this is with 10 shots: by that alone it would be 23\.7 mm or 1\.63 MOA at 50 m\./,
+  ],
+  [2, /^(?!.*shots in a group)/],
+])('groups of %i shots beside those of 2 are told with what their count alone explains', (shots, told) => {
+  expect(answerAfter({}, [{ ...group(16), actualShotsFired: shots }]).answer).toMatch(told);
+});
 
 /** Charges, then depths, then the chosen rounds once more: each with what its runs have shown. */
 function confirmedPlan() {

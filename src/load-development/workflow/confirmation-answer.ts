@@ -3,6 +3,7 @@ import { withLot } from '../../records/charges/names/powder-names';
 import { roundTo } from '../../shared/numbers';
 import { counted, listed } from '../../shared/words';
 import { areShotAlike, shotsPerGroup } from '../model/analysis/comparable';
+import { growthOfGroup } from '../model/analysis/group-shots';
 import { distanceOf } from '../model/analysis/input';
 import { runsWithEvidence } from '../model/analysis/run-evidence';
 import { isAtMost } from '../model/analysis/strategy';
@@ -112,11 +113,17 @@ function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel, otherLot }: 
     : `Before that${shotWith}: ${figures}, as corrected since you chose it.`;
 }
 
-/** Ten shots make a larger group than five of the same rounds. */
-function otherCountText({ shotsPerGroup: then, byNow }: ChosenRounds, now: number | null): string {
-  if (byNow.curatedGroupSizeMm.n === 0 || then === null || now === null || areShotAlike(then, now)) return '';
+/** Ten shots make a larger group than five of the same rounds, and what is larger still has another reason. */
+function otherCountText(
+  { shotsPerGroup: then, byNow: { curatedGroupSizeMm: groups }, distanceM }: ChosenRounds,
+  now: number | null,
+): string {
+  if (groups.mean === null || then === null || now === null || areShotAlike(then, now)) return '';
   const [before, here] = [then, now].map((shots) => counted(roundTo(shots, 1), 'shot'));
-  return `That was with ${before} in a group, and this is with ${here}: more shots make a larger group by that alone.`;
+  const told = `That was with ${before} in a group, and this is with ${here}`;
+  // A single hole has no size to go by.
+  if (Math.min(then, now) < 2) return `${told}.`;
+  return `${told}: by that alone it would be ${sizeAt(groups.mean * growthOfGroup(then, now), distanceM)}.`;
 }
 
 /** What the shots of a confirmation say, and what is missing for an answer. */

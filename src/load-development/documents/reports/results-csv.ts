@@ -2,6 +2,7 @@ import type { CellValue } from '../../../paper/workbook/sheet';
 import { writtenCell } from '../../../shared/delimited-text';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import type { AllUnits } from '../../../shared/units';
+import { functionCount, hasFailures, toldCycles } from '../../model/analysis/function-cycles';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
@@ -157,6 +158,8 @@ const COLUMNS: Columns<Row> = {
       result.shots.some(({ impactXmm, impactYmm }) => impactXmm === null || impactYmm === null) &&
         'Missing impact coordinates limit mean-radius and exclusion recalculation.',
       isOut && 'The analysis does not count this run.',
+      hasFailures(functionCount(result.functionObservations)) &&
+        `${toldCycles(result.functionObservations)}.`,
     ]
       .filter(Boolean)
       .join(' '),

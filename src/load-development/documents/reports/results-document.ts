@@ -14,6 +14,7 @@ import {
   withChosenUnits,
 } from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
+import { toldCycles } from '../../model/analysis/function-cycles';
 import { distanceOf } from '../../model/analysis/input';
 import { runsShot, stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
@@ -140,10 +141,12 @@ function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettin
       withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
     const leftOut = measured.filter(({ excluded }) => excluded.velocity);
+    const { functionObservations: cycles } = result;
     const told = [
       ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
       ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
       ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
+      ...(cycles.length > 0 ? [toldCycles(cycles)] : []),
     ];
     return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
   });

@@ -7,7 +7,7 @@ import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { NOTHING_MEASURED } from '../../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../../model/testing/plan-fixture';
-import { exclusionOf, group, shootStep, velocities } from '../../model/testing/shot-step';
+import { cycles, exclusionOf, group, judgedBy, shootStep, velocities } from '../../model/testing/shot-step';
 import { developmentResultsExportAvailability } from './availability';
 import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } from './captures';
 import { reportFileName } from './file-names';
@@ -159,6 +159,25 @@ test('papers and tables say which run the analysis doesn’t count', async () =>
     'The analysis does not count this run.',
     '',
   ]);
+});
+
+test('each failure to feed stands in the analysis and in everything that is printed or exported', async () => {
+  const step = judgedBy(ladder(['71.4', '72.4'], { kind: 'magazine_function', variable: 'coal_mm' }), {
+    strategy: 'function_pass_threshold',
+    minimumFunctionPassRate: 0.8,
+  });
+  const shot = shootStep(step, [[cycles(5, 0), cycles(4, 1)]]);
+  const analysis = runDevelopmentAnalysis(shot);
+  expect(analysis.warnings).toContain('Not every cycle passed: 72.4 mm (4 of 5 cycles passed).');
+  const records = { ...shot, dispositions: [], analyses: [analysis] };
+  const failure = '4 of 5 cycles passed, cycle 5 failed at feed';
+  const model = atOnce(
+    createDevelopmentReportModel({ ...records, reportKind: 'results', generatedAt: analysis.createdAt }),
+  );
+  expect(createDevelopmentResultsHtml(model)).toContain(failure);
+  expect(csvTable(records).map(({ limitations }) => limitations)).toEqual(['', `${failure}.`]);
+  const summary = await sheetTable(records, 1);
+  expect(summary.find(({ field }) => field === 'run_1_function_cycles')?.value).toContain(failure);
 });
 
 test('every sheet of results says what was changed at the test point', async () => {

@@ -4,6 +4,7 @@ import { workbookSteps, XLSX_MIME } from '../../../paper/workbook/workbook';
 import { asPart, type ShownSteps } from '../../../shared/in-slices';
 import { sha256Bytes } from '../../../shared/sha256';
 import type { AllUnits } from '../../../shared/units';
+import { toldCycles } from '../../model/analysis/function-cycles';
 import { toldPoints } from '../../model/analysis/told-velocities';
 import { stepChargeText } from '../../model/plans/round-charge';
 import { bulletName } from '../../model/plans/workspace';
@@ -172,12 +173,19 @@ const shotsFired = (ofRun: readonly PointRow[]): CellValue =>
     .map(({ name, result }) => `${name}: ${result.actualShotsFired}`)
     .join('; ');
 
+const functionCycles = (ofRun: readonly PointRow[]): CellValue =>
+  ofRun
+    .filter(({ result }) => result.functionObservations.length > 0)
+    .map(({ name, result }) => `${name}: ${toldCycles(result.functionObservations)}`)
+    .join('; ');
+
 const summaryRows = (records: RevisionRecords, runs: readonly DevelopmentRun[]): CellValue[][] => {
   const { profile, plan, revision, others, analyses, warnings } = records;
   const points = recordedPoints(records, runs);
   const facts: Columns<DevelopmentRun> = {
     ...RUN_FACTS,
     shots_fired: ({ id }) => shotsFired(points.filter(({ run }) => run.id === id)),
+    function_cycles: ({ id }) => functionCycles(points.filter(({ run }) => run.id === id)),
   };
   const ofAnalyses = (member: 'id' | 'inputFingerprint' | 'analysisFingerprint') =>
     analyses.map((analysis) => analysis[member]).join('|');

@@ -125,7 +125,7 @@ test('a setting is compared only where it was shot like the others', () => {
   const fewShots = ['Not compared: 41 gr. A group of fewer shots than the others is smaller by that alone.'];
   expect(find([[shots(2, 3), shots(5, 12)]])).toEqual(['point-2', 'exploratory', fewShots]);
   expect(find([[shots(1, 3), {}]])).toEqual([undefined, undefined, fewShots]);
-  expect(find([[shots(4, 11), shots(5, 12)]])).toEqual(['point-1', 'exploratory', []]);
+  expect(find([[shots(4, 10), shots(5, 12)]])).toEqual(['point-1', 'exploratory', []]);
   // Only the second one was shot again.
   const repeated = [
     [shots(5, 9), shots(5, 12)],
@@ -137,6 +137,30 @@ test('a setting is compared only where it was shot like the others', () => {
     'repeated_pattern',
     [expect.stringMatching(/^Not compared yet: 41 gr\..* 2 runs/)],
   ]);
+});
+
+test('whoever tests a favourite with more shots doesn’t make it look worse, nor does a lost round make it look better', () => {
+  const shots = (actualShotsFired: number, sizeMm: number) => ({ actualShotsFired, ...group(sizeMm) });
+  const analyse = (...runs: Parameters<typeof shootStep>[1]) => {
+    const { candidates, warnings, pointAnalyses } = runDevelopmentAnalysis(
+      shootStep(groupStep(PRECISE), runs),
+    );
+    return {
+      title: candidates[0]?.title,
+      warnings,
+      sizes: pointAnalyses.map((point) => point.rawGroupSizeMm.mean),
+    };
+  };
+  const longer = analyse([shots(5, 12), shots(5, 14)], [shots(5, 13), shots(5, 13.6)], [shots(10, 18)]);
+  expect(longer.title).toBe(
+    'Smallest group average of those compared: 41 gr. Smaller, but left out: 42 gr (only 5 shots)',
+  );
+  expect(longer.warnings).toContain(
+    'More shots make a larger group by that alone, so the averages are compared as those of groups of 5 shots: 41 gr 13.2 mm, 42 gr 13.8 mm.',
+  );
+  expect(longer.sizes).toEqual([expect.closeTo(14.33, 2), 13.8]);
+  const lost = analyse([shots(4, 12), shots(5, 12.5)], [shots(5, 12.2), shots(5, 12.3)]);
+  expect(lost.title).toContain('compared: 42 gr. Smaller, but left out: 41 gr');
 });
 
 test.each<[string, [shots: number, sizeMm: number][], string]>([

@@ -1,7 +1,7 @@
 import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
-import { shotsAmong } from '../runs/shots-among';
+import { shotsOfGroup, usualShots } from './group-shots';
 import { developmentNumericSummary, meanOf } from './numeric-summary';
 import { type EvidenceMetric, hasMetricEvidence } from './run-evidence';
 import { notShotAlike, PASSED_OVER, tooFewRunsAt } from './texts';
@@ -26,10 +26,7 @@ export const runsBehind = (
 
 /** On average, as far as anybody has counted them. */
 export function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
-  const counts = resultsAt(runs, testPointId, 'group').flatMap(({ actualShotsFired, shots }) => {
-    const count = Math.max(actualShotsFired, shotsAmong(shots));
-    return count > 0 ? count : [];
-  });
+  const counts = resultsAt(runs, testPointId, 'group').flatMap((result) => shotsOfGroup(result) ?? []);
   return counts.length > 0 ? meanOf(counts) : null;
 }
 
@@ -52,13 +49,13 @@ const withoutGroups = (point: DevelopmentPointAnalysis): DevelopmentPointAnalysi
   curatedGroupSizeMm: NO_GROUP,
 });
 
-/** What most of them had: one long string must not make all others short. */
-const usual = (counts: readonly number[]): number =>
-  [...counts].sort((a, b) => a - b)[Math.floor((counts.length - 1) / 2)]!;
-
-/** The points for whoever compares their groups: one that wasn't shot like the others has none yet. */
+/**
+ * The points for whoever compares their groups, `alike` being the same with groups of one count: a point that wasn't shot like the others has
+ * none yet.
+ */
 export function comparablePoints(
   points: readonly DevelopmentPointAnalysis[],
+  alike: readonly DevelopmentPointAnalysis[],
   runs: readonly DevelopmentRun[],
   { minimumCompatibleRuns }: DevelopmentAnalysisRule,
 ): Comparison {
@@ -67,7 +64,7 @@ export function comparablePoints(
   const hasFewerShots = measured.filter(({ testPointId }) => {
     const own = shots.get(testPointId) ?? null;
     const others = [...shots].flatMap(([id, count]) => (id === testPointId ? [] : (count ?? [])));
-    return own !== null && (own < 2 || (others.length > 0 && own < ALIKE * usual(others)));
+    return own !== null && (own < 2 || (others.length > 0 && own < ALIKE * usualShots(others)));
   });
   const hasFewerRuns = measured.filter(
     (point) => !hasFewerShots.includes(point) && runsBehind([point], runs, 'group') < minimumCompatibleRuns,
@@ -82,8 +79,8 @@ export function comparablePoints(
     ]),
     compared:
       left.length === 0
-        ? points
-        : points.map((point) => (left.includes(point) ? withoutGroups(point) : point)),
+        ? alike
+        : alike.map((point, i) => (left.includes(points[i]!) ? withoutGroups(point) : point)),
     warnings: [
       ...(hasFewerShots.length > 0 ? [notShotAlike(hasFewerShots)] : []),
       ...(hasFewerRuns.length > 0 ? [tooFewRunsAt(hasFewerRuns, minimumCompatibleRuns)] : []),

@@ -61,10 +61,10 @@ export const smallestGroup: Strategy = (step) => {
 
 /** The settings whose groups were smaller still, whatever the rule says of them. */
 export const smallerThan = (
-  { score }: Pattern,
+  found: DevelopmentPointAnalysis | undefined,
   points: readonly DevelopmentPointAnalysis[],
 ): DevelopmentPointAnalysis[] =>
-  points.filter((point) => point.curatedGroupSizeMm.n > 0 && groupMean(point) < score);
+  points.filter((point) => found && point.curatedGroupSizeMm.n > 0 && groupMean(point) < groupMean(found));
 
 /** Every setting with small enough groups, and if it is asked for, much the same from run to run. */
 export const groupCriterionCandidate =

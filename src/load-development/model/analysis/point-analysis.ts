@@ -3,6 +3,7 @@ import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../rec
 import type { DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
 import { standingCaptures } from './captures';
+import { functionCount } from './function-cycles';
 import { developmentNumericSummary, isMeasured } from './numeric-summary';
 
 /** Sums up one test point. The runs must hold all their lists, which older ones lack. */
@@ -17,8 +18,6 @@ export function pointAnalysis(
   const averageVelocities = groups((group) => group.summaryAverageVelocityFps);
   const shotVelocities = evidence.map((each) => shotObservations(each, 'velocity', effective));
   const impacts = evidence.flatMap((each) => shotObservations(each, 'impact', effective));
-  const cycles = evidence.flatMap(({ result }) => result.functionObservations);
-  const functionPassCount = cycles.filter(({ passed }) => passed).length;
   return {
     testPointId: point.id,
     label: point.label,
@@ -43,9 +42,7 @@ export function pointAnalysis(
       groups((group) => group.centroidYmm),
     ),
     ...summaries('ImpactYmm', impacts),
-    functionAttemptCount: cycles.length,
-    functionPassCount,
-    functionPassRate: cycles.length > 0 ? functionPassCount / cycles.length : null,
+    ...functionCount(evidence.flatMap(({ result }) => result.functionObservations)),
     excludedVelocityCount: excludedCount(shotVelocities.flat()),
     excludedImpactCount: excludedCount(impacts),
   };

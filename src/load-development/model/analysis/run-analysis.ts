@@ -6,18 +6,21 @@ import {
 import { mistakenShots } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentAnalysis, DevelopmentPointAnalysis } from '../records/outcome-types';
-import type { DevelopmentStep } from '../records/plan-types';
+import { CONFIRMING_KINDS, type DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { type Instant, isoTime } from '../values/creation';
 import { developmentFingerprint, immutableDevelopmentSnapshot } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
-import { findCandidates } from './candidates';
+import { type CountedPoints, findCandidates } from './candidates';
 import { countedTogether, type KnownOfRounds } from './counted-together';
+import { hasFailures } from './function-cycles';
+import { withGroupsAlike } from './group-shots';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
+import { evidenceMetricOf } from './run-evidence';
+import { failedCycles, groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
 
@@ -35,8 +38,9 @@ export function runDevelopmentAnalysis(
   const input = analysisInput(question);
   const { step, runs, dispositions, inputFingerprint } = input;
   const { leftOut } = input.compared;
-  const { completeRuns, pointAnalyses, countedPoints } = analysedPoints(input);
-  const found = findCandidates(step, countedPoints, completeRuns, rejected, randomSource);
+  const analysed = analysedPoints(input);
+  const { pointAnalyses, completeRuns } = analysed;
+  const found = findCandidates(step, countedPoints(step, analysed), completeRuns, rejected, randomSource);
   const candidates = found.candidates.map((candidate) => ({
     ...candidate,
     title: [candidate.title, ...notCounted(leftOut)].join('. '),
@@ -59,6 +63,7 @@ export function runDevelopmentAnalysis(
       WARNINGS.always,
       ...notCountedWithRest(leftOut),
       ...found.warnings,
+      ...ofFailures(pointAnalyses),
       ...ofLostShots(pointAnalyses, runs, dispositions),
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
@@ -92,32 +97,46 @@ export function pointByNow(
 export function analysedPoints({ step, compared: { runs: completeRuns }, dispositions }: AnalysisInput) {
   const effective = effectiveDevelopmentDispositions(dispositions);
   const pointAnalyses = step.testPoints.map((point) => pointAnalysis(point, completeRuns, effective));
+  return { completeRuns, effective, pointAnalyses };
+}
+
+/** The test points for whoever looks for candidates. */
+function countedPoints(
+  { testPoints, kind }: DevelopmentStep,
+  { completeRuns, effective, pointAnalyses }: ReturnType<typeof analysedPoints>,
+): CountedPoints {
+  const pointsOf = (runs: readonly DevelopmentRun[]) =>
+    testPoints.map((point) => pointAnalysis(point, runs, effective));
+  const standing = withoutLeftOut(completeRuns, effective);
+  const runs = standing ?? completeRuns;
+  // The limits of a confirmation are for its groups as they are; what is compared with others isn’t.
+  const isCompared = evidenceMetricOf(kind) === 'group' && !CONFIRMING_KINDS.includes(kind);
+  const alike = isCompared ? withGroupsAlike(runs) : null;
   return {
-    completeRuns,
-    pointAnalyses,
-    countedPoints: countedPoints(step, completeRuns, effective) ?? pointAnalyses,
+    points: standing ? pointsOf(standing) : pointAnalyses,
+    runs: alike?.runs ?? runs,
+    ...(alike && { alike: { shots: alike.shots, points: pointsOf(alike.runs) } }),
   };
 }
 
-/**
- * The test points for whoever looks for candidates. One that was left out as a whole must not stand in the way with its raw
- * values; null where there is none.
- */
-function countedPoints(
-  { testPoints }: DevelopmentStep,
+/** A test point that was left out as a whole must not stand in the way with its raw values; null where there is none. */
+function withoutLeftOut(
   runs: readonly DevelopmentRun[],
   effective: EffectiveDispositions,
-): DevelopmentPointAnalysis[] | null {
+): DevelopmentRun[] | null {
   const isLeftOut = (runId: string, { id: pointResultId }: DevelopmentPointResult) =>
     exclusionOfObservation({ effective, runId, pointResultId, metric: 'group' })?.targetType ===
     'point_group';
-  const counted = runs.map((run) => ({
+  const standing = runs.map((run) => ({
     ...run,
     results: run.results.filter((result) => !isLeftOut(run.id, result)),
   }));
-  return counted.every(({ results }, i) => results.length === runs[i]!.results.length)
-    ? null
-    : testPoints.map((point) => pointAnalysis(point, counted, effective));
+  return standing.every(({ results }, i) => results.length === runs[i]!.results.length) ? null : standing;
+}
+
+function ofFailures(points: readonly DevelopmentPointAnalysis[]): string[] {
+  const failed = points.filter(hasFailures);
+  return failed.length > 0 ? [failedCycles(failed)] : [];
 }
 
 /** Points whose groups may be those of other rounds. */

@@ -5,6 +5,7 @@ import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../reco
 import type { DevelopmentStepKind } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
 import type { NotCounted } from './counted-together';
+import { cyclesText } from './function-cycles';
 import { roundDevelopmentMetric } from './numeric-summary';
 import { holdsResult } from './run-evidence';
 import type { Pattern } from './strategy';
@@ -116,8 +117,20 @@ const labelsOf = (points: readonly DevelopmentPointAnalysis[]): string => points
 export const notShotAlike = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not compared: ${labelsOf(points)}. A group of fewer shots than the others is smaller by that alone.`;
 
+/** Told with what was compared: the figures stay as they were recorded. */
+export function comparedAsAlike(points: readonly DevelopmentPointAnalysis[], shots: number): string {
+  const sizes = points.flatMap((point) => {
+    const { mean } = point.curatedGroupSizeMm;
+    return mean === null ? [] : `${variedText(point)} ${roundDevelopmentMetric(mean, 1)} mm`;
+  });
+  return `More shots make a larger group by that alone, so the averages are compared as those of groups of ${shots} shots: ${sizes.join(', ')}.`;
+}
+
 export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): string =>
   `A group size of ${labelsOf(points)} was entered with shots that were taken back since. See in the results whether it is still right.`;
+
+export const failedCycles = (points: readonly DevelopmentPointAnalysis[]): string =>
+  `Not every cycle passed: ${points.map((point) => `${variedText(point)} (${cyclesText(point)})`).join(', ')}.`;
 
 /** Why a setting that was the best on average may be so by chance. */
 export const disagreeing = (

@@ -115,10 +115,24 @@ export function roundLengths(
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
 
-/** Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here. */
 function riflingText(jump: number, excess: Excess): string {
   const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
-  return jump <= 0 || excess.intoRifling > 0 ? `${where}: HIGHER PRESSURE` : '';
+  return jump <= 0 || excess.intoRifling > 0 ? where : '';
+}
+
+/** Of the rounds of a test point whose length was varied: "1 mm into the rifling"; empty where they don't reach it, or nobody knows. */
+export function riflingTextAt(
+  plan: Plan & Steps,
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+): string {
+  const known = setLength(plan, step, point);
+  if (!known) return '';
+  const { set, length } = known;
+  const told = toldLengths(roundLengths(plan, step, point), plan.fixedRecipe);
+  // What is worked out is told in whole thousandths.
+  const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
+  return riflingText(jump, excessOf(plan.fixedRecipe, set, length));
 }
 
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
@@ -128,13 +142,12 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
   if (!known) return '';
   const { set, length } = known;
   const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
-  // What is worked out is told in whole thousandths.
-  const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
-  const excess = excessOf(fixedRecipe, set, length);
+  const rifling = riflingTextAt(plan, step, point);
   return [
     ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
-    beyondMagazineText(excess),
-    riflingText(jump, excess),
+    beyondMagazineText(excessOf(fixedRecipe, set, length)),
+    // Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here.
+    rifling && `${rifling}: HIGHER PRESSURE`,
   ]
     .filter(Boolean)
     .join(' · ');

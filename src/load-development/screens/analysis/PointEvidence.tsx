@@ -5,6 +5,7 @@ import { counted } from '../../../shared/words';
 import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { cyclesText } from '../../model/analysis/function-cycles';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
@@ -45,6 +46,7 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
               <Text style={common.muted}>
                 {`${counted(point.runCount, 'run')} · ${counted(point.groupCount, 'group')} · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
               </Text>
+              {point.functionAttemptCount > 0 && <Text style={common.text}>{cyclesText(point)}</Text>}
               <Measure
                 color={chartColors.seriesBlue}
                 label="VELOCITY"

@@ -40,6 +40,7 @@ import {
   emptyForm,
   NAME,
   powderQuestion,
+  roundsQuestion,
   type Selection,
   sameBulletQuestion,
   testedValues,
@@ -141,7 +142,11 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     const load = acceptedLoadOf(selection, texts, snapshot.powders);
     // Nobody is asked about a load that can't be saved.
     assertLoadStillPublished(requirePlace('step', bench.workbench.place()), load);
-    const questions = [sameBulletQuestion(selection), powderQuestion(selection, load)];
+    const questions = [
+      roundsQuestion(selection),
+      sameBulletQuestion(selection),
+      powderQuestion(selection, load),
+    ];
     for (const question of questions) {
       if (question && !(await isConfirmed(dialogs, question))) return '';
     }

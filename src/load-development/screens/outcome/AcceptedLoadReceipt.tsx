@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
-import { useDocument } from '../../../core/core-context';
+import { useCore, useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
-import { activeLoad } from '../../../records/active-pair';
+import { activeLoad, withPair } from '../../../records/active-pair';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import { toldGrains } from '../../../records/names/load-words';
 import type { LoadProfile } from '../../../records/record-types';
@@ -91,12 +91,17 @@ const otherBarrelText = ({ fps, isOfThisBarrel }: DevelopedVelocity): string =>
 function InCabinet({ load, atPoint }: { load: LoadProfile; atPoint: MeasuredVelocity }) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
+  const { documents } = useCore();
   const isActive = useDocument((document) => activeLoad(document)?.id === load.id);
+  const before = useDocument((document) => acceptedLoads.usedBefore(load, document));
+  const nameBefore = [before?.rifleId !== load.rifleId && before?.rifleName, before?.loadName]
+    .filter(Boolean)
+    .join(' · ');
   if (!isPersonalItemVisible(load)) {
     return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
   }
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
-  const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}`;
+  const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}${nameBefore && `, in place of ${nameBefore}`}`;
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
   const { measured, shots, otherBarrel }: MeasuredVelocity = changed ? { shots: null } : atPoint;
@@ -130,6 +135,12 @@ function InCabinet({ load, atPoint }: { load: LoadProfile; atPoint: MeasuredVelo
             primary
           />
         </>
+      )}
+      {before && nameBefore && (
+        <LdButton
+          label={`GO BACK TO ${nameBefore.toUpperCase()}`}
+          onPress={() => documents.update((current) => withPair(current, before))}
+        />
       )}
     </>
   );

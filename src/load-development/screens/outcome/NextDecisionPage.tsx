@@ -14,6 +14,7 @@ import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels'
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { pointsOf } from '../../model/analysis/decisions';
+import { cyclesText } from '../../model/analysis/function-cycles';
 import { type ToldPoint, toldPoints } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
 import { roundCharges, roundName } from '../../model/plans/round-charge';
@@ -230,13 +231,14 @@ function OtherPoints({ place, points, isOnly, isOff }: OtherPointsProps) {
   );
 }
 
-const pointFigures = (
-  { curatedVelocity, curatedGroupSizeMm: { mean } }: ToldPoint,
-  units: DocumentSettings,
-): string =>
+const pointFigures = (point: ToldPoint, units: DocumentSettings): string =>
   [
-    curatedVelocity.mean !== null && summaryText(curatedVelocity, units),
-    mean !== null && `Groups ${onTargetText(mean, units)} on average`,
+    point.curatedVelocity.mean !== null && summaryText(point.curatedVelocity, units),
+    point.curatedGroupSizeMm.mean !== null &&
+      `Groups ${onTargetText(point.curatedGroupSizeMm.mean, units)} on average`,
+    point.curatedImpactYmm.mean !== null &&
+      `Hits ${onTargetText(point.curatedImpactYmm.mean, units)} high on average`,
+    cyclesText(point),
   ]
     .filter(Boolean)
     .join(' · ') || 'Nothing of it counts at the moment.';

@@ -1,17 +1,20 @@
 import { expect, test } from 'vitest';
 import { confirmedLoads, twinOf } from '../../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { DevelopmentStep, FixedRecipe } from '../../model/records/plan-types';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { charge, createReadyPlan, ladder, quantity } from '../../model/testing/plan-fixture';
+import { cycles, shootStep } from '../../model/testing/shot-step';
 import {
   type AcceptedLoadTexts,
   acceptedLoadOf,
   depthLines,
   emptyForm,
   powderQuestion,
+  roundsQuestion,
   sameBulletQuestion,
   testedValues,
 } from './accepted-load-form';
@@ -51,6 +54,23 @@ function acceptedAt(
   const selection = { ...ready, profile, analysis: found, decision };
   return acceptedLoadOf(selection, emptyForm(selection, []));
 }
+
+test.each([
+  ['56.5', 0, undefined],
+  ['56.5', 1, 'In the rifle, 4 of 5 cycles passed.'],
+  ['57.8', 0, 'Their bullets are seated into the rifling, which raises the pressure with the same charge.'],
+])('rounds of %s mm with %i failures are accepted knowingly', (cbto, failures, asked) => {
+  const step = ladder(['56', cbto], { variable: 'cbto_mm', kind: 'magazine_function' });
+  const shot = shootStep(step, [[cycles(5, 0), cycles(5 - failures, failures)]]);
+  const measured = {
+    cbto: quantity('56', 'mm', 'cbto_mm'),
+    landsContactCbto: quantity('57.6', 'mm', 'cbto_mm'),
+  };
+  const revision = { ...shot.revision, fixedRecipe: { ...shot.revision.fixedRecipe, ...measured } };
+  const { pointAnalyses } = runDevelopmentAnalysis(shot);
+  const analysis = { ...analysisWithCandidate(revision, 'point-2'), pointAnalyses };
+  expect(roundsQuestion({ profile, revision, analysis, decision: later })?.message).toBe(asked);
+});
 
 test('a load that was accepted before is known again however it is typed', () => {
   const first = accept(earlier, { charge: '41.80' });

@@ -10,12 +10,13 @@ import {
   selectedAcceptedRecipeValues,
   selectedAcceptedTestPoint,
 } from '../../model/accepted-load/tested-recipe';
+import { cyclesText, hasFailures } from '../../model/analysis/function-cycles';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
 import { named } from '../../model/plans/plan-powders';
 import { variedText } from '../../model/plans/point-words';
 import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
-import type { DepthMeasure } from '../../model/plans/round-lengths';
+import { type DepthMeasure, riflingTextAt } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type {
   AcceptedComponentSource,
@@ -280,6 +281,28 @@ export function sameBulletQuestion({ profile, revision, analysis, decision }: Se
     cancel: 'ANOTHER BULLET',
     isDestructive: true,
   };
+}
+
+/** What speaks against the rounds themselves: they failed in the rifle, or their bullets are pressed into the rifling. */
+export function roundsQuestion({ revision, analysis, decision }: Selection): Question | null {
+  const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
+  const step = revision.steps.find(({ id }) => id === analysis.stepId);
+  const shot = analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
+  const rifling = step && point ? riflingTextAt(revision, step, point) : '';
+  const against = [
+    shot && hasFailures(shot) && `In the rifle, ${cyclesText(shot)}.`,
+    rifling && `Their bullets are seated ${rifling}, which raises the pressure with the same charge.`,
+  ].filter(Boolean);
+  return against.length === 0
+    ? null
+    : {
+        title: 'Make a load of these rounds?',
+        message: against.join(' '),
+        confirm: 'YES, SAVE IT',
+        cancel: 'CHOOSE OTHERS',
+        isDestructive: true,
+        isCancelFirst: true,
+      };
 }
 
 /** Whoever has the load already needs no second one, but what these shots say of its velocity. */

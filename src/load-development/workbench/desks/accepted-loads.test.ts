@@ -55,20 +55,24 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     expect(knownOfBullet(load, documents.latest().loads).bc).toBe(bc);
   }
 
-  for (const [caliber, activeLoadId] of [
-    [rifle.calibre, accepted.loadId],
-    ['.308 Win', own.id],
+  const loads = [{ ...own, name: 'Confirmed', cartridge: rifle.calibre }];
+  for (const [caliber, activeLoadId, usedBefore] of [
+    [rifle.calibre, accepted.loadId, 'Confirmed'],
+    ['.308 Win', own.id, undefined],
   ]) {
     const rifles = [{ ...exampleRifle, id: rifle.id, caliber: caliber! }];
     const documents = memoryDocuments({
       rifles,
-      loads: [own],
+      loads,
       activeRifleId: rifle.id,
       activeLoadId: own.id,
     });
     const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
-    createAcceptedLoads({ documents } as unknown as Core, workbench).putInCabinet(accepted, profile);
-    expect(documents.latest().activeLoadId, caliber).toBe(activeLoadId);
+    const acceptedLoads = createAcceptedLoads({ documents } as unknown as Core, workbench);
+    acceptedLoads.putInCabinet(accepted, profile);
+    const document = documents.latest();
+    expect(document.activeLoadId, caliber).toBe(activeLoadId);
+    expect(acceptedLoads.usedBefore({ id: accepted.loadId }, document)?.loadName).toBe(usedBefore);
   }
 });
 

@@ -1,0 +1,66 @@
+import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
+import { shotsAmong } from '../runs/shots-among';
+
+// More shots make a larger group by that alone. How much larger, is the same for all rounds that scatter alike to every side.
+
+/** How large a group of so many shots is on average, in standard deviations of its rounds. */
+const EXPECTED_SIZE = [0, 0, 1.773, 2.408, 2.792, 3.067, 3.275, 3.443, 3.587, 3.706, 3.812];
+const GROWTH_BEYOND = 0.91;
+
+function expectedSize(shots: number): number {
+  const last = EXPECTED_SIZE.length - 1;
+  const below = Math.floor(Math.min(shots, last));
+  if (below === last) return EXPECTED_SIZE[last]! + GROWTH_BEYOND * Math.log(shots / last);
+  // An average of several groups may lie between two counts.
+  return EXPECTED_SIZE[below]! + (shots - below) * (EXPECTED_SIZE[below + 1]! - EXPECTED_SIZE[below]!);
+}
+
+/** By how much the same rounds make a larger group with so many shots. */
+export const growthOfGroup = (fromShots: number, toShots: number): number =>
+  expectedSize(toShots) / expectedSize(fromShots);
+
+/** As far as anybody has counted them. */
+export function shotsOfGroup({
+  actualShotsFired,
+  shots,
+}: Pick<DevelopmentPointResult, 'actualShotsFired' | 'shots'>): number | null {
+  const count = Math.max(actualShotsFired, shotsAmong(shots));
+  return count > 0 ? count : null;
+}
+
+/** What most of them had: one long string must not make all others short. */
+export const usualShots = (counts: readonly number[]): number =>
+  [...counts].sort((a, b) => a - b)[Math.floor((counts.length - 1) / 2)]!;
+
+const grown = <Group extends Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeMoa'>>(
+  group: Group,
+  times: number,
+): Group => ({
+  ...group,
+  groupSizeMm: group.groupSizeMm === null ? null : group.groupSizeMm * times,
+  groupSizeMoa: group.groupSizeMoa === null ? null : group.groupSizeMoa * times,
+});
+
+/** The runs with each group as large as the same rounds make it with the usual count of shots; null where all were shot with that. */
+export function withGroupsAlike(
+  runs: readonly DevelopmentRun[],
+): { runs: readonly DevelopmentRun[]; shots: number } | null {
+  const isSized = ({ groupSizeMm, groupSizeMoa }: DevelopmentPointResult) =>
+    groupSizeMm !== null || groupSizeMoa !== null;
+  const counts = runs.flatMap(({ results }) =>
+    results.filter(isSized).flatMap((result) => shotsOfGroup(result) ?? []),
+  );
+  const groups = counts.filter((count) => count > 1);
+  if (new Set(groups).size < 2) return null;
+  const usual = usualShots(groups);
+  const alike = (result: DevelopmentPointResult): DevelopmentPointResult => {
+    const shots = shotsOfGroup(result);
+    if (shots === null || shots < 2 || shots === usual) return result;
+    const times = growthOfGroup(shots, usual);
+    return {
+      ...grown(result, times),
+      captures: result.captures.map((capture) => grown(capture, times)),
+    };
+  };
+  return { runs: runs.map((run) => ({ ...run, results: run.results.map(alike) })), shots: usual };
+}
