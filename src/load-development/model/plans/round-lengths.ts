@@ -1,6 +1,5 @@
 import {
   beyondMagazineText,
-  type Excess,
   excessDoubt,
   excessOf,
   fineJumpOf,
@@ -115,11 +114,33 @@ export function roundLengths(
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
 
-/** Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here. */
-function riflingText(jump: number, excess: Excess): string {
+/**
+ * "0.4 mm into the rifling: HIGHER PRESSURE", for wherever the charge of such rounds stands: it was published for bullets that don't touch.
+ * Shooters who jam them on purpose needn't answer for it.
+ */
+export function riflingWarning(
+  plan: Plan & Steps,
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+): string {
+  const known = setLength(plan, step, point);
+  if (!known) return '';
+  const jump = jumpOf(plan, step, point, known);
+  const excess = excessOf(plan.fixedRecipe, known.set, known.length);
   const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
   return jump <= 0 || excess.intoRifling > 0 ? `${where}: HIGHER PRESSURE` : '';
 }
+
+/** In thousandths; what is worked out is told in whole ones. */
+const jumpOf = (
+  plan: Plan & Steps,
+  step: DevelopmentStep,
+  point: DevelopmentTestPoint,
+  { set, length }: NonNullable<ReturnType<typeof setLength>>,
+): number =>
+  set === 'jump'
+    ? Number(length.canonicalDecimal)
+    : Number.parseFloat(toldLengths(roundLengths(plan, step, point), plan.fixedRecipe).jump);
 
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
 export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: DevelopmentTestPoint): string {
@@ -128,13 +149,9 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
   if (!known) return '';
   const { set, length } = known;
   const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
-  // What is worked out is told in whole thousandths.
-  const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
-  const excess = excessOf(fixedRecipe, set, length);
   return [
     ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
-    beyondMagazineText(excess),
-    riflingText(jump, excess),
+    beyondMagazineText(excessOf(fixedRecipe, set, length)),
   ]
     .filter(Boolean)
     .join(' · ');
