@@ -111,7 +111,7 @@ export function validateResultsTargetPhotoQr(
   }
   if (isBackupCode(payload)) {
     return refused(
-      `“${payload}” is the short code beside the QR. It only lets you tell the printed targets apart by eye. Scan the QR itself, or paste its text, which begins with “LD1|”.`,
+      `“${payload}” is the short code beside the QR. It only lets you tell the printed targets apart by eye. Scan the QR itself, or paste its text, which begins with “LD1|”. If it can’t be read any more, keep the photo under OPTIONAL MANUAL PHOTO on this page: there you choose the test point.`,
     );
   }
   if (payload !== binding.printInstance.qrPayload) {

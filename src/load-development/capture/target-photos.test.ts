@@ -66,7 +66,7 @@ test('a photo is taken in only for its own target', () => {
   }
   for (const { backupCode } of reprint.printInstances) {
     expect(validateResultsTargetPhotoQr(binding, backupCode).message).toMatch(
-      /is the short code beside the QR\..* Scan the QR itself/,
+      /is the short code beside the QR\..* Scan the QR itself.* OPTIONAL MANUAL PHOTO/,
     );
   }
 });

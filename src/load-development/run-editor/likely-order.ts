@@ -1,3 +1,4 @@
+import { median } from '../../shared/numbers';
 import type { FiringOrder } from '../model/records/plan-types';
 
 /** Where the rounds were fired in this order, their charges leave far less of the velocities unexplained. */
@@ -37,8 +38,29 @@ function leastUnexplained(velocities: Velocities, charges: readonly number[]): n
 }
 
 /**
- * The order that the velocities speak for, where it explains them far better than the charges that they are taken for; only the
- * shooter knows.
+ * So many times what rounds differ from one to the next. In simulated ladders, at most one in 20 leaves so much at its right charges, and nine in
+ * ten do where 5 × 5 rounds were shot point by point in another order.
+ */
+const MOST_UNEXPLAINED = 4;
+/** No chronograph and no ammunition tells less apart, in fps. */
+const LEAST_NOISE = 5;
+/** How much the median of their differences is for rounds with a standard deviation of 1. */
+const MEDIAN_DIFFERENCE = 0.954;
+
+/** Whether velocities follow neither their charges nor chance: the rounds go up and down together. */
+function isOfNoCharge(velocities: Velocities, left: number): boolean {
+  const known = velocities.filter((fps) => fps !== null);
+  const differences = known.slice(1).map((fps, i) => Math.abs(fps - known[i]!));
+  const noise = Math.max(LEAST_NOISE, median(differences) / MEDIAN_DIFFERENCE);
+  return (
+    left > MOST_UNEXPLAINED * noise ** 2 * (known.length - 2) &&
+    left > FAR_LESS * unexplained(velocities, () => 0)
+  );
+}
+
+/**
+ * The order that the velocities speak for, where it explains them far better than the charges that they are taken for; one of the shooter's own
+ * where they follow none. Only the shooter knows.
  */
 export function likelyOrder(
   velocities: Velocities,
@@ -55,5 +77,7 @@ export function likelyOrder(
     least = left;
     likely = order;
   }
-  return likely;
+  // Two charges have no third order.
+  const mayBeOwn = new Set(charges).size > 2 && isOfNoCharge(velocities, unlike);
+  return likely ?? (mayBeOwn ? 'custom' : null);
 }

@@ -10,6 +10,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, createRun, ladder, quantity } from '../model/testing/plan-fixture';
 import { chosenDepth, otherChargeQuestion, stepAfterChoice } from './chosen-rounds';
+import { saidOfCharges } from './loaded-boxes';
 
 const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
 const [blank] = ladder(['']).testPoints;
@@ -74,19 +75,22 @@ test('rounds that are loaded before the depth is varied have the recipe’s', ()
 });
 
 test.each([
-  ['cbto_mm', '57.50', ''],
+  ['cbto_mm', '57.50', undefined],
   ['cbto_mm', '57.60', 'touching the rifling: HIGHER PRESSURE'],
   ['cbto_mm', '57.80', 'into the rifling: HIGHER PRESSURE'],
   ['cbto_mm', '58.60', '1 mm into the rifling: HIGHER PRESSURE'],
   ['jump_thousandths_in', '-8', 'into the rifling: HIGHER PRESSURE'],
-  ['jump_thousandths_in', '0,5', ''],
-] as const)('whoever seats bullets to the lands reads once that it raises the pressure: %s %s', (...row) => {
-  const [variable, value, told] = row;
-  const { revision } = planned(ladder([value], { variable, kind: 'seating_depth' }));
-  const [step] = revision.steps;
-  const parts = seatedText(revision, step!, step!.testPoints[0]!).split(' · ');
-  expect(parts.filter((part) => /rifling/i.test(part))).toEqual(told ? [told] : []);
-});
+  ['jump_thousandths_in', '0,5', undefined],
+] as const)(
+  'wherever the charge of bullets at the lands stands, that raises its pressure: %s %s',
+  (...row) => {
+    const [variable, value, told] = row;
+    const step = ladder([value], { variable, kind: 'seating_depth' });
+    const { plan, profile, revision } = planned(step);
+    const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], developmentBatches: [] };
+    expect(saidOfCharges({ plan, revision, snapshot })[step.testPoints[0]!.id]).toBe(told);
+  },
+);
 
 test.each([
   ['40.2', 'N 150', 'typed now', '42', 'You chose 42 gr. Load 40.2 gr?'],

@@ -60,6 +60,8 @@ test.each<[string, Lengths, [set?: RoundLength, length?: unknown], string | unde
   ['one that only the jump tells', { cbto: null, jump: length('-40', 'thou') }, [], '1.02 mm into'],
   ['more than the magazine takes', { magazineMaxCoal: length('71') }, [], '0.5 mm longer than the magazine'],
   ['a point’s jump', { magazineMaxCoal: length('72') }, ['jump', length('-30', 'thou')], '0.77 mm longer'],
+  ['a COAL that nobody sees to jam', {}, ['coal', length('72.4')], '0.39 mm into the rifling'],
+  ['one that just touches', {}, ['coal', length('72.03')], undefined],
   ['a COAL alone', { cbto: null, magazineMaxCoal: length('72') }, ['coal', length('73')], '1 mm longer'],
 ])('rounds that are too long are asked about: %s', (_, changes, seatedTo, told) => {
   const message = excessDoubt(excessOf({ ...recipe, ...changes }, ...seatedTo))?.message;

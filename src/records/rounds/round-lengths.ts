@@ -42,6 +42,9 @@ function seatedMm(recipe: Lengths, set: RoundLength, length: unknown): Record<Ro
 /** 20 thousandths: competition shooters press their bullets so far into the rifling on purpose. Farther in, the pressure rises dangerously. */
 const DEEPEST_JAM_MM = 0.51;
 
+/** Within what a caliper tells. Whoever sets a COAL sees no jump there, and means none below zero. */
+const UNSEEN_JAM_MM = 0.05;
+
 /** Few chambers let a bullet fly farther before the rifling. More is mostly a whole round's length, or thousandths taken for mm. */
 const FARTHEST_JUMP_MM = 10;
 
@@ -73,7 +76,7 @@ export function excessOf(recipe: Lengths, set?: RoundLength, length?: unknown): 
   const above = (mm: number, least: number) => (roundTo(mm, 2) > least ? roundTo(mm, 2) : 0);
   return {
     beyondMagazine: above(coal - mmOf(recipe.magazineMaxCoal), 0),
-    intoRifling: above(-jump, DEEPEST_JAM_MM),
+    intoRifling: above(-jump, set === 'coal' ? UNSEEN_JAM_MM : DEEPEST_JAM_MM),
     farJump: above(jump, FARTHEST_JUMP_MM),
     fineJump: fineJumpOf([set ? length : recipe.jump]),
   };

@@ -6,7 +6,7 @@ import { lineWidthMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { inWords, listed } from '../../../shared/words';
 import { needsOf, needsText } from '../../model/analysis/rule-needs';
-import { firingOrderOf, notWorkedUp } from '../../model/plans/firing-order';
+import { firingOrderOf, orderNotice } from '../../model/plans/firing-order';
 import {
   limitsOfPowder,
   maximaIn,
@@ -161,7 +161,7 @@ function instructionsOf(
   // Nobody here can tell whether the owner's words go further.
   const limit =
     instructions && !isProposed(instructions) && most.length > 0 && `Never load more than ${listed(most)}.`;
-  return [isNameLong && name, notWorkedUp(step), text, limit].filter(Boolean).join('\n');
+  return [isNameLong && name, orderNotice(step), text, limit].filter(Boolean).join('\n');
 }
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });

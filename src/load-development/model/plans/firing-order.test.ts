@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentStep, FiringOrder } from '../records/plan-types';
 import { ladder } from '../testing/plan-fixture';
-import { firedIn, firingOrderOf, inFiringOrder, notWorkedUp } from './firing-order';
+import { firedIn, firingOrderOf, inFiringOrder, orderNotice } from './firing-order';
 
 const charges = (firingOrder: FiringOrder, ...values: string[]) => ladder(values, { firingOrder });
 const depths = (firingOrder: FiringOrder, ...values: string[]) =>
@@ -49,10 +49,14 @@ test.each<[step: DevelopmentStep, told: string]>([
   [charges('ascending', '42', '42.5', '41'), 'but 42 gr, 42.5 gr, 41 gr. '],
   [charges('descending', '42.5', '42'), 'but 42.5 gr, 42 gr. '],
   [charges('randomized', '41', '42'), 'but all mixed. '],
+  [primers('randomized', 'Large 210', 'Large 200'), 'Mix the rounds before you fire them'],
   [charges('round_robin', '41', '42'), ''],
   [charges('randomized', '41'), ''],
   [depths('descending', '71.0', '70.8'), ''],
-])('whoever loads charges that are not worked up is told first: %#', (step, told) => {
-  if (told) expect(notWorkedUp(step)).toContain(told);
-  else expect(notWorkedUp(step)).toBe('');
-});
+])(
+  'whoever loads charges that are not worked up, or rounds that are to be mixed, is told first: %#',
+  (step, told) => {
+    if (told) expect(orderNotice(step)).toContain(told);
+    else expect(orderNotice(step)).toBe('');
+  },
+);

@@ -52,11 +52,15 @@ export function inFiringOrder<Step extends Fired>(step: Step): Step {
   return firingOrder === said ? step : { ...step, firingOrder };
 }
 
-/** What whoever loads a ladder of charges must know first; empty where they are fired from the lowest up. */
-export function notWorkedUp({ variable, firingOrder: said, testPoints }: Fired): string {
+const MIXED =
+  'RANDOMIZED: these points stand in the order of the plan, and no other one is drawn here. Mix the rounds before you fire them, and write down which point each shot was of.';
+
+/** What whoever loads or fires a step must know of its order; empty where that of the list is all there is to it. */
+export function orderNotice({ variable, firingOrder: said, testPoints }: Fired): string {
   const isUp = inDirection(testPoints, 'ascending').every((point, i) => point === testPoints[i]);
   const isMixed = said === 'randomized' && testPoints.length > 1;
-  if (variable !== 'powder_charge_grains' || (isUp && !isMixed)) return '';
+  if (variable !== 'powder_charge_grains' || (isUp && !isMixed)) return isMixed ? MIXED : '';
   const order = isMixed ? 'all mixed' : testPoints.map(({ quantity }) => chargeText(quantity)).join(', ');
-  return `These charges are not fired from the lowest up, but ${order}. Load and fire them so only if the highest one has already proved safe in this rifle.`;
+  const notWorkedUp = `These charges are not fired from the lowest up, but ${order}. Load and fire them so only if the highest one has already proved safe in this rifle.`;
+  return isMixed ? `${notWorkedUp} ${MIXED}` : notWorkedUp;
 }

@@ -1,6 +1,5 @@
 import {
   beyondMagazineText,
-  type Excess,
   excessDoubt,
   excessOf,
   fineJumpOf,
@@ -115,11 +114,6 @@ export function roundLengths(
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
 
-function riflingText(jump: number, excess: Excess): string {
-  const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
-  return jump <= 0 || excess.intoRifling > 0 ? where : '';
-}
-
 /** Of the rounds of a test point whose length was varied: "1 mm into the rifling"; empty where they don't reach it, or nobody knows. */
 export function riflingTextAt(
   plan: Plan & Steps,
@@ -132,7 +126,18 @@ export function riflingTextAt(
   const told = toldLengths(roundLengths(plan, step, point), plan.fixedRecipe);
   // What is worked out is told in whole thousandths.
   const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
-  return riflingText(jump, excessOf(plan.fixedRecipe, set, length));
+  const excess = excessOf(plan.fixedRecipe, set, length);
+  const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
+  return jump <= 0 || excess.intoRifling > 0 ? where : '';
+}
+
+/**
+ * "0.4 mm into the rifling: HIGHER PRESSURE", for wherever the charge of such rounds stands: it was published for bullets that don't touch.
+ * Shooters who jam them on purpose needn't answer for it.
+ */
+export function riflingWarning(...rounds: Parameters<typeof riflingTextAt>): string {
+  const rifling = riflingTextAt(...rounds);
+  return rifling && `${rifling}: HIGHER PRESSURE`;
 }
 
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
@@ -142,12 +147,9 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
   if (!known) return '';
   const { set, length } = known;
   const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
-  const rifling = riflingTextAt(plan, step, point);
   return [
     ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
     beyondMagazineText(excessOf(fixedRecipe, set, length)),
-    // Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here.
-    rifling && `${rifling}: HIGHER PRESSURE`,
   ]
     .filter(Boolean)
     .join(' · ');

@@ -5,7 +5,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { stateOf } from '../../model/analysis/run-evidence';
-import { firingOrderOf, notWorkedUp } from '../../model/plans/firing-order';
+import { firingOrderOf, orderNotice } from '../../model/plans/firing-order';
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -68,7 +68,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>
           <Text style={common.muted}>{outlineOf(step)}</Text>
-          {notWorkedUp(step) !== '' && <LdNotice warning>{notWorkedUp(step)}</LdNotice>}
+          {orderNotice(step) !== '' && <LdNotice warning>{orderNotice(step)}</LdNotice>}
           {blocker === '' && !!blockerOf(step) && <Text style={common.warning}>{blockerOf(step)}</Text>}
           <View style={common.row}>
             <LdButton

@@ -9,7 +9,7 @@ import { LdChip } from '../../../ui/strong/LdChip';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { inFiringOrder, notWorkedUp } from '../../model/plans/firing-order';
+import { inFiringOrder, orderNotice } from '../../model/plans/firing-order';
 import { variedText } from '../../model/plans/point-words';
 import { type DevelopmentStep, FIRING_ORDERS, STEP_KINDS } from '../../model/records/plan-types';
 import { DEVELOPMENT_VARIABLES } from '../../model/values/quantity';
@@ -57,7 +57,7 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
   const fields = useMemo(() => stepFields(id), [id]);
   const saved = inFiringOrder(step);
   const isMoving = !isOff && saved.testPoints !== testPoints;
-  const warning = notWorkedUp(isMoving ? saved : step);
+  const warning = orderNotice(isMoving ? saved : step);
   const shots = testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0);
 
   const holds = (key: string) =>

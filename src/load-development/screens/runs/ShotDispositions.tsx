@@ -47,6 +47,10 @@ const REVERSIBLE = [
 ];
 const NO_SHOTS = 'Save individual velocities or import shot evidence to review shot-level dispositions.';
 
+/** Why somebody has said something of a shot: "wrong batch: “boxes mixed up”"; empty where they gave no reason. */
+const saidWhy = ({ reason, note }: Pick<DevelopmentDisposition, 'reason' | 'note'>): string =>
+  [reason !== 'other' && spaced(reason), note.trim() && `“${note.trim()}”`].filter(Boolean).join(': ');
+
 /** Which shots count. Those that don't stay in sight, and come back with a press. */
 export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
@@ -64,7 +68,10 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   const { doubtOn } = useWrittenWords();
   const decide: Decide = (decision, targetType, targetId) =>
     bench.recordDisposition({ decision, targetType, targetId, reason, note });
-  const move = useMoveShots(place);
+  const moveShots = useMoveShots(place);
+  // The log knows a moved shot by a reason of its own: another one stands in the note.
+  const whyMoved = reason === 'data_entry_error' ? note : saidWhy({ reason, note });
+  const move: Move = (shots, testPointId) => moveShots(shots, testPointId, whyMoved);
   return (
     <Fold summary="Leave a shot out, or bring it back" title="SHOT DISPOSITIONS">
       <QuietLine onStrong texts={REVERSIBLE} />
@@ -72,7 +79,7 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
       {shot.length > 0 && (
         <>
           <LdChoices
-            caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT"
+            caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT / MOVE"
             disabled={isOff}
             onChoose={setReason}
             options={REASONS}
@@ -194,6 +201,7 @@ function ShotLine({ run, shot, exclusions, decide, move, isOff }: ShotLineProps)
   const measured = { velocity: velocityFps, impact: impactXmm };
   const states = exclusions.map((exclusion) => (exclusion ? 'EXCLUDED' : 'INCLUDED'));
   const wide = exclusions.find((exclusion) => exclusion && exclusion.targetType in WHOLE);
+  const reasons = new Set(exclusions.flatMap((exclusion) => (exclusion && saidWhy(exclusion)) || []));
   return (
     <View style={styles.shot}>
       <View style={styles.copy}>
@@ -203,6 +211,7 @@ function ShotLine({ run, shot, exclusions, decide, move, isOff }: ShotLineProps)
         <Text
           style={common.muted}
         >{`Velocity ${states[0]} · Impact ${states[1]} · source ${spaced(source)}`}</Text>
+        {reasons.size > 0 && <Text style={common.muted}>{`Why: ${[...reasons].join(' · ')}`}</Text>}
         {wide && (
           <Text style={common.warning}>{`Left out with ${WHOLE[wide.targetType]?.toLowerCase()}.`}</Text>
         )}

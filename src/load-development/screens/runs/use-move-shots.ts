@@ -18,7 +18,11 @@ const withoutGroup = (group: string): Question => ({
 });
 
 /** To another test point; with null, they were no shots. True once that is saved. */
-export type Move = (shots: readonly DevelopmentShot[], testPointId: string | null) => Promise<boolean>;
+export type Move = (
+  shots: readonly DevelopmentShot[],
+  testPointId: string | null,
+  note?: string,
+) => Promise<boolean>;
 
 /** Moves shots of a run, once their owner has answered what goes with them. */
 export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'snapshot'>): Move {
@@ -26,7 +30,7 @@ export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'sna
   const { dialogs } = useCore().platform;
   const { mayStand } = useWrittenWords();
   const units = useChosenUnits();
-  return async (shots, testPointId) => {
+  return async (shots, testPointId, note) => {
     const placed = testPointId
       ? shots.map((each) => ({ note: noteOfShot(snapshot.evidence, each), testPointId }))
       : [];
@@ -36,6 +40,7 @@ export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'sna
     return bench.moveShots(
       shots.map(({ id }) => id),
       testPointId,
+      note,
     );
   };
 }

@@ -90,6 +90,7 @@ function moved(
   { run, snapshot }: Places['run'],
   isMoved: (shot: DevelopmentShot) => boolean,
   testPointId: string | null,
+  note = '',
 ) {
   const log = snapshot.dispositions;
   const takenBack = takenBackShots(log);
@@ -97,7 +98,7 @@ function moved(
   if (shots.length === 0) return {};
   const now = timeAfter(log.filter(({ runId }) => runId === run.id));
   const mistakes = shots.map(({ id: targetId }) =>
-    createDevelopmentDisposition({ run, ...TAKEN_BACK, targetId, timing: 'after_review', now }),
+    createDevelopmentDisposition({ run, ...TAKEN_BACK, targetId, timing: 'after_review', note, now }),
   );
   const arrived = withMovedShots(run, shots, testPointId, takenBack, mistakenShots(log));
   const said = addedShots(run, arrived).flatMap((copy, i) => saidAnew(log, shots[i]!, copy));
@@ -221,8 +222,8 @@ export const RUN_OPERATIONS = {
     },
   ),
   /** Where shots stand at the wrong test point: they move to another one, or with null out of the run. */
-  moveShots: inRun('Move shots', (place, shotIds: readonly string[], to: string | null) =>
-    moved(place, ({ id }) => shotIds.includes(id), to),
+  moveShots: inRun('Move shots', (place, shotIds: readonly string[], to: string | null, note?: string) =>
+    moved(place, ({ id }) => shotIds.includes(id), to, note),
   ),
   /** Equal to others, and fired all the same. */
   keepShots: inRun('Keep shots', ({ run, snapshot }, shotIds: readonly string[]) => {
