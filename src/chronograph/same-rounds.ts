@@ -73,6 +73,18 @@ function seriesIn(longer: Rounds, shorter: Rounds): number {
   );
 }
 
+type Measured = Parameters<typeof firedRounds>[0] & Pick<EvidenceSession, 'acceptedVelocitiesFps'>;
+
+/** Whether a round of one session counts in another one, too: who shares a file out to two loads leaves out the rest in each. */
+export function isCountedTwice(one: Measured, other: Measured): boolean {
+  const [rounds, others] = [firedRounds(one), firedRounds(other)];
+  const counts = ({ acceptedVelocitiesFps = [] }: Measured, { v0Fps }: FiredRound) =>
+    v0Fps !== null && acceptedVelocitiesFps.includes(v0Fps);
+  return placesAmong(others, rounds).some(
+    (place, i) => place !== null && counts(one, rounds[i]!) && counts(other, others[place]!),
+  );
+}
+
 /** Which of the others each round is; null for one that isn't among them. */
 export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
   if (isTimed(others) && isTimed(rounds)) {

@@ -1,6 +1,6 @@
-import { requireProposal } from '../calibration/ledger/ledger-lookup';
+import { observationsOf, requireProposal } from '../calibration/ledger/ledger-lookup';
 import { isLatestDecision } from '../calibration/ledger/profile-versions';
-import { replacedText } from '../calibration/ledger/shot-results';
+import { disputedOf, isSettled, replacedText } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES, calculatorValuesOf } from '../calibration/profiles/calculator-values';
 import {
   calibratedValues,
@@ -10,6 +10,7 @@ import {
   withoutCalibration,
 } from '../calibration/profiles/calibrated-values';
 import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
+import { disputedResultText } from '../calibration/shots/shot-texts';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
@@ -56,8 +57,17 @@ export const openCautions = (judged: Judged, units: CalculatorUnits): Calibratio
 /** Why a load's calibrated values may not be right, for whoever gets them out of a file and knows nothing of their results. */
 export function calibrationDoubt(document: LocalData, load: LoadProfile): string {
   const { outdatedValues } = contextOfLoad(document, load);
+  const { calibration, settings } = document;
   const open = outdatedValues.filter(({ isKept }) => !isKept);
-  return open.map((outdated) => outdatedText(outdated, document.settings)).join(' ');
+  const disputed = disputedOf(calibration, { rifleId: load.rifleId, loadId: load.id }).filter(({ shot }) =>
+    observationsOf(calibration, shot.id).some(({ id }) => isSettled(calibration, id)),
+  );
+  return [
+    ...open.map((outdated) => outdatedText(outdated, settings)),
+    ...disputed.map(
+      ({ shot }) => `${disputedResultText(shot, settings)} The calibration rests on one of them.`,
+    ),
+  ].join(' ');
 }
 
 interface CheckPorts extends Pick<Core, 'documents'> {

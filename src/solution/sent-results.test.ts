@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import { joinCalibrationLedgers } from '../calibration/ledger/ledger-merge';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { countingDope } from '../calibration/shots/dope-record-texts';
+import { entriesOf } from '../calibration/shots/entry/correction';
+import type { ResultEntries } from '../calibration/shots/entry/result-entries';
+import { saveShotResult } from '../calibration/shots/entry/save-result';
 import { learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
 import { missText } from '../calibration/shots/shot-texts';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroToSend } from '../calibration/shots/zero/zero-texts';
-import { createShooter } from '../calibration/testing/outing';
+import { createShooter, taken } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData, StoredRecord } from '../document/local-data';
 import { loads } from '../records/document-parts';
@@ -15,6 +19,7 @@ import { personalProfileCopy } from '../records/profiles/profile-copy';
 import { personalProfileExport } from '../records/profiles/profile-export';
 import type { LoadProfile } from '../records/record-types';
 import { correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
+import { calibrationDoubt } from './calibration-cautions';
 import { firingContext } from './firing-context';
 
 interface Sender {
@@ -137,7 +142,7 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
     const quiet = quietMiss(document, solution);
     return { by: dialled(document, 900).by, told: quiet && `${missText(quiet, true)} ${quiet.why}` };
   };
-  const missed = /On 1 May, \d+ UP hit [\d.]+ cm low at 900 m\. /.source;
+  const missed = /On 1 May( 2026)?, \d+ UP hit [\d.]+ cm low at 900 m\. /.source;
   expect(quietAt(own)).toEqual({ by: 'shooter', told: null });
   expect(quietAt(copy)).toEqual({ by: 'sender', told: null });
   // So small a miss may have been that of the zero which was set anew since.
@@ -154,4 +159,23 @@ test('what a result asks for no longer, or not yet, is told with the reason', ()
   expect(quietAt({ ...copy, dopeRecords: uncounted.slice(-1) })).toEqual({
     told: expect.stringMatching(new RegExp(`^By its sender: ${missed}Of how many shots, nobody has said`)),
   });
+});
+
+test('whoever gets a calibrated load hears that two phones differ in a result behind it', () => {
+  const shooter = createShooter();
+  shooter.calibrate();
+  const { rifle, load, ledger } = shooter;
+  const result = ledger.dopeObservations[1]!;
+  const corrected = (typed: Partial<ResultEntries>) => {
+    const entries = { ...entriesOf(result), ...typed };
+    return taken(saveShotResult(ledger, result.shotEventId, entries, shooter.now(), result.id)).ledger;
+  };
+  const first = corrected({ notes: 'Wind from the dam' });
+  const second = corrected({ impactVertical: '-14.5' });
+  const doubtOf = (calibration: LocalData['calibration']) =>
+    calibrationDoubt({ ...createDefaultData(), rifles: [rifle], loads: [load], calibration }, load);
+  expect(doubtOf(first)).toBe('');
+  expect(doubtOf(joinCalibrationLedgers(second, first))).toMatch(
+    /^Two phones entered different results of the shot at 400 m .* The calibration rests on one of them\.$/,
+  );
 });

@@ -1,3 +1,5 @@
+import { isCountedTwice } from '../../chronograph/same-rounds';
+import type { EvidenceSession } from '../../chronograph/session/evidence-session';
 import { changedFields } from '../../document/items/fields';
 import { itemsById, itemsOf } from '../../document/items/items';
 import { type PersonalItemKind, type PersonalRecord, personalItemLabel } from '../../document/items/kinds';
@@ -49,5 +51,24 @@ export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
       return { kind, id: twin.id, other: item.id };
     });
   });
-  return doubles.length > 0 ? [{ doubles }] : [];
+  return [doubles, measuredTwice(local, joined)].flatMap((each) =>
+    each.length > 0 ? { doubles: each } : [],
+  );
+}
+
+/** Chronograph sessions with the same rounds. What they are called tells nothing: each phone may have chosen another load or file. */
+function measuredTwice(
+  { chronographSessions: before }: LocalData,
+  { chronographSessions: now }: LocalData,
+): Double[] {
+  // Years of them aren't read for nothing.
+  if (before === now) return [];
+  const known = itemsById(before);
+  const visible = now.filter(isPersonalItemVisible);
+  const own = visible.filter(({ id }) => known.has(id));
+  const arrived = visible.filter(({ id }) => !known.has(id));
+  return arrived.flatMap((session) => {
+    const twin = own.find((other) => isCountedTwice(other as EvidenceSession, session as EvidenceSession));
+    return twin ? { kind: 'chronographSession', id: twin.id, other: session.id } : [];
+  });
 }

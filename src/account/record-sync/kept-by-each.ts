@@ -12,7 +12,7 @@ import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { formerRecord } from '../../records/names/former-records';
 import { grouped } from '../../shared/grouped';
-import { membersOf, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 
 /** What a record is of: two of one name and owner are one thing to whoever tidies up, also once one of them was changed. */
@@ -29,6 +29,9 @@ const MEASURED = [
 
 function thingOf(kind: PersonalItemKind, item: PersonalRecord, document: LocalData): string {
   const said = membersOf(item);
+  // Two phones may have read the same rounds in for two loads.
+  const velocities = kind === 'chronographSession' ? listOf(said.rawVelocitiesFps) : [];
+  if (velocities.length > 0) return JSON.stringify(velocities);
   const owners = Object.entries(OWNERS).map(([member, owner]) => {
     const found = findItem(document, { kind: owner, id: textOf(said[member]) });
     return found ? personalItemLabel(owner, { ...found }) : '';

@@ -1098,6 +1098,39 @@ test('what two phones entered alike or imported from one file is told to be ther
 });
 
 test.each([
+  ['with one of them left out on one phone', [2700, 2710, 2720], [2700, 2720], true],
+  ['shared out to two loads', [2710], [2700, 2720], false],
+])('rounds that two phones have saved are told to be there twice, %s', async (_, byA, byB, isTold) => {
+  const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '.308 Winchester' });
+  const rawVelocitiesFps = [2700, 2710, 2720];
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  for (const [one, acceptedVelocitiesFps] of [
+    [a, byA],
+    [b, byB],
+  ] as const) {
+    const { name } = one.phone;
+    one.put('load', name, { ...LOAD, name, rifleId: 'r' });
+    const measured = { rawVelocitiesFps, acceptedVelocitiesFps, loadId: name, fileName: `${name}.csv` };
+    one.put('chronographSession', `of ${name}`, measured);
+    await world.pass(MINUTE);
+  }
+  await settle();
+  const told = /^“a\.csv” and “b\.csv” hold the same rounds\.|^“b\.csv” and “a\.csv” hold the same rounds\./;
+  const notice = isTold ? [expect.stringMatching(told)] : [];
+  expect([a, b].map(toldOn)).toEqual([notice, notice]);
+
+  if (!isTold) return;
+  // Where each throws away the other one’s, one stays.
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.move('chronographSession', 'of a', 'trash');
+  b.move('chronographSession', 'of b', 'trash');
+  await settle();
+  const left = a.document().chronographSessions.filter(isPersonalItemVisible);
+  expect(left).toHaveLength(1);
+  expect(b.document().chronographSessions.filter(isPersonalItemVisible)).toEqual(left);
+});
+
+test.each([
   ['load', 'trashes', 'trashes'],
   ['load', 'deletes', 'deletes'],
   ['load', 'deletes', 'archives'],

@@ -104,6 +104,15 @@ export const disputedResults = remembered((ledger: CalibrationLedger): readonly 
   });
 });
 
+/** The same of one rifle and load. */
+export const disputedOf = (
+  ledger: CalibrationLedger,
+  { rifleId, loadId }: Readonly<Record<'rifleId' | 'loadId', string>>,
+): readonly ShotResult[] =>
+  disputedResults(ledger).filter(
+    ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
+  );
+
 /** The shots that still wait for a result, the latest first. */
 export const listPendingObservationShots = remembered(
   (ledger: CalibrationLedger): readonly UsedSolutionShotEvent[] =>

@@ -8,13 +8,14 @@ import { personalProfileExport } from '../../records/profiles/profile-export';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter, taken } from '../testing/outing';
-import { countingDope, dopeRecordCard, loadOfResult, recordFacts } from './dope-record-texts';
+import { countingDope, dopeRecordCard, loadOfResult, missingDope, recordFacts } from './dope-record-texts';
 import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
 import { toldLedger } from './put-away';
 import { dopeHistory, resultCard } from './shot-texts';
 import { withWordOnZero } from './zero/word-on-zero';
+import { zeroToSend } from './zero/zero-texts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -50,7 +51,22 @@ test('a record gives clicks only where its result counts, and the zero was shot'
     shot.id,
   ]);
   const dopeRecords = [first, second].map(({ dopeRecord }) => dopeRecord!);
-  expect(countingDope({ ...beside, dopeRecords }).map(({ id }) => id)).toEqual([first.dopeRecord!.id]);
+  // Until their owner has said which is right, neither is a confirmed one elsewhere.
+  const sent = { ...beside, dopeRecords, loads: [shooter.load] };
+  expect([countingDope(sent), zeroToSend(sent, rifle, shooter.load)]).toEqual([[], undefined]);
+  expect(missingDope(sent, rifle, shooter.load)).toMatch(
+    /^Two phones entered different results of the shot at 100 m .* this shot is not in the file\.$/,
+  );
+  const corrected = first.ledger.dopeObservations[0]!.id;
+  const entries = { ...MEASURED, impactVertical: '-3' };
+  const said = taken(saveShotResult(beside.calibration, shot.id, entries, shooter.now(), corrected));
+  const settled = {
+    ...sent,
+    calibration: said.ledger,
+    dopeRecords: [...withSavedResult(dopeRecords, said)],
+  };
+  expect([countingDope(settled).length, missingDope(settled, rifle, shooter.load)]).toEqual([1, '']);
+  expect(zeroToSend(settled, rifle, shooter.load)).toBeDefined();
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
 

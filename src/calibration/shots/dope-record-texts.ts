@@ -2,7 +2,7 @@ import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { linkedLoadThen } from '../../records/names/load-then';
-import type { RifleProfile } from '../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -20,7 +20,12 @@ import {
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
-import { contradictedResults, disputedResults, effectiveObservationForShot } from '../ledger/shot-results';
+import {
+  contradictedResults,
+  disputedOf,
+  disputedResults,
+  effectiveObservationForShot,
+} from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
@@ -30,6 +35,7 @@ import {
   airOfShot,
   clicksFirst,
   dialOnTurret,
+  disputedResultText,
   impactText,
   type ListCard,
   measuredThen,
@@ -101,13 +107,26 @@ const exceptionsIn = rememberedFor(
 );
 
 /**
- * The flat records whose results count: what was put away, corrected or contradicted would pass for confirmed elsewhere. Their shots stay
- * here, so each takes along what its clicks were worked out for.
+ * The flat records whose results count: what was put away, corrected or contradicted, or is still disputed, would pass for confirmed
+ * elsewhere. Their shots stay here, so each takes along what its clicks were worked out for.
  */
-export const countingDope = (document: Sent): StoredRecord[] =>
-  document.dopeRecords
+export function countingDope(document: Sent): StoredRecord[] {
+  const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
+  return document.dopeRecords
     .filter((record) => isPersonalItemVisible(record) && !exceptionsIn(document).has(record.id))
+    .filter((record) => !disputed.has(shotOfRecord(document, record.id) ?? ''))
     .map((record) => ({ ...record, ...toldOfShot(record, document) }));
+}
+
+/** Why some of them are missing in a file that leaves; empty where none is. */
+export function missingDope(document: Sent, rifle: RifleProfile, load: LoadProfile): string {
+  const disputed = disputedOf(document.calibration, { rifleId: rifle.id, loadId: load.id });
+  const [it, is] = disputed.length > 1 ? ['these shots', 'are'] : ['this shot', 'is'];
+  const texts = disputed.map(({ shot }) => disputedResultText(shot, document.settings));
+  return texts.length > 0
+    ? `${texts.join(' ')} Until you say in DOPE which is right, ${it} ${is} not in the file.`
+    : '';
+}
 
 function toldOfShot(record: StoredRecord, document: Sent): Stored {
   const shot = knownShotOf(record, document);

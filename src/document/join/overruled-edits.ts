@@ -140,7 +140,9 @@ function isStillSo({ kind, id, other }: Double, { isSettled }: Doubles, document
     const item = findItem(document, { kind, id: each });
     return item && isPersonalItemVisible(item) ? personalItemLabel(kind, { ...item }) : undefined;
   });
-  return one !== undefined && (isSettled ? two === undefined : one === two);
+  // Sessions are doubles by their rounds, whatever they are called.
+  const isDouble = kind === 'chronographSession' ? two !== undefined : one === two;
+  return one !== undefined && (isSettled ? two === undefined : isDouble);
 }
 
 function stillReplaced(replaced: ReplacedValues['values'], item: object): ReplacedValues['values'] {

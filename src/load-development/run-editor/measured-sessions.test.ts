@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import { labradarAnalysis } from '../../chronograph/session-analysis';
 import { parseGarminShotViewCsv } from '../../chronograph/shotview/parse-shotview';
+import { reportFile } from '../../chronograph/testing/labradar-exports';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import type { EvidenceEnvelope } from '../model/records/evidence-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -187,4 +190,18 @@ test('a round that was left out of its session is no velocity of a run either', 
   expect(leftOut(SPEEDS.filter((fps) => fps !== 2702.4))).toEqual([2702.4]);
   // Older sessions don't say which rounds count.
   expect(leftOut()).toEqual([]);
+});
+
+test('what only the figures of a LabRadar do without counts as a shot, and is shown as perhaps misread', () => {
+  const speeds = [2671, 2668, 2677, 2674, 2667, 2681, 2769, 2673, 2676, 2670];
+  const labradarImport = parseLabradarEntries([reportFile(speeds.map((fps) => [fps]))]);
+  const { acceptedVelocitiesFps } = labradarAnalysis(labradarImport);
+  expect(acceptedVelocitiesFps).not.toContain(2769);
+  const shotsWith = (counting: number[]) => {
+    const session = { ...SESSION, source: 'labradar', labradarImport, acceptedVelocitiesFps: counting };
+    return measuredSession(session as unknown as ChronographSession)!.shots;
+  };
+  expect(shotsWith(acceptedVelocitiesFps)[6]).toMatchObject({ v0Fps: 2769, isMisread: true });
+  const leftOut = shotsWith(acceptedVelocitiesFps.slice(1)).map(({ isLeftOut = false }) => isLeftOut);
+  expect(leftOut).toEqual(speeds.map((_, place) => place === 0));
 });

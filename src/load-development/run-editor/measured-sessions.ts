@@ -46,13 +46,15 @@ export const measuredSession = remembered((session: ChronographSession): Measure
       : null;
   if (!measured) return null;
   const { acceptedVelocitiesFps } = session;
+  const rawVelocitiesFps = measured.shots.map(({ v0Fps }) => v0Fps ?? Number.NaN);
+  // The figures of a LabRadar do without these by themselves: here, only what its owner leaves out doesn’t count.
+  const strays = measured === labradarImport ? misreadings({ acceptedVelocitiesFps: rawVelocitiesFps }) : [];
   const leftOut = new Set(
     // Older releases kept none.
     acceptedVelocitiesFps?.length
-      ? placesLeftOut({
-          rawVelocitiesFps: measured.shots.map(({ v0Fps }) => v0Fps ?? Number.NaN),
-          acceptedVelocitiesFps,
-        })
+      ? placesLeftOut({ rawVelocitiesFps, acceptedVelocitiesFps }).filter(
+          (place) => !strays.includes(rawVelocitiesFps[place]!),
+        )
       : [],
   );
   const counting = measured.shots.flatMap(({ v0Fps }, place) => (leftOut.has(place) ? [] : (v0Fps ?? [])));

@@ -206,7 +206,19 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
   return [changedOnTwo(edit.kind, now, document), ...toldValues(document, edit), ...why].join(' ');
 }
 
+function roundsTwiceText(document: LocalData, doubles: Doubles['doubles']): string {
+  const pairs = doubles.map(({ kind, id, other }) => {
+    const [one, two] = [id, other].map((each) =>
+      personalItemLabel(kind, membersOf(findItem(document, { kind, id: each })), document),
+    );
+    return `“${one}” and “${two}” hold the same rounds.`;
+  });
+  return `${pairs.join(' ')} Two phones have saved them. Keep the session that is right, and move the other to Trash in MY WORKSPACE.`;
+}
+
 function doublesText(document: LocalData, { doubles, isSettled }: Doubles): string {
+  if (!isSettled && doubles.every(({ kind }) => kind === 'chronographSession'))
+    return roundsTwiceText(document, doubles);
   const names = doubles.map((ref) => `“${personalItemLabel(ref.kind, membersOf(findItem(document, ref)))}”`);
   const [was, one] = names.length > 1 ? ['were each', 'one of each'] : ['was', 'one'];
   return isSettled

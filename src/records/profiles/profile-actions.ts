@@ -15,7 +15,7 @@ import { toldOfFile } from './private-notes';
 import { personalProfileCopy } from './profile-copy';
 import { type PersonalProfileExport, personalProfileExport, profileFileName } from './profile-export';
 import { calibrationNote, chargeNotices } from './profile-notices';
-import type { ToldOfProfile } from './told-of-profile';
+import { NOTHING_TOLD, type ToldOfProfile } from './told-of-profile';
 
 const TOO_MUCH = {
   title: 'Give this load to somebody else?',
@@ -24,20 +24,24 @@ const TOO_MUCH = {
   isCancelFirst: true,
 };
 
+const WITHOUT_RESULTS = { title: 'Export without these results?', confirm: 'EXPORT WITHOUT THEM' };
+
 /** The profile as its sender gives it away, who is asked once, for all reasons together; null for not at all. */
 function agreedProfile(
   profile: PersonalProfileExport,
   document: LocalData,
   dialogs: Dialogs,
+  missing: string,
 ): Promise<PersonalProfileExport | null> {
   const { rifle, load, equipment: reloadingEquipment } = profile;
   const notices = chargeNotices({ ...profile, rifles: [rifle], loads: [load], reloadingEquipment }, document);
   const { title, confirm, message, withoutNotes } = toldOfFile(profile);
-  const told = [...notices, message].filter(Boolean);
+  const told = [...notices, missing, message].filter(Boolean);
   if (told.length === 0) return Promise.resolve(profile);
   return new Promise((answer) => {
     const question: Question = {
-      ...(notices.length > 0 ? TOO_MUCH : { title, confirm }),
+      ...(missing ? WITHOUT_RESULTS : { title, confirm }),
+      ...(notices.length > 0 && TOO_MUCH),
       message: told.join('\n\n'),
       another: withoutNotes
         ? { label: 'LEAVE NOTES AND SERIALS OUT', onPress: () => answer(withoutNotes) }
@@ -70,8 +74,11 @@ export async function exportPersonalProfile({
   const waysOut = createWaysOut(ports, 'profile');
   try {
     await hearFirst();
-    const all = personalProfileExport(documents.latest(), told);
-    const profile = await agreedProfile(all, documents.latest(), dialogs);
+    const document = documents.latest();
+    const all = personalProfileExport(document, told);
+    const { missingDope } = { ...NOTHING_TOLD, ...told };
+    const missing = missingDope(document, all.rifle, all.load);
+    const profile = await agreedProfile(all, document, dialogs, missing);
     if (!profile) return;
     const kept = await waysOut.keepFile({
       fileName: profileFileName(profile.rifle),

@@ -372,8 +372,9 @@ describe('on the way out and in', () => {
       reloadingEquipment: { serialNumber: 'S/N 4711', notes: 'Second hand from Piet' },
       components: { notes: APP_NOTES.partOfRifle },
     };
-    async function exported(answer: string) {
-      const leaving = exportPersonalProfile({ ...ports, documents: sender });
+    async function exported(answer: string, missing = '') {
+      const told = { missingDope: () => missing };
+      const leaving = exportPersonalProfile({ ...ports, documents: sender, told });
       await vi.waitUntil(() => shown.length > 0);
       const { message, buttons } = shown.pop()!;
       buttons?.find(({ label }) => label === answer)?.onPress?.();
@@ -386,6 +387,9 @@ describe('on the way out and in', () => {
     sender.update((now) => ({ ...now, components: note(now.components, written.components) }));
     await exportPersonalProfile({ ...ports, documents: sender });
     expect(shown).toEqual([]);
+
+    // Whoever has to say first which of two results is right reads it before the file leaves.
+    expect((await exported('EXPORT WITHOUT THEM', 'Two phones differ.')).message).toBe('Two phones differ.');
 
     sender.update((now) => ({ ...now, loads: note(now.loads, { notes: 'Sticky bolt in the heat' }) }));
     // Nothing could be left out, so there is no “all” to choose.

@@ -19,6 +19,8 @@ export interface ToldOfProfile {
   zeroToSend(document: LocalData, rifle: RifleProfile, load: LoadProfile): ZeroOfFile | undefined;
   /** The DOPE records whose results count: whoever gets the others would take them for confirmed. */
   countingDope(document: LocalData): readonly StoredRecord[];
+  /** Which results its sender has to settle before they are among those; empty for none. */
+  missingDope(document: LocalData, rifle: RifleProfile, load: LoadProfile): string;
 }
 
 export const NOTHING_TOLD: ToldOfProfile = {
@@ -27,4 +29,5 @@ export const NOTHING_TOLD: ToldOfProfile = {
   velocityAtC: () => null,
   zeroToSend: () => undefined,
   countingDope: ({ dopeRecords }) => dopeRecords.filter(isPersonalItemVisible),
+  missingDope: () => '',
 };

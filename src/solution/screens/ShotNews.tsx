@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../ballistics/missing-at-zero';
-import { disputedResults } from '../../calibration/ledger/shot-results';
+import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import {
@@ -84,10 +84,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
-  const disputed = disputedResults(ledger).filter(
-    ({ shot: { snapshot } }) =>
-      snapshot.rifle.id === solution.rifleId && snapshot.load.id === solution.loadId,
-  );
+  const disputed = disputedOf(ledger, solution);
   const misses = useDocument((document) => learnedMisses(document, solution));
   const quiet = useDocument((document) => quietMiss(document, solution));
   const ofWind = useDocument((document) => unseenWind(document, solution));

@@ -8,7 +8,7 @@ import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import { distanceText, withChosenUnits } from '../../../shared/units';
 import { counted, listed } from '../../../shared/words';
-import type { ShotResult } from '../../ledger/shot-results';
+import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import type { ZeroedPair } from '../scope/sighting';
 import { hitText, missText } from '../shot-texts';
@@ -143,6 +143,11 @@ export function zeroToSend(
 ): ZeroOfFile | undefined {
   const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
   const round = roundOf(load);
+  const result = zero && 'result' in zero ? zero.result : undefined;
+  const shown = result && 'shot' in result ? result.shot : undefined;
+  // Its sender has to say first which of two phones was right.
+  if (shown && disputedResults(document.calibration).some(({ shot }) => shot.id === shown.id))
+    return undefined;
   if (zero?.state === 'hits') return { text: hitSentence(load.name, zero), round };
   if (zero?.state === 'unknown' && zero.sent?.isHit) return { text: zero.sent.text, round };
   if (zero?.state !== 'misses') return undefined;

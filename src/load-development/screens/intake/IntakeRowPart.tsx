@@ -77,8 +77,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
   const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
-  const counting = velocitiesFps.filter((fps) => !misreadFps.includes(fps));
-  const shots = counting.length > 0 ? velocityStatistics(counting, units) : '';
+  const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
   return (
     <ListedPart
       isOpen={isOpen}

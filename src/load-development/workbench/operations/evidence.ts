@@ -1,7 +1,6 @@
 import { packOfRun } from '../../documents/targets/pack-manifest';
 import { applyReviewedDevelopmentIntake } from '../../intake/apply';
 import type { ControlledIntake } from '../../intake/controlled-intake';
-import { misreadShots } from '../../intake/misread';
 import { isAccepted } from '../../intake/review';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import { takenBackShots } from '../../model/evidence/taken-back';
@@ -32,8 +31,6 @@ export const EVIDENCE_OPERATIONS = {
       createdAt: timeAfter(snapshot.evidence.filter(({ runId }) => runId === run.id)),
     });
     const said = saidBefore(snapshot.dispositions, run, applied);
-    const now = timeAfter(snapshot.dispositions.filter(({ runId }) => runId === run.id));
-    said.push(...misreadShots(run, applied, intake, { said, now }));
     return {
       keep: [
         ...kept('runs', withAllCounted(applied, snapshot.dispositions, said)),

@@ -77,7 +77,7 @@ test('a file is applied once, however often it is pressed or picked, and found a
   expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
 });
 
-test('what a chronograph misread is in the run and doesn’t count, as on the page for imports', async () => {
+test('what a chronograph may have misread counts in the run until its owner says otherwise', async () => {
   const phone = await createPhone();
   phone.file.text = ['Charge,Velocity (fps)', ...[2705, 2703, 2805, 2717].map((fps) => `41,${fps}`)].join(
     '\n',
@@ -93,17 +93,18 @@ test('what a chronograph misread is in the run and doesn’t count, as on the pa
     ...place,
     stepId: place.run.stepId,
   }).pointAnalyses;
-  expect(point?.curatedVelocity).toMatchObject({ n: 3, maximum: 2717 });
+  expect(point?.curatedVelocity).toMatchObject({ n: 4, maximum: 2805 });
+  expect(place.snapshot.dispositions).toEqual([]);
 
   const misread = place.run.results[0]!.shots[2]!;
   const choice = { targetType: 'shot_velocity', targetId: misread.id, reason: 'other', note: '' } as const;
-  await workbench.do.recordDisposition({ ...choice, decision: 'include' });
+  await workbench.do.recordDisposition({ ...choice, decision: 'exclude' });
   await workbench.do.takeBackImport(desk.getState().intake!.id);
   await desk.apply();
   const { run, snapshot } = requirePlace('run', workbench.place());
   const { id } = run.results[0]!.shots.at(-2)!;
   const said = snapshot.dispositions.filter(({ targetId }) => targetId === id);
-  expect(said.at(-1)?.decision).toBe('include');
+  expect(said.at(-1)?.decision).toBe('exclude');
 });
 
 test('a file shows its last review, though another phone’s clock was ahead', async () => {
