@@ -269,6 +269,10 @@ export const storedText = (value: number, unit: keyof typeof STORED_IN): string 
 /** The one way in which sentences tell a charge: one that was weighed in grams has more digits than anybody can weigh. */
 export const weighed = (grains: number): string => `${roundTo(grains, 2)} gr`;
 
+/** The same of rounds that may have several: "41 to 41.6 gr". */
+export const weighedAll = (least: number, most = least): string =>
+  most > least ? `${roundTo(least, 2)} to ${weighed(most)}` : weighed(least);
+
 /** What so many grams are everywhere, typed with their unit or offered as what was meant. */
 export const gramsInGrains = (grams: number): number => roundTo(grams * GRAINS_PER_GRAM, 2);
 

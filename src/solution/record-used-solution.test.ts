@@ -22,6 +22,11 @@ import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { storedBatchFromRecord } from '../reloading/batch/batch-row';
+import { POWDER_CHARGE_KEY } from '../reloading/batch/flat-values';
+import { setManualReloadRoundValue } from '../reloading/batch/manual-entry';
+import { newBatch } from '../reloading/testing/batches';
+import { createReloadWorksheetTemplate } from '../reloading/worksheet/template';
 import { localDateOnly, nowIso } from '../shared/times';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { shotLine } from '../targets/photos/review-texts';
@@ -29,7 +34,7 @@ import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
 import { untypedDial } from './dial-choices';
-import { factsOfDay, type SaidOfDay } from './earlier-day';
+import { factsOfDay, roundsFact, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { recordUsedSolution } from './record-used-solution';
 import { sealedRowText } from './sheet-being-shot';
@@ -226,6 +231,36 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   // So may one of yesterday, though the load had what it has now.
   range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
   expect(rounds().at(-1)).toBe(39);
+});
+
+test('what weighed rounds hit teaches nothing of the charge that their batch was begun with', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [POWDER_CHARGE_KEY],
+  });
+  const begun = newBatch({ id: 'weighed', template, powderChargeGrains: 41, intendedRoundCount: 2 });
+  const batch = ['41', '42'].reduce(
+    (filled, charge, rowIndex) =>
+      setManualReloadRoundValue(filled, { pageIndex: 1, rowIndex, fieldKey: POWDER_CHARGE_KEY }, charge),
+    begun,
+  );
+  const range = atTheRange({
+    reloadBatches: [storedBatchFromRecord(batch)],
+    loadHad: { powderChargeGrains: 41 },
+  });
+  const { loads, rifles } = range.latest();
+  const [rifle, load] = [rifles[0]!, loads[0]!];
+  const [rounds] = roundsFact(range.latest(), { rifle, load }, nowIso(), {});
+  expect(rounds?.choices.map(({ label }) => label)).toEqual(['As now: 41 gr', 'Lot 1: 41 to 42 gr']);
+  range.fire(300, undefined, undefined, { recipe: 'weighed' });
+  expect(range.message()).toContain('Its rounds are from “Lot 1”, with 41 to 42 gr.');
+  range.enterResult('-20');
+  expect(learnedMisses(range.latest(), range.latest().lastSolution!)).toEqual([]);
+  const { calibration, settings } = range.latest();
+  const [result] = dopeHistory(calibration, rifle.id, load.id);
+  expect(resultCard(result!, settings, rifle, { load }).lines.join('\n')).toMatch(
+    /^Fired .* with 41 to 42 gr/m,
+  );
 });
 
 test('a shot of an earlier day is none of today’s Range Day, and needs that day', () => {

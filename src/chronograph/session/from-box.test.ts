@@ -4,6 +4,9 @@ import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import type { LoadProfile } from '../../records/record-types';
 import { velocityGap } from '../../records/velocity/measured-velocity';
+import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
+import type { Stored } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import { sessionCard } from './session-card';
@@ -74,9 +77,11 @@ test('rounds are what their box says by now: a slip in that is corrected of them
   const tab = await imported(OLD_BOX);
   tab.sayBox(tab.boxes()[0]!);
   tab.saveChronographImport();
-  const fromBox = (change: object) => {
+  const fromBox = (change: Stored) => {
     const document = tab.documents.latest();
-    const reloadBatches = document.reloadBatches.map((batch) => ({ ...batch, ...change }));
+    const reloadBatches = document.reloadBatches.map(
+      (batch) => editReloadBatchRow(batch, change, nowIso()) as typeof batch,
+    );
     return normalizeData({ ...document, reloadBatches }).chronographSessions[0]?.fromBox;
   };
   expect(fromBox({})).toMatchObject({ id: 'old', powderChargeGrains: 41.5 });

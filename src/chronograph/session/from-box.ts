@@ -2,8 +2,8 @@ import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
-import { type BoxQuestion, boxQuestion } from '../../records/rounds/boxes';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/rounds/former-recipes';
+import { type BoxQuestion, boxQuestion } from '../../reloading/book/boxes';
 import { cautionOfBox, toldBoxes } from '../../reloading/book/rounds-at-hand';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */

@@ -4,9 +4,10 @@ import type { LocalData } from '../../document/local-data';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { membersOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
+import { weighedAll } from '../../shared/units';
 import { chargeBeside } from '../charges/numbers/charge-words';
 import type { LoadProfile } from '../record-types';
+import type { Driven } from '../rounds/former-recipes';
 import { isImported, withoutImportMark } from './import-mark';
 
 const LISTS = {
@@ -40,14 +41,15 @@ export const nameAmong = <Kind extends Chosen>(
  */
 function loadAmong(load: LoadProfile, { loads, rifles, settings }: Among<'load'>): string {
   const { id, name, rifleId, powderChargeGrains: charge, bulletWeightGrains: bulletGrains } = load;
+  const weighedCharge = weighedAll(charge, (load as Driven).upToGrains);
   const namesakes = (namesakesIn(loads).get(ownName(load)) ?? []).filter((other) => other.id !== id);
   const related = namesakes.filter(
     (other) => other.rifleId === rifleId || isImported(other) || isImported(load),
   );
   const isOther =
     charge > 0 && chargeBeside(name, charge, { bulletGrains, onlyWithUnit: true }) !== undefined;
-  const isTold = !charge || name.endsWith(` ${weighed(charge)}`);
-  const ownCharge = weighed(charge).replace(' ', '\u00a0');
+  const isTold = !charge || name.endsWith(` ${weighedCharge}`);
+  const ownCharge = weighedCharge.replaceAll(' ', '\u00a0');
   const twins = related.filter((other) => other.name.trim() === name.trim()).map(membersOf);
   const rifle = rifles?.find((each) => each.id === rifleId);
   const isElsewhere = namesakes.some(

@@ -147,7 +147,7 @@ function sentZero(file: FileRecord, loadId: string): Pick<Zeroing, 'sent' | 'rou
   const isMissKnown = typeof up === 'number' && typeof right === 'number';
   return {
     sent: { loadId, text: told, ...(isMissKnown && { missingRad: { elevation: up, wind: right } }) },
-    ...(isRecord(round) && { round: round as Zeroing['round'] }),
+    ...(isRecord(round) && { round: round as unknown as Zeroing['round'] }),
   };
 }
 

@@ -1,7 +1,7 @@
 import { editedAtOf } from '../../document/items/lifecycle';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
+import { weighedAll } from '../../shared/units';
 import { isMisspelt, lotIn, powderKinship } from '../charges/names/powder-names';
 import { isImported } from '../names/import-mark';
 import { daysShot } from '../names/session-words';
@@ -13,9 +13,15 @@ import type { ChronographSession } from '../velocity/chronograph-session';
 // What was measured of a load belongs to what that was made of then.
 
 /** What decides how fast a round is. */
-export type Driven = Bullet &
-  Pick<LoadProfile, 'powder' | 'powderChargeGrains'> &
-  Partial<Pick<LoadProfile, 'primer'>>;
+export interface Driven
+  extends Bullet,
+    Pick<LoadProfile, 'powder' | 'powderChargeGrains'>,
+    Partial<Pick<LoadProfile, 'primer'>> {
+  /** The most in any of them, where rounds were weighed and differ: then the other charge is the least. */
+  upToGrains?: number;
+}
+
+type Charged = Partial<Pick<Driven, 'powderChargeGrains' | 'upToGrains'>>;
 
 /** Rounds of which nothing is known. */
 export const UNSAID: Driven = { bullet: '', bulletWeightGrains: 0, powder: '', powderChargeGrains: 0 };
@@ -38,12 +44,14 @@ export const drivenOf = ({
   bulletWeightGrains,
   powder,
   powderChargeGrains,
+  upToGrains,
   primer,
 }: Driven): Driven => ({
   bullet,
   bulletWeightGrains,
   powder,
   powderChargeGrains,
+  upToGrains,
   primer,
 });
 
@@ -176,9 +184,18 @@ export function otherRecipeOf(load: Remade, saved: SavedRounds): Driven | null |
   return then && (then === load || !isOtherRound(load, then)) ? undefined : then;
 }
 
+const leastAndMost = ({ powderChargeGrains = 0, upToGrains }: Charged): [number, number] => [
+  powderChargeGrains,
+  upToGrains || powderChargeGrains,
+];
+
 /** One percent more or less powder changes a velocity by some 20 fps, more than two series of one load differ. */
-const isOtherCharge = ({ powderChargeGrains: one }: Driven, { powderChargeGrains: other }: Driven): boolean =>
-  one > 0 && other > 0 && Math.abs(one - other) > other / 100;
+export function isOtherCharge(one: Charged, other: Charged): boolean {
+  const charges = leastAndMost(one);
+  return leastAndMost(other).some(
+    (charge, i) => charge > 0 && charges[i]! > 0 && Math.abs(charges[i]! - charge) > charge / 100,
+  );
+}
 
 /** The next can of a powder, or the next box: whoever has noted the lot of only one of them may have two. */
 const isOtherLot = (one: string, other: string): boolean => lotIn(one) !== lotIn(other);
@@ -208,8 +225,10 @@ export function roundThen(before: Driven, load: Remade): Driven {
 
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {
-  const { powder, powderChargeGrains, primer } = then;
-  const charge = [powderChargeGrains && weighed(powderChargeGrains), powder.trim()].filter(Boolean).join(' ');
+  const { powder, powderChargeGrains, upToGrains, primer } = then;
+  const charge = [powderChargeGrains && weighedAll(powderChargeGrains, upToGrains), powder.trim()]
+    .filter(Boolean)
+    .join(' ');
   const round = [charge, isForOtherBullet(load, then) && weighedBullet(then)]
     .filter(Boolean)
     .join(' behind ');

@@ -1,4 +1,5 @@
 import { chargeNear, isSameCharge } from '../../records/charges/numbers/charge-words';
+import type { Driven } from '../../records/rounds/former-recipes';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { summaryOf } from '../../shared/summary';
@@ -7,10 +8,12 @@ import { readNumberOrNull } from '../reading';
 import { chargeColumn, columnGrains } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
+import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { isCounted, isFilled, type ReloadCell } from './cell';
 import { POWDER_CHARGE_KEY } from './flat-values';
 import { enterReloadBatchNumber } from './manual-entry';
+import { recordBatchOf } from './stored-batches';
 
 /**
  * The charge that was loaded, in grains: "41.5", or "41 to 42.5" when rounds have several; null while none is known. Where a sheet and
@@ -28,6 +31,16 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
     ...measured.map((charge) => `measured ${charge}`),
     ...ofBatch.map((charge) => `batch charge ${charge}`),
   ].join(', ');
+}
+
+/** A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. */
+export function asLoaded<Row extends ReloadBatchRow>(row: Row): Row & Pick<Driven, 'upToGrains'> {
+  const batch = recordBatchOf(row);
+  const { measured, ofBatch } = batch ? loadedCharges(batch) : { measured: [], ofBatch: [] };
+  const charges = summaryOf([...measured, ...ofBatch]);
+  if (!charges) return row;
+  const { minimum, maximum } = charges;
+  return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
 }
 
 /**

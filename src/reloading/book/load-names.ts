@@ -4,6 +4,7 @@ import { linkedLoadThen, nameThen } from '../../records/names/load-then';
 import type { LoadProfile } from '../../records/record-types';
 import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/rounds/former-recipes';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { asLoaded } from '../batch/charge';
 
 /** A load as it is told apart where batches of several may be meant: "Fielding 174 for No. 4 (.303 British)". */
 export function loadBesideOthers(
@@ -21,7 +22,7 @@ export function loadBesideOthers(
 }
 
 const roundsIn = (row: ReloadBatchRow, load: LoadProfile): Driven =>
-  roundThen({ ...UNSAID, ...(row as Partial<Driven>) }, { ...UNSAID, ...load });
+  roundThen({ ...UNSAID, ...(asLoaded(row) as Partial<Driven>) }, { ...UNSAID, ...load });
 
 /** Whether a batch's load has other rounds by now. Its own name tells nothing of these, and may name another powder. */
 export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean {

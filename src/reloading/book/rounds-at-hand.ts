@@ -5,7 +5,6 @@ import type { WarnedIn } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
-import { otherBoxesBy } from '../../records/rounds/boxes';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
@@ -18,6 +17,7 @@ import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { batchNotice, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
 import { isUnknown } from '../editor/held-powder';
+import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.

@@ -179,7 +179,29 @@ test('a charge is judged beside the batch’s load, and each round beside what t
   expect(doubtAt(ofRound, '45.1')).toContain('3.6 gr more powder than the 41.5 gr of this load');
   expect(doubtAt(ofBatch, '42')).toBeNull();
   expect(doubtAt(ofBatch, '45.1')).toContain('more powder than');
+  expect(doubtAt(ofBatch, '41')).toBeNull();
+  expect(doubtAt(ofBatch, '40.5')).toBe('This load has 41.5 gr. Do these rounds have 40.5 gr?');
+  expect(doubtAt(ofBatch, '45.1')).toContain('more powder than');
   expect(doubtAt(ofRound, '45.1')).toBeNull();
+});
+
+test('one answer holds for each round of a sheet that gets the same charge, and for no round that was recorded with another', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor } = open(entryProblems, newBatch({ template, powderChargeGrains: 41.5 }));
+  const rounds = [0, 1, 2].map((rowIndex) => entryValueInput(template.fields[0]!, { ...FIRST, rowIndex }));
+  const asked = (...charges: string[]) => {
+    for (const [i, charge] of charges.entries()) if (charge) editor.type(rounds[i]!, charge);
+    return rounds.map((round) => editor.judge(round) !== undefined);
+  };
+  expect(asked('43', '43.0', '43.2')).toEqual([true, true, true]);
+  editor.confirm(rounds[0]!.key, '43');
+  expect(asked()).toEqual([false, false, true]);
+  editor.confirm(rounds[2]!.key, '43.2');
+  expect(await editor.save()).toBe(true);
+  expect(asked('43.2')).toEqual([true, false, false]);
 });
 
 test('each round above a maximum that was lowered since is marked, also with no more than its batch says', async () => {

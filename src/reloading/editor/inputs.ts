@@ -179,6 +179,12 @@ export const roundOnPaper = (row: ReloadRoundRow): string | number =>
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;
 
+/** Whether both keys belong to the same measurement, each of a round. */
+export function isOfOneColumn(one: string, other: string): boolean {
+  const [column, ofOther] = [one, other].map((key) => key.match(/^\d+\.\d+ (.+)/)?.[1]);
+  return column !== undefined && column === ofOther;
+}
+
 /** Whether an input's key belongs to a value on this page. */
 export const isOnPage = (key: string, pageIndex: number): boolean => key.startsWith(`${pageIndex}.`);
 

@@ -11,7 +11,7 @@ import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import { type BatchEditorState, inputText } from './editor-state';
 import { isUnknown } from './held-powder';
-import { type BatchInput, placeKey, weightDoubt } from './inputs';
+import { type BatchInput, isOfOneColumn, placeKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,
   formerLoadDoubt,
@@ -91,6 +91,14 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     };
   }
 
+  /** Where an answer counts for this input, too: fifty rounds with one charge aren't asked about fifty times. */
+  function answeredWith(input: BatchInput): readonly string[] {
+    if (CHARGE_OF_BATCH.includes(input.key)) return CHARGE_OF_BATCH;
+    // What a round was recorded with is corrected of that alone.
+    const isNewCharge = grainsIn(input) > 0 && ofRounds(input).recorded.grains === 0;
+    return isNewCharge ? [...confirmed.keys()].filter((key) => isOfOneColumn(key, input.key)) : [input.key];
+  }
+
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
     const { batch, held } = stateOf();
     const document = latest();
@@ -134,8 +142,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     judge(input: BatchInput): FieldProblem | undefined {
       const state = stateOf();
       const text = inputText(state, input);
-      const keys = CHARGE_OF_BATCH.includes(input.key) ? CHARGE_OF_BATCH : [input.key];
-      const isConfirmed = keys.some((key) => isSameAnswer(confirmed.get(key), text));
+      const isConfirmed = answeredWith(input).some((key) => isSameAnswer(confirmed.get(key), text));
       const isSettled = isConfirmed || isAsStored(input);
       const problem = judgeField(input, text, state.batch, isSettled);
       const asOffered = (told: FieldProblem | undefined) =>

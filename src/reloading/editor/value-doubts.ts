@@ -184,6 +184,9 @@ export const roundDoubt = (
 
 const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal', 'cbto'].includes(fieldKey);
 
+/** So much less is another load, and hits lower than the clicks say. As much more is asked about, too. */
+const LESS_POWDER = 0.98;
+
 /**
  * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every
  * round of it.
@@ -196,7 +199,8 @@ export function chargeDoubt(
   const besideBatch =
     ofBatch && grains <= ofBatch
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
-      : besideLoadDoubt(grains, known);
+      : (besideLoadDoubt(grains, known) ??
+        (grains < known.ofLoad * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
   return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 

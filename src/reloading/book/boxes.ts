@@ -1,0 +1,155 @@
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
+import { lotIn } from '../../records/charges/names/powder-names';
+import { daysShot } from '../../records/names/session-words';
+import { asCalledNow } from '../../records/parts/part-names';
+import type { LoadProfile } from '../../records/record-types';
+import type { Box } from '../../records/rounds/boxes';
+import {
+  type Driven,
+  drivenOf,
+  formerRoundText,
+  isOtherRound,
+  recipeWhenFired,
+  type SavedRounds,
+} from '../../records/rounds/former-recipes';
+import { otherParts, otherPartsOrLots } from '../../records/rounds/rounds-as-loaded';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
+import { grouped } from '../../shared/grouped';
+import { preferStored } from '../../shared/prefer-stored';
+import { isReadLater } from '../../shared/read-later';
+import { remembered, rememberedBeside } from '../../shared/remembered';
+import { isSameContent } from '../../shared/same-content';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { localDateOnly } from '../../shared/times';
+import { readTypedDate } from '../../ui/form/typed-date';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { asLoaded } from '../batch/charge';
+import { batchRows } from '../batch/stored-batches';
+import { batchName } from './card-texts';
+
+// What the rounds in a load's boxes really hold, for whoever shoots or measures them.
+
+type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
+
+const loadedOn = ({ loadedAt }: ReloadBatchRow): string =>
+  readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? '';
+
+const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
+  grouped(batchRows({ reloadBatches: batches }).filter(isPersonalItemVisible), ({ loadId }) =>
+    textOf(loadId),
+  ),
+);
+
+interface Filled {
+  box: Box;
+  /** As far as it is known. */
+  day: string;
+  /** Its rounds aren't what the load has now. */
+  isOther: boolean;
+}
+
+/** The last one first. They are asked for with every key that is typed beside a solution. */
+const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
+  ['reloadBatches', 'settings'],
+  (document, load) =>
+    (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
+      .map((row) => {
+        const box = boxOf(row, load, document);
+        return { box, day: loadedOn(row), isOther: isOtherRound(load, box) };
+      })
+      .sort((one, other) => other.day.localeCompare(one.day)),
+);
+
+function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
+  const { loadSaid, isChargeUnknown, ...says } = asCalledNow(asLoaded(row), load);
+  const said = Object.fromEntries(Object.entries(says).filter(([, value]) => value));
+  const rounds = { ...load, ...membersOf(loadSaid), ...said } as LoadProfile & Driven;
+  const others = otherParts(rounds, load);
+  const own = otherPartsOrLots(rounds, load)
+    // A lot that the load doesn't tell may be the same.
+    .filter((part) => others.includes(part) || lotIn(load[part]) !== '')
+    .map((part) => [part, rounds[part]]);
+  const { bulletWeightGrains, upToGrains } = rounds;
+  // What their load had is no charge of rounds of which nobody knows it.
+  const powderChargeGrains = isChargeUnknown && !said.powderChargeGrains ? 0 : rounds.powderChargeGrains;
+  return {
+    ...drivenOf({
+      ...{ ...load, ...Object.fromEntries(own) },
+      ...{ bulletWeightGrains, powderChargeGrains, upToGrains },
+    }),
+    id: row.id,
+    name: batchName(row, document),
+  };
+}
+
+/** The boxes that were loaded by that day, and have other rounds than their load has now. */
+export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
+  boxesOf(document, load).flatMap(({ box, day, isOther }) => (isOther && day <= by ? box : []));
+
+/** What follows for a shot from such a box: nobody learns from what it hit why the clicks stay. */
+export const boxNote = (box: Box, load: LoadProfile): string =>
+  `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others, so what they hit is kept, and changes no clicks.`;
+
+/** The same of a shot that was recorded, by what its rounds had. */
+export function boxNoteOf(
+  rounds: Driven,
+  load: LoadProfile | undefined,
+  firedOn: string,
+  document: Boxes,
+): string {
+  const box = load && otherBoxesBy(load, firedOn, document).find((other) => !isOtherRound(rounds, other));
+  return box ? boxNote(box, load) : '';
+}
+
+type Session = ChronographSession;
+
+function withBoxByNow(session: Session, document: LocalData): Session {
+  const { fromBox, loadId } = session;
+  if (typeof fromBox !== 'object') return session;
+  const load = document.loads.find(({ id }) => id === loadId);
+  const now = load && boxesOf(document, load).find(({ box }) => box.id === fromBox.id);
+  return now && !isSameContent(now.box, fromBox) ? { ...session, fromBox: now.box } : session;
+}
+
+const followed = rememberedBeside<LocalData, Session[], Session[]>(
+  ['loads', 'reloadBatches'],
+  (document, sessions) =>
+    preferStored(
+      sessions,
+      sessions.map((session) => withBoxByNow(session, document)),
+    ),
+);
+
+/** What is corrected in a box is corrected of all that was fired from it. */
+export const withBoxesByNow = (sessions: Session[], document: LocalData): Session[] =>
+  isReadLater(sessions) || isReadLater(document.reloadBatches) ? sessions : followed(document, sessions);
+
+/** What there is to choose from where measured rounds may not have had what their load had by then. */
+export interface BoxQuestion {
+  boxes: readonly Box[];
+  choices: { value: string; label: string }[];
+}
+
+/** Null where no box that was loaded by then has other rounds. */
+export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
+  const { fromBox } = fired;
+  const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
+  const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+  const inUse = boxesOf(document, load).flatMap(({ box, day }) => (day <= firedOn ? box : []));
+  const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
+  const boxes = isPutAway ? [...inUse, fromBox] : inUse;
+  const other = boxes.find((box) => isOtherRound(then, box));
+  if (!other) return null;
+  return {
+    boxes,
+    choices: [
+      ...boxes.map((box) => ({ value: box.id, label: `${box.name}: ${formerRoundText(box, then)}` })),
+      {
+        value: 'load',
+        label: `As ${load.name} ${then === load ? 'has now' : 'had then'}: ${formerRoundText(then, other)}`,
+      },
+      { value: 'unknown', label: 'I don’t know' },
+    ],
+  };
+}
