@@ -76,7 +76,11 @@ export const PLAUSIBLE = {
     from: 0.5,
     to: 300,
     beyond: ['less than any cartridge is loaded with', 'more than any cartridge holds'],
-    meant: [TENTH],
+    // Some write "38.5 g" for grains. A number without its point is a whole one.
+    meant: [
+      ['Were grains meant?', (value) => (Number.isInteger(value) ? Number.NaN : value / GRAINS_PER_GRAM)],
+      TENTH,
+    ],
   },
   barrelLengthMm: {
     unit: 'mm',

@@ -10,6 +10,7 @@ import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
+import { farLessDoubt } from '../charge-doubts';
 import {
   isAboveMaximum,
   knownCharge,
@@ -102,6 +103,10 @@ export function maximumDoubt(
   if (before && isAboveMaximum(grains, before.mostGrains)) {
     const since = hasOwn ? 'Until now' : 'Before you deleted it';
     return { message: `${since}, ${weighed(before.mostGrains)} was the most. ${question}` };
+  }
+  const own = recipe.powderChargeGrains;
+  if (farLessDoubt(own, grains, '')) {
+    return { message: `These rounds have ${weighed(own)}, far less than that. ${question}` };
   }
   // Somebody else’s lower one for the same is asked about as that.
   if (hasOwn || lowerOfOthers(grains, recipe, published).length > 0) return undefined;
