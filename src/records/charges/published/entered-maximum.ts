@@ -77,8 +77,11 @@ export const ENTER_MAXIMUM = 'Enter the charge from your book.';
 /** Why a number is in no book as the most for these rounds: their case holds less, or it drives no bullet out of the barrel. */
 export function impossibleMaximum(grains: number, recipe: Recipe): Doubt | undefined {
   const { cartridge } = recipe;
-  const isPossible = !doubtOf('powderChargeGrains', grains) && !isNoCharge(grains, { cartridge });
-  const doubt = isPossible ? undefined : chargeDoubt(grains, valuesOfLoad({ ...recipe }));
+  const slip = chargeDoubt(grains, valuesOfLoad({ ...recipe }));
+  const isMeantAsLess = Number(slip?.instead) < grains;
+  const isPossible =
+    !doubtOf('powderChargeGrains', grains) && !isNoCharge(grains, { cartridge }) && !isMeantAsLess;
+  const doubt = isPossible ? undefined : slip;
   return doubt?.instead ? doubt : doubt && { message: askingInstead(doubt.message, ENTER_MAXIMUM) };
 }
 
