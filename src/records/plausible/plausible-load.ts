@@ -111,17 +111,33 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
 }
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
-  doubtOf('powderChargeGrains', chargeGrains) ??
+  doubtOf('powderChargeGrains', chargeGrains, { fits: canBeMeantFor(chargeGrains, load) }) ??
   overfullDoubt(chargeGrains, load) ??
   tooLittleDoubt(chargeGrains, load);
 
-function overfullDoubt(chargeGrains: number, { cartridge }: LoadValues): Doubt | undefined {
+/** How many times its load's charge a number may be that is offered in place of a slip. */
+const NEAR_LOAD = 1.3;
+
+/** Whether another number can be what was meant: its case holds that, it drives the bullet, and its load has about as much. */
+const canBeMeantFor =
+  (typedGrains: number, load: LoadValues) =>
+  (grains: number): boolean => {
+    const ofLoad = load.chargeGrains === typedGrains ? 0 : load.chargeGrains;
+    const isNear = !ofLoad || (grains <= ofLoad * NEAR_LOAD && grains >= ofLoad / NEAR_LOAD);
+    return isNear && grains <= (caseCapacityOf(load.cartridge) ?? grains) && !tooLittleDoubt(grains, load);
+  };
+
+function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefined {
+  const { cartridge } = load;
   const waterGrains = caseCapacityOf(cartridge);
-  return waterGrains && chargeGrains > waterGrains
-    ? {
-        message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. Is it right?`,
-      }
-    : undefined;
+  if (!waterGrains || chargeGrains <= waterGrains) return undefined;
+  const { question, instead } = Number.isInteger(chargeGrains)
+    ? { question: 'Is it right?' }
+    : otherMeaning('powderChargeGrains', chargeGrains, canBeMeantFor(chargeGrains, load));
+  return {
+    message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. ${question}`,
+    ...(instead && { instead }),
+  };
 }
 
 /** Whether so little powder drives no bullet out of a rifle, whoever loads it: too little for its case, or for what it has been seen to do. */

@@ -7,6 +7,7 @@ import { maximumNotice, similarQuestion } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import {
   canHaveMaximum,
+  impossibleMaximum,
   lowerOfOthers,
   maximumDoubt,
   maximumOfBook,
@@ -118,6 +119,29 @@ describe('what somebody enters of their book', () => {
       'Sierra MatchKing in .308 Winchester. That may be the same, and goes on to hold',
     );
     expect([asked(43.5), asked(42)]).toEqual([undefined, undefined]);
+  });
+
+  test.each([
+    ['6.5 PI', 0, 594.15, '38.5'],
+    ['6.5 PI', 37.5, 594.15, '38.5'],
+    ['.223 Remington', 0, 373.46, '24.2'],
+    ['.223 Remington', 16, 231.49, '15'],
+    ['6.5 PI', 37.5, 385, '38.5'],
+    ['6.5 PI', 24, 385, undefined],
+  ])(
+    'in a %s with %d gr, %d gr is no maximum: only what can be meant is offered',
+    (cartridge, own, grains, instead) => {
+      const rounds = { ...document.loads[0]!, cartridge, bulletWeightGrains: 69, powderChargeGrains: own };
+      expect(impossibleMaximum(grains, rounds)?.instead).toBe(instead);
+    },
+  );
+
+  test('is asked about where its rounds have far less', () => {
+    const rounds = { ...document.loads[0]!, powder: 'Ostwind 7', powderChargeGrains: 37.5 };
+    expect(maximumDoubt(50, rounds, phone())?.message).toContain(
+      'have 37.5 gr, far less than that. Does your book',
+    );
+    expect(maximumDoubt(41, rounds, phone())).toBeUndefined();
   });
 
   test.each([

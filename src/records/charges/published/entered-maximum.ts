@@ -10,6 +10,7 @@ import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
+import { farLessDoubt } from '../charge-doubts';
 import {
   isAboveMaximum,
   knownCharge,
@@ -76,8 +77,11 @@ export const ENTER_MAXIMUM = 'Enter the charge from your book.';
 /** Why a number is in no book as the most for these rounds: their case holds less, or it drives no bullet out of the barrel. */
 export function impossibleMaximum(grains: number, recipe: Recipe): Doubt | undefined {
   const { cartridge } = recipe;
-  const isPossible = !doubtOf('powderChargeGrains', grains) && !isNoCharge(grains, { cartridge });
-  const doubt = isPossible ? undefined : chargeDoubt(grains, valuesOfLoad({ ...recipe }));
+  const slip = chargeDoubt(grains, valuesOfLoad({ ...recipe }));
+  const isMeantAsLess = Number(slip?.instead) < grains;
+  const isPossible =
+    !doubtOf('powderChargeGrains', grains) && !isNoCharge(grains, { cartridge }) && !isMeantAsLess;
+  const doubt = isPossible ? undefined : slip;
   return doubt?.instead ? doubt : doubt && { message: askingInstead(doubt.message, ENTER_MAXIMUM) };
 }
 
@@ -102,6 +106,10 @@ export function maximumDoubt(
   if (before && isAboveMaximum(grains, before.mostGrains)) {
     const since = hasOwn ? 'Until now' : 'Before you deleted it';
     return { message: `${since}, ${weighed(before.mostGrains)} was the most. ${question}` };
+  }
+  const own = recipe.powderChargeGrains;
+  if (farLessDoubt(own, grains, '')) {
+    return { message: `These rounds have ${weighed(own)}, far less than that. ${question}` };
   }
   // Somebody else’s lower one for the same is asked about as that.
   if (hasOwn || lowerOfOthers(grains, recipe, published).length > 0) return undefined;
