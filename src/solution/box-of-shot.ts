@@ -57,6 +57,8 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
 export function cautionsOfNextShot(document: LocalData, said: string | undefined): RoundsCaution[] {
   const load = activeLoad(document);
   if (!load) return [];
+  // The box of an earlier shot is only likely: until somebody has said so, the next one may come from any.
+  if (said === undefined) return cautionsAtHand(load, document);
   const box = boxOfShot(document, { load }, nowIso(), said);
-  return cautionsAtHand(load, document, box?.id ?? (said === undefined ? undefined : null));
+  return cautionsAtHand(load, document, box?.id ?? null);
 }

@@ -1441,6 +1441,28 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   expect(screen.queryByText('CURRENT')).toBeTruthy();
 });
 
+test('rounds that were shot earlier that day silence no warning of another box', async () => {
+  const { id: rifleId } = exampleRifle;
+  const load = { ...exampleLoad, powder: 'N 150', powderChargeGrains: 40 };
+  const { cartridge, bullet, bulletWeightGrains, powder } = load;
+  const said = { planId: 'p1', plan: 'Ladder', rifleId, cartridge, bullet, bulletWeightGrains, powder };
+  const { core } = openTab({ ...PAIR, loads: [load], publishedCharges: [{ ...said, mostGrains: 42 }] });
+  await press('CALCULATE + ANNOUNCE');
+  await shoot();
+  const formerRecipes = [{ ...said, powderChargeGrains: 40, until: new Date().toISOString() }];
+  const reloadBatches = [
+    { id: 'box-1', loadId: load.id, loadedAt: '2024-02-13', lot: 'January', powderChargeGrains: 40 },
+    { id: 'box-2', loadId: load.id, loadedAt: '2024-02-14', lot: 'February', powderChargeGrains: 43 },
+  ] as unknown as LocalData['reloadBatches'];
+  const loads = [{ ...load, powderChargeGrains: 41, formerRecipes }];
+  act(() => core.documents.update((now) => ({ ...now, loads, reloadBatches })));
+  await press('CALCULATE + ANNOUNCE');
+  expect(screen.getByRole('button', { name: /^Rounds being shot.*January/ })).toBeTruthy();
+  expect(
+    screen.getAllByRole('button', { name: /^More powder than the maximum is in “February”/ }),
+  ).toHaveLength(2);
+});
+
 test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
   const components = [
     {

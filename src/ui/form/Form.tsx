@@ -98,7 +98,11 @@ export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAcc
   calledRight(): string[];
 }
 
-interface FormDetails extends FormLook, Partial<Judged> {
+interface FormDetails<Subject> extends FormLook {
+  /** What values are judged beside. */
+  subject?: Subject;
+  /** What the known ones were judged beside: see `Judged`. */
+  knownSubject?: NoInfer<Subject>;
   /** The fields from the top down, whether or not all of them are on the screen. */
   lines: readonly FormLine[];
   /** What the user typed so far. */
@@ -116,17 +120,18 @@ const NEVER = () => () => {};
 const NONE: readonly Overtaken[] = [];
 
 /** A form whose texts the caller keeps. */
-export function useForm({
+export function useForm<Subject = unknown>({
   lines,
   texts,
   known = {},
-  subject = texts,
+  subject: given,
   knownSubject,
   subjectsThen = [],
   overtaken = NONE,
   onEnter,
   ...look
-}: FormDetails): FormState {
+}: FormDetails<Subject>): FormState {
+  const subject = given ?? texts;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(() => createSeenTexts());
   /** A page may draw a field without all that the form's own table says of it. */
