@@ -122,6 +122,21 @@ test.each(['Osprey', 'Merlin'])(
   },
 );
 
+test('what is said of another powder calls it what it is called by now', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey 40')],
+    loads: [loadOf('winter', { powder: 'Osprey 40' }), loadOf('short', { powder: 'O40' })],
+    publishedCharges: [plan('Osprey 40', 41.5)],
+  });
+  const told = ({ loads, publishedCharges }: LocalData) => comparisonOf(loads[1]!, publishedCharges)?.message;
+  const after = renamed(before, 'can', 'Merlin 12');
+  expect([before, after, renamed(after, 'can', 'Osprey 40')].map(told)).toEqual([
+    expect.stringContaining('as the most for Osprey 40 behind'),
+    expect.stringContaining('as the most for Merlin 12 behind'),
+    expect.stringContaining('as the most for Osprey 40 behind'),
+  ]);
+});
+
 test('a powder’s name that is taken back mixes the maxima of two powders no longer', () => {
   const before = recordOf({
     components: [partOf('can', 'powder', 'Osprey')],
