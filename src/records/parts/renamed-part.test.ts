@@ -122,6 +122,23 @@ test.each(['Osprey', 'Merlin'])(
   },
 );
 
+test('a powder keeps its maximum under the name of another one, though somebody had called the two different', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey 30'), partOf('other', 'powder', 'Merlin 12')],
+    loads: [loadOf('winter', { powder: 'Osprey 30' }), loadOf('summer', { powder: 'Merlin 12' })],
+    publishedCharges: [plan('Osprey 30', 37), plan('Merlin 12', 43)],
+    confirmedChanges: [answerTo('Is “Merlin 12” another powder than “Osprey 30”?', '41')],
+  });
+  const mostIn = ({ loads, publishedCharges }: LocalData) =>
+    loads.map((load) => knownCharge(load, publishedCharges).published?.mostGrains);
+  const after = renamed(before, 'can', 'Merlin 12');
+  expect([before, after, renamed(after, 'can', 'Osprey 30')].map(mostIn)).toEqual([
+    [37, 43],
+    [37, 37],
+    [37, 43],
+  ]);
+});
+
 test('what is said of another powder calls it what it is called by now', () => {
   const before = recordOf({
     components: [partOf('can', 'powder', 'Osprey 40')],
