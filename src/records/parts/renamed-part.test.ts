@@ -20,7 +20,7 @@ import { drivenOf, loadSaidThen, otherRecipeOf } from '../rounds/former-recipes'
 import { openVelocity } from '../velocity/open-velocity';
 import { velocityQuestion, withVelocityTimes } from '../velocity/velocity-time';
 import { attachComponents } from './components';
-import { isOnePart } from './part-names';
+import { asCalledNow, isOnePart } from './part-names';
 import { keptByUsers } from './part-users';
 import {
   formerNameDoubt,
@@ -119,6 +119,9 @@ test.each(['Osprey', 'Merlin'])(
     const after = renamed({ ...mistaken, reloadBatches } as LocalData, 'can', name);
     expect(after.loads).toMatchObject([{ powder: name }, { powder: 'Harrier' }]);
     expect(after.reloadBatches).toMatchObject([{ powder: name }, { powder: 'Harrier' }, { powder: name }]);
+    // Nor is another box that is filled with it later taken for the load's own powder.
+    const later = { ...after.reloadBatches[1]!, loadSaid: { ...saidThen, powder: name } };
+    if (name === 'Osprey') expect(asCalledNow(later, after.loads[0]!)).toMatchObject({ powder: 'Harrier' });
   },
 );
 
