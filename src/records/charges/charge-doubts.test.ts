@@ -361,7 +361,7 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
 test('less than the number of a lighter bullet’s maximum is never called more than that', () => {
   const heavy = load({ bullet: 'Hunter 156', bulletWeightGrains: 156, powderChargeGrains: 40.9 });
   const plans = [published(41.2), published(41.5, { plan: 'Matrix' })];
-  expect(comparisonOf(heavy, plans)?.message).toContain('40.9 gr may be too much by the 41.5 gr of the plan');
+  expect(comparisonOf(heavy, plans)?.message).toContain('40.9 gr may be too much beside the 41.5 gr of the plan');
 });
 
 test('a charge that stands beside the lowest maximum of other rounds stands beside the higher ones, but for its own', () => {
@@ -375,7 +375,7 @@ test('a charge that stands beside the lowest maximum of other rounds stands besi
   const asked = comparisonOf(typed, plans)!;
   expect(asked.message).toMatch(/gives 42\.5 gr .* Compare 44 gr with /);
   expect(asked.message).toContain(
-    '44 gr is above the 43 gr of the plan “Matrix” for Match 140 and the 40 gr of the plan “Heavy” for Hunter 156, too.',
+    '44 gr may be too much beside the 43 gr of the plan “Matrix” for Match 140 and the 40 gr of the plan “Heavy” for Hunter 156, too.',
   );
   const compared = { ...typed, comparedWith: asked.key };
   expect(comparisonOf(compared, plans)).toBeUndefined();
@@ -393,6 +393,16 @@ test('a charge that stands beside the lowest maximum of other rounds stands besi
     expect(comparisonOf(compared, [...plans, said])?.message, what).toMatch(`gives ${said.mostGrains} gr`);
   }
   expect(loadNotice(compared, [...plans, published(43.5, { bullet: 'HPBT' })])).toMatch(/^44 gr exceeds/);
+});
+
+test('what is said of a heavier bullet is true, and short beside many plans', () => {
+  const plans = Array.from({ length: 9 }, (_, i) =>
+    published(41 + i / 10, { planId: `${i}`, plan: `Plan ${i}` }),
+  );
+  const heavier = load({ bullet: 'Torvik Heavy', bulletWeightGrains: 156, powderChargeGrains: 40 });
+  expect(comparisonOf(heavier, plans)?.message).toContain(
+    'takes less powder. 40 gr may be too much beside the 41.1 gr of the plan “Plan 1” for Match 140, the 41.2 gr of the plan “Plan 2” for Match 140 and 6 others, too. Compare 40 gr',
+  );
 });
 
 test('a charge that was compared with one maximum of what may be its cartridge is still compared with the next', () => {

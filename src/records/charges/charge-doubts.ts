@@ -2,7 +2,7 @@ import { grouped } from '../../shared/grouped';
 import { roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
-import { capitalized, listed } from '../../shared/words';
+import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
@@ -113,6 +113,9 @@ const isComparedWith = (
     return compared !== undefined && covers(compared.grains);
   });
 
+/** A plan each would fill the screen, and nobody reads that. */
+const MOST_TOLD = 2;
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 export function similarQuestion(
   grains: number,
@@ -136,11 +139,15 @@ export function similarQuestion(
   // The answer holds for these rounds alone.
   const own = [...(named || []), !isOfCase && of && bulletWithWeight(of.recipe)].filter(Boolean).join(', ');
   const others = (similar.alsoBelow?.() ?? []).filter((other) => isAboveMaximum(grains, mostBehind(other)));
-  const also = listed(
-    others.map(
-      (other) => `the ${weighed(other.mostGrains)} of ${sayerOf(other)} for ${bulletWithWeight(other)}`,
+  const also = [
+    ...new Set(
+      others.map(
+        (other) => `the ${weighed(other.mostGrains)} of ${sayerOf(other)} for ${bulletWithWeight(other)}`,
+      ),
     ),
-  );
+  ];
+  const more = also.splice(MOST_TOLD);
+  if (more.length > 0) also.push(counted(more.length, 'other'));
   const [begin, end] = [
     `${said} `,
     ` with what is published for this load’s own ${parts}${own && `: ${own}`}.`,
@@ -150,8 +157,7 @@ export function similarQuestion(
     isOfCase ? grains <= roomFor(compared) : grains <= compared || isSameCharge(grains, compared);
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
   // What a maximum leaves to a heavier bullet is less than its own number.
-  const isMore = others.every(({ mostGrains }) => isAboveMaximum(grains, mostGrains));
-  const told = also && `${weighed(grains)} ${isMore ? 'is above' : 'may be too much by'} ${also}, too. `;
+  const told = also.length > 0 ? `${weighed(grains)} may be too much beside ${listed(also)}, too. ` : '';
   const compared = { message: `${begin}${told}Compare ${weighed(grains)}${end}`, isAskedElsewhere: true };
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';

@@ -85,11 +85,16 @@ const takenBackIn = (made: object) => membersOf(membersOf(made).namesTakenBack) 
 /** What it says, with the names that its parts have by now: one that was only renamed is no other one. */
 export function asCalledNow<Made extends object>(made: Made, now: object): Made {
   const [said, says] = [made, now].map(membersOf) as [Record<string, unknown>, Record<string, unknown>];
+  /** Rounds that had another part than their load then mean that one, though the load's own was called so for a while. */
+  const isAsLoad = (member: Named) => {
+    const ofLoad = textOf(membersOf(said.loadSaid)[member]);
+    return ofLoad === '' || isAmong([ofLoad], textOf(said[member]));
+  };
   const renamed = NAMED.filter(
     (member) =>
       said[member] !== says[member] &&
       isOnePart(
-        { partNames: partNamesOf(now), namesTakenBack: takenBackIn(now) },
+        { partNames: partNamesOf(now), namesTakenBack: isAsLoad(member) ? takenBackIn(now) : {} },
         textOf(said[member]),
         textOf(says[member]),
       ),

@@ -20,7 +20,7 @@ import { drivenOf, loadSaidThen, otherRecipeOf } from '../rounds/former-recipes'
 import { openVelocity } from '../velocity/open-velocity';
 import { velocityQuestion, withVelocityTimes } from '../velocity/velocity-time';
 import { attachComponents } from './components';
-import { isOnePart } from './part-names';
+import { asCalledNow, isOnePart } from './part-names';
 import { keptByUsers } from './part-users';
 import {
   formerNameDoubt,
@@ -119,8 +119,43 @@ test.each(['Osprey', 'Merlin'])(
     const after = renamed({ ...mistaken, reloadBatches } as LocalData, 'can', name);
     expect(after.loads).toMatchObject([{ powder: name }, { powder: 'Harrier' }]);
     expect(after.reloadBatches).toMatchObject([{ powder: name }, { powder: 'Harrier' }, { powder: name }]);
+    // Nor is another box that is filled with it later taken for the load's own powder.
+    const later = { ...after.reloadBatches[1]!, loadSaid: { ...saidThen, powder: name } };
+    if (name === 'Osprey') expect(asCalledNow(later, after.loads[0]!)).toMatchObject({ powder: 'Harrier' });
   },
 );
+
+test('a powder keeps its maximum under the name of another one, though somebody had called the two different', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey 30'), partOf('other', 'powder', 'Merlin 12')],
+    loads: [loadOf('winter', { powder: 'Osprey 30' }), loadOf('summer', { powder: 'Merlin 12' })],
+    publishedCharges: [plan('Osprey 30', 37), plan('Merlin 12', 43)],
+    confirmedChanges: [answerTo('Is “Merlin 12” another powder than “Osprey 30”?', '41')],
+  });
+  const mostIn = ({ loads, publishedCharges }: LocalData) =>
+    loads.map((load) => knownCharge(load, publishedCharges).published?.mostGrains);
+  const after = renamed(before, 'can', 'Merlin 12');
+  expect([before, after, renamed(after, 'can', 'Osprey 30')].map(mostIn)).toEqual([
+    [37, 43],
+    [37, 37],
+    [37, 43],
+  ]);
+});
+
+test('what is said of another powder calls it what it is called by now', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey 40')],
+    loads: [loadOf('winter', { powder: 'Osprey 40' }), loadOf('short', { powder: 'O40' })],
+    publishedCharges: [plan('Osprey 40', 41.5)],
+  });
+  const told = ({ loads, publishedCharges }: LocalData) => comparisonOf(loads[1]!, publishedCharges)?.message;
+  const after = renamed(before, 'can', 'Merlin 12');
+  expect([before, after, renamed(after, 'can', 'Osprey 40')].map(told)).toEqual([
+    expect.stringContaining('as the most for Osprey 40 behind'),
+    expect.stringContaining('as the most for Merlin 12 behind'),
+    expect.stringContaining('as the most for Osprey 40 behind'),
+  ]);
+});
 
 test('a powder’s name that is taken back mixes the maxima of two powders no longer', () => {
   const before = recordOf({

@@ -76,6 +76,13 @@ const saidBesideName = remembered((kept: readonly string[]) => {
   return rememberedText((own) => answers.flatMap((answer) => saidBeside(own, answer)));
 });
 
-/** What the owner has said of other names beside this powder, whichever of its own that was. */
-export const saidOfNames = ({ powder, names = [] }: KnownPowder, kept: readonly string[]): SaidOfName[] =>
-  [...new Set([powder, ...names])].filter(Boolean).flatMap(saidBesideName(kept));
+/**
+ * What the owner has said of other names beside this powder, whichever of its own that was. That two of those are two powders they have
+ * taken back: they gave it the other one's name since.
+ */
+export function saidOfNames({ powder, names = [] }: KnownPowder, kept: readonly string[]): SaidOfName[] {
+  const own = [...new Set([powder, ...names])].filter(Boolean);
+  return own
+    .flatMap(saidBesideName(kept))
+    .filter(({ name, isSame }) => isSame || !own.some((each) => isOneName(each, name)));
+}

@@ -117,7 +117,9 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this account's own plans and books say. */
 export const toldHere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.flatMap(({ saidOfNames: _, ...said }) => (said.loadId || said.isOtherName ? [] : said));
+  published.flatMap(({ saidOfNames: _, names: __, ...said }) =>
+    said.loadId || said.isOtherName ? [] : said,
+  );
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>

@@ -119,14 +119,16 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       part === 'powder'
         ? said.powder !== '' && mayBeSamePowder(said.powder, name)
         : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    const others = all.flatMap((said) =>
-      // What was published for it under a name that it shares with another part goes on to hold for both.
-      names.some((name) => isMeant(said, name))
-        ? own
-            .filter((name) => !isMeant(said, name))
-            .map((name) => ({ ...said, [part]: name, isOtherName: true, names: own }))
-        : [],
+    // What was published for it under a name that it shares with another part goes on to hold for both.
+    const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
+    const others = ofPart.flatMap((said) =>
+      own
+        .filter((name) => !isMeant(said, name))
+        .map((name) => ({ ...said, [part]: name, isOtherName: true, names: own })),
     );
+    // Questions and warnings call a powder what it is called by now, also where they are about another one.
+    const called = part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
+    for (const said of called) all[all.indexOf(said)] = { ...said, names: own };
     all.push(...others);
   }
   return all;

@@ -95,7 +95,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
     subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved }),
-    knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad, moved }),
+    knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
       keep({
