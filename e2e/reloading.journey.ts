@@ -75,7 +75,7 @@ test('from a form of one’s own and a photographed sheet to averages, a report 
   await press(page, 'TODAY');
   await page.getByText('Verify one complete batch').waitFor();
   const weight = page.getByLabel('Value to use for Finished round weight, round 2');
-  await weight.fill('363.1');
+  await weight.fill('351.1');
   await press(page, 'CORRECT, Finished round weight, round 2');
   await photograph(page, 'reloading-review');
   await press(page, 'APPROVE 27 CLEAR VALUES');

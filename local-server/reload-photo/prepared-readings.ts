@@ -5,11 +5,11 @@ const COLUMNS = ['cbto', 'case_length', 'case_weight', 'finished_round_weight', 
 
 /** The sheet in `samples/reloading-form.jpg`, with a doubt, a slip and a smudge as a reader of handwriting has them. */
 const SAMPLE_ROUNDS = `
-  1 | 54.32 | 48.62 | 165.2 | 363.4  | 71.12 | 41.5
-  2 | 54.34 | 48.60 | 165.0 | 363.7? | 71.15 | 41.5
-  3 | 54.31 | 48.61 | 164.8 | 363.0  | 71.10 | 41.6?
-  4 | 54.35 | 48.63 | ?     | 363.3  | 71.14 | 41.5
-  5 | 54.33 | 48.60 | 165.1 | 363.2  | 71.13 | 41.5`;
+  1 | 54.32 | 48.62 | 165.2 | 351.4  | 71.12 | 41.5
+  2 | 54.34 | 48.60 | 165.0 | 351.7? | 71.15 | 41.5
+  3 | 54.31 | 48.61 | 164.8 | 351.0  | 71.10 | 41.6?
+  4 | 54.35 | 48.63 | ?     | 351.3  | 71.14 | 41.5
+  5 | 54.33 | 48.60 | 165.1 | 351.2  | 71.13 | 41.5`;
 
 function cellOf(written: string, column: number) {
   const rawText = written.replace('?', '');
@@ -30,7 +30,7 @@ function roundOf(line: string) {
 }
 
 export const PREPARED_READINGS: PreparedReadings = {
-  b61d1c0d1f2f171bd3bcae8e001d35befbfc867897155c190aeaf9d1dd428c99: {
+  '5c99fa9a16ef3852ab5f4b7bc5b93d91e3115e8e2f56f4f6729935ffb930d0b7': {
     observedTemplateHash: 'QNR1|0TJKS4J|1',
     handwrittenIdentifiers: { batchNumber: '7', sheetNumber: '1' },
     rows: SAMPLE_ROUNDS.trim().split('\n').map(roundOf),

@@ -13,6 +13,18 @@ test('reads the sample photo, and says that it can read no other', async () => {
     observedTemplateHash: 'QNR1|0TJKS4J|1',
     rows: { length: 5, 3: { roundNumber: '4', cells: { 2: { columnId: 'case_weight', rawText: null } } } },
   });
+  // Whoever tries the app with it must not learn that its warnings mean nothing.
+  const { rows } = (await read(sample)) as { rows: { cells: { columnId: string; rawText: string }[] }[] };
+  for (const { cells } of rows) {
+    const { case_weight, finished_round_weight, powder_charge } = Object.fromEntries(
+      cells.map(({ columnId, rawText }) => [columnId, Number(rawText)]),
+    );
+    const [bullet, primer] = [140, 5];
+    if (case_weight)
+      expect(Math.abs(finished_round_weight! - case_weight - bullet - primer - powder_charge!)).toBeLessThan(
+        1,
+      );
+  }
   expect(await read(Buffer.from('another'))).toMatchObject({
     detail: expect.stringContaining('no image recognition'),
   });

@@ -17,7 +17,7 @@ import { toldSource } from '../records/velocity/chronograph-session';
 import { measuredAtC } from '../records/velocity/measured-warmth';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { batchWords, numberOnPaper } from '../reloading/batch/batch-words';
-import { type LoadedWith, partsInRounds } from '../reloading/batch/loaded-with';
+import { type LoadedWith, partsInRounds, toldParts } from '../reloading/batch/loaded-with';
 import { roundsText } from '../reloading/batch/round-count';
 import { toldMeasurements } from '../reloading/batch/whole-batch';
 import { loadedText } from '../reloading/book/card-texts';
@@ -58,8 +58,8 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
   tell({ distanceUnit: 'yd', velocityUnit: 'mps' }),
 ];
 
-const partsOfBatch = (batch: Stored, { loads }: LocalData): LoadedWith =>
-  partsInRounds(batch, itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined);
+const loadOf = (batch: Stored, { loads }: LocalData) =>
+  itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
@@ -168,7 +168,12 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     ],
     more: (batch, data) => [
       // Its own powder stands behind the charge.
-      ...toldOfRecord(data, 'reloadBatch', { ...partsOfBatch(batch, data) }, batch.powder ? ['powder'] : []),
+      ...toldOfRecord(
+        data,
+        'reloadBatch',
+        { ...toldParts(batch, loadOf(batch, data)) },
+        batch.powder ? ['powder'] : [],
+      ),
       ...toldMeasurements(batch as ReloadBatchRow),
     ],
     hasSlowFacts: true,
@@ -178,7 +183,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       linkedName(data, 'load', batch.loadId),
       rifleOfLoad(data, batch.loadId),
       // A lot that is recalled is looked for by the names of parts.
-      ...Object.values(partsOfBatch(batch, data)),
+      ...Object.values(partsInRounds(batch, loadOf(batch, data))),
       ...batchWords(batch as ReloadBatchRow),
     ],
   },

@@ -124,9 +124,9 @@ test('the details of a tool tell its serial number, those of a batch what is in 
   expect(moreOf(workspace({ loads, reloadBatches: [row] }), 'reloadBatch')).toEqual([
     ...[
       'Cartridge: 6.5 Creedmoor',
-      'Bullet: Match',
+      'Bullet: Match, by its load now',
       'Bullet weight: 175\u00a0gr',
-      'Primer: BR2',
+      'Primer: BR2, by its load now',
       'Brass: Norma',
     ],
     'COAL: 71.2\u00a0mm',

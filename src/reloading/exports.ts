@@ -19,7 +19,7 @@ import { savedReportOf } from './batch/artifact';
 import type { ReloadArtifactReference, ReloadRecordBatch } from './batch/batch-types';
 import { greatestCharge, loadedChargeText } from './batch/charge';
 import { knownForBatch, knownForRounds } from './batch/known-rounds';
-import { bulletText, partsInRounds } from './batch/loaded-with';
+import { bulletText, toldParts } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
 import { valuesBesideSheet } from './batch/whole-batch';
@@ -71,11 +71,12 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
     const row = findBatchRow(documents.latest(), batch.id);
     const names = setupNames(documents.latest(), batch.loadId, batch);
     const load = documents.latest().loads.find(({ id }) => id === batch.loadId);
-    const rounds = partsInRounds(row ?? {}, load);
+    const rounds = toldParts(row ?? {}, load);
     return {
       ...names,
       cartridgeName: rounds.cartridge || names.cartridgeName,
       powderName: rounds.powder,
+      powder: row?.powder || load?.powder,
       bulletName: bulletText(rounds),
       primerName: rounds.primer,
       brassName: rounds.brass,

@@ -4,6 +4,8 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad } from '../records/active-pair';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, isOtherRound } from '../records/rounds/former-recipes';
+import { areRoundsSpent } from '../reloading/batch/spent-rounds';
+import { findBatchRow } from '../reloading/batch/stored-batches';
 import { otherBoxesBy } from '../reloading/book/boxes';
 import { cautionsAtHand, type RoundsCaution, toldBoxes } from '../reloading/book/rounds-at-hand';
 import { isReadLater } from '../shared/read-later';
@@ -42,6 +44,29 @@ export function boxOfShot(
       !isMistake(calibration, id),
   );
   return last && boxes.find((box) => !isOtherRound(last.snapshot.load, box));
+}
+
+/** Which rounds a load's clicks are for, while others of it may lie in a box; empty where none do. */
+export function roundsOfClicks(document: LocalData, loadId: string): string {
+  const load = document.loads.find(({ id }) => id === loadId);
+  const other = load && otherBoxes(document, { load }, nowIso()).find(({ id }) => !isSpent(document, id));
+  return other ? formerRoundText(load, other) : '';
+}
+
+const isSpent = (document: LocalData, batchId: string): boolean => {
+  const row = findBatchRow(document, batchId);
+  return !!row && areRoundsSpent(row, document);
+};
+
+/** What the clicks don't know of the box that is being shot. */
+export function otherRoundsText(document: LocalData, box: Box): string {
+  const load = activeLoad(document);
+  if (!load) return '';
+  const { chronographSessions: sessions } = document;
+  const isOfBox = ({ fromBox }: (typeof sessions)[number]) =>
+    typeof fromBox === 'object' && fromBox.id === box.id;
+  const isMeasured = isReadLater(sessions) || sessions.some(isOfBox);
+  return `These clicks are for ${formerRoundText(load, box)}, and “${box.name}” has ${formerRoundText(box, load)}.${isMeasured ? '' : ' Nobody has measured how fast that is.'}`;
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>

@@ -8,7 +8,7 @@ import { firingsIn } from './fired-brass';
 
 // A batch that says no part of its own has that of its load, and goes on to have it once that gets another one.
 
-const PARTS = ['powder', 'bullet', 'primer', 'brass'] as const;
+export const PARTS = ['powder', 'bullet', 'primer', 'brass'] as const;
 type Part = (typeof PARTS)[number];
 export type PartsOfLoad = Pick<LoadProfile, Part | 'bulletWeightGrains'>;
 
@@ -41,6 +41,16 @@ export function otherPartsOrLots(one: Parts, other: Parts): Part[] {
   });
 }
 
+/** Whether nobody has said what rounds got there: when they were logged, neither did their load. What that says since is no word on them. */
+export function isUnsaid(batch: object, part: Part): boolean {
+  const { [part]: own, loadSaid } = membersOf(batch);
+  return !own && membersOf(loadSaid)[part] === '';
+}
+
+/** The same where nobody has to know it. Powder and bullet decide how much of a charge is safe: rounds stay with the first that were named. */
+export const isLeftOpen = (batch: object, part: string): boolean =>
+  (part === 'primer' || part === 'brass') && isUnsaid(batch, part);
+
 /** A new lot is no other part, and yet not in the rounds; nor are cases that were fired once more. A load that is gone says nothing. */
 const saidAnew = (before: PartsOfLoad, now: PartsOfLoad | undefined) => [
   ...PARTS.filter(
@@ -65,7 +75,8 @@ export function withRoundsAsLoaded(document: LocalData, before: LoadProfile | un
   if (others.length === 0) return document;
   const reloadBatches = document.reloadBatches.map((batch) => {
     const { loadId, ...says } = membersOf(batch);
-    const unsaid = textOf(loadId) === before.id ? others.filter(([part]) => !says[part]) : [];
+    const unsaid =
+      textOf(loadId) === before.id ? others.filter(([part]) => !says[part] && !isLeftOpen(batch, part)) : [];
     return unsaid.length > 0 ? editedBatch({ ...batch, ...Object.fromEntries(unsaid) }) : batch;
   });
   return { ...document, reloadBatches };

@@ -4,7 +4,14 @@ import { editedBatch } from '../../records/parts/made-with';
 import { asCalledNow, type PartNames } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
 import { asFiredThen } from '../../records/rounds/fired-brass';
-import { otherParts, otherPartsOrLots, type PartsOfLoad } from '../../records/rounds/rounds-as-loaded';
+import {
+  isLeftOpen,
+  isUnsaid,
+  otherParts,
+  otherPartsOrLots,
+  PARTS,
+  type PartsOfLoad,
+} from '../../records/rounds/rounds-as-loaded';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
@@ -41,7 +48,9 @@ export function followedOf(row: ReloadBatchRow, before: Recipe, now: Recipe): Fo
   // A charge belongs to its powder and bullet.
   const isChargeOfLoad =
     batch !== null && !own.includes('powder') && !own.includes('bullet') && chargeOfAll(batch) === charge;
-  const followed = parts.filter((part) => !(others.includes(part) ? own : ownLots).includes(part));
+  const followed = parts.filter(
+    (part) => !(others.includes(part) ? own : ownLots).includes(part) && !isLeftOpen(row, part),
+  );
   return [
     ...followed,
     ...(followed.includes('bullet') ? (['bulletWeightGrains'] as const) : []),
@@ -62,7 +71,9 @@ export function comparedBatch(
     ]),
   );
   const says = corrected.length > 0 ? editReloadBatchRow(row, values, row.updatedAt) : row;
-  return editedBatch({ ...(says as ReloadBatchRow), loadSaid: loadSaidBy(load) }) as ReloadBatchRow;
+  const unsaid = PARTS.filter((part) => isUnsaid(says, part)).map((part) => [part, '']);
+  const loadSaid = { ...loadSaidBy(load), ...Object.fromEntries(unsaid) };
+  return editedBatch({ ...(says as ReloadBatchRow), loadSaid }) as ReloadBatchRow;
 }
 
 /** What is in doubt of a batch: what it was loaded with, as far as that is known, and what its load says of that by now. */

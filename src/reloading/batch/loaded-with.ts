@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import type { Recipe } from '../../records/charges/known-charge';
 import { weighedBullet } from '../../records/parts/bullet-names';
 import { asCalledNow, type PartNames } from '../../records/parts/part-names';
-import { otherParts } from '../../records/rounds/rounds-as-loaded';
+import { otherParts, PARTS } from '../../records/rounds/rounds-as-loaded';
 import { numberOr, textOf } from '../../shared/stored-values';
 
 /** What stands in a batch's rounds besides its charge: its load may be changed once they are loaded. */
@@ -34,6 +34,13 @@ export const partsOf = ({
 export function partsInRounds(rounds: LoadedWith, load: LoadedWith | undefined): LoadedWith {
   const said = Object.entries(partsOf(rounds)).filter(([, part]) => part);
   return { ...(load && partsOf(load)), ...Object.fromEntries(said) };
+}
+
+/** The same for whoever reads it: of what only their load names by now, nobody has said that it is in the rounds. */
+export function toldParts(rounds: LoadedWith, load: LoadedWith | undefined): LoadedWith {
+  const parts = partsInRounds(rounds, load);
+  const ofLoad = PARTS.filter((part) => !rounds[part] && parts[part]);
+  return { ...parts, ...Object.fromEntries(ofLoad.map((part) => [part, `${parts[part]}, by its load now`])) };
 }
 
 export const bulletText = ({ bullet, bulletWeightGrains }: LoadedWith): string =>

@@ -5,7 +5,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { createReloadRecordBatch } from '../batch/create-batch';
-import type { LoadedWith } from '../batch/loaded-with';
+import { type LoadedWith, toldParts } from '../batch/loaded-with';
 import { findBatchRow, recordBatchOf, withRecordBatch } from '../batch/stored-batches';
 import { chargeNotice } from '../editor/batch-notices';
 import { settleRounds } from './settle-rounds';
@@ -135,6 +135,26 @@ test('rounds of an earlier lot are told of with that, and keep it', () => {
   expect(asked[0]?.message).toMatch(
     /44.gr Kestrel N 150 lot 1\. .* theirs becomes 43.gr Kestrel N 150 lot 1, too/,
   );
+});
+
+test('what nobody has said of rounds is no word of their owner’s, whatever their load names since', () => {
+  const unsaid = withRecordBatch(
+    memoryDocuments({ loads: [{ ...LOAD, primer: '', powder: '' }] }).latest(),
+    boxOf('Box 7', 44),
+  );
+  const document = { ...unsaid, loads: [LOAD] };
+  // Most never know, and nothing hangs on it.
+  const other = saved({ primer: 'CCI 450' }, '', document);
+  expect([other.asked, other.row.primer]).toEqual([[], '']);
+  expect(toldParts(other.row, other.after.loads[0]).primer).toBe('CCI 450, by its load now');
+  // How much is safe depends on the powder.
+  const both = saved({ primer: 'CCI 450', powder: 'Harrier' }, 'IT WAS CHANGED', document);
+  expect(both.asked).toEqual([
+    expect.stringMatching(/^By what the load said until now, you loaded “Box 7” with Kestrel N 150\. /),
+  ]);
+  expect([both.row.powder, both.row.primer]).toEqual(['Kestrel N 150', '']);
+  const next = saved({ powder: 'Harrier', primer: 'Fed 210' }, 'IT WAS CHANGED', both.after);
+  expect(next.row.primer).toBe('');
 });
 
 test('a primer with one letter more is another one', () => {

@@ -5,6 +5,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { chargeCaution } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
+import { PARTS } from '../../records/rounds/rounds-as-loaded';
 import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
 import { listed } from '../../shared/words';
@@ -98,13 +99,16 @@ export function settleRounds(
     });
     return;
   }
+  const isOnlyOfLoad = inDoubt.some((row) =>
+    PARTS.some((part) => followed(row).includes(part) && !row[part]),
+  );
   const doubtful = inDoubt.filter(cautionOf);
   const warning = doubtful[0]
     ? ` Then ${nameOf(doubtful)} may not be safe to fire. ${cautionOf(doubtful[0])}`
     : '';
   dialogs.show({
     title: 'Was this load changed?',
-    message: `You loaded ${loaded}. If you load it otherwise from now on, those rounds keep that. If only the record was wrong, theirs becomes ${becomes}, too.${warning}`,
+    message: `${isOnlyOfLoad ? 'By what the load said until now, you' : 'You'} loaded ${loaded}. If you load it otherwise from now on, those rounds keep that. If only the record was wrong, theirs becomes ${becomes}, too.${warning}`,
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: 'IT WAS CHANGED', onPress: keep },

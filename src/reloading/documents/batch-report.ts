@@ -27,6 +27,8 @@ export interface ReloadBatchReportContext {
   bulletName?: string;
   primerName?: string;
   brassName?: string;
+  /** By its name alone: the notes are read beside it. */
+  powder?: string;
   /** Measured of the whole batch, though its worksheet has no column for it. */
   besideSheet?: readonly BatchValue[];
   generatedAt?: string;
@@ -129,7 +131,7 @@ export function chargeRemarks(
   batch: ReloadRecordBatch,
   context: Pick<
     ReloadBatchReportContext,
-    'publishedMaxGrains' | 'bulletWeightGrains' | 'powderName' | 'chargeNotice' | 'toldByOthers'
+    'publishedMaxGrains' | 'bulletWeightGrains' | 'powder' | 'chargeNotice' | 'toldByOthers'
   >,
 ): string[] {
   const { toldByOthers: others, chargeNotice: notice } = context;
@@ -143,14 +145,14 @@ export const aboveText = (grains: number | null, most: number | undefined): stri
 
 function aboveMaximum(
   batch: ReloadRecordBatch,
-  { publishedMaxGrains: most, powderName: powder, ...context }: Parameters<typeof chargeRemarks>[1],
+  { publishedMaxGrains: most, ...context }: Parameters<typeof chargeRemarks>[1],
 ): string {
   const { grains, byWeight } = mostHeld(batch, context.bulletWeightGrains);
   const above = aboveText(grains, most);
   if (above || most === undefined) {
     return above && byWeight ? `${above} BY THE WEIGHT OF ${byWeight.toUpperCase()}` : above;
   }
-  const known = { ...context, powder, published: { mostGrains: most } };
+  const known = { ...context, published: { mostGrains: most } };
   const written = writtenAbove([batch.lot, batch.notes], known);
   return written ? `“${written.charge}” IN LOT OR NOTES IS ABOVE THE PUBLISHED ${weighed(most)}` : '';
 }

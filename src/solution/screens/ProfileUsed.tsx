@@ -6,6 +6,7 @@ import { useDocument, useSubject } from '../../core/core-context';
 import { bcText, distanceText, measuredVelocityText } from '../../shared/units';
 import { textStyles } from '../../ui/styles/text';
 import { besideSolution } from '../beside-solution';
+import { roundsOfClicks } from '../box-of-shot';
 import { clicksOf } from '../seen-clicks';
 import { createSolution } from '../solution';
 import { CautionLine } from './CautionLine';
@@ -21,12 +22,13 @@ export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
   const { hit, isSaid } = useDocument((document) => knownOfZero(document, solution));
+  const rounds = useDocument((document) => roundsOfClicks(document, solution.loadId));
   const { checkWordOnZero } = useSubject(createSolution);
   const { rifleName, loadName, values } = clicksOf({ rifles, loads }, solution);
   const texts = [
     rifleName,
     loadName,
-    measuredVelocityText(values.muzzleVelocityFps, settings),
+    [measuredVelocityText(values.muzzleVelocityFps, settings), rounds].filter(Boolean).join(' with '),
     `G7\u00a0${bcText(values.bcG7)}`,
     [`zero\u00a0${distanceText(values.zeroDistanceM, settings)}`, hit].filter(Boolean).join(', '),
   ];

@@ -1380,8 +1380,12 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   };
   await calculate();
   expect(used()).not.toContain('ROUNDS');
+  expect(screen.getByText(/ with 41 gr · /)).toBeTruthy();
   await press(/^Rounds being shot/);
   await press(/Uncle.*39 gr/);
+  expect(
+    screen.getByText(/^These clicks are for 41 gr, and “.*Uncle.*” has 39 gr\. Nobody has measured/),
+  ).toBeTruthy();
   expect(used()).toMatch(/WITH ROUNDS FROM “.*Uncle/);
   // The next distance needs no new word, and another box with as much powder isn't taken for it.
   await calculate();

@@ -44,6 +44,7 @@ import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
 import { KeptDoubts } from './KeptDoubts';
 import { MixedConditions } from './MixedConditions';
+import { OtherRounds } from './OtherRounds';
 import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
 import { SolutionAge } from './SolutionAge';
@@ -145,6 +146,7 @@ function SavedSolution({
       {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
+      {isOfActivePair && <OtherRounds />}
       {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}

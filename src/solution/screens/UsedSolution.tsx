@@ -13,7 +13,6 @@ import { createResultRequests } from '../../calibration/shots/entry/result-reque
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
-import { formerRoundText } from '../../records/rounds/former-recipes';
 import { firedAtText } from '../../records/shot-time';
 import { localDateOnly, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
@@ -32,7 +31,6 @@ import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';
 import { correctionsOf } from '../beside-clicks';
-import { boxOfShot } from '../box-of-shot';
 import {
   DIAL_FIELDS,
   type DialTexts,
@@ -53,6 +51,7 @@ import {
   sheetsFor,
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
+import { useBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 
@@ -222,16 +221,6 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   );
 }
 
-/** The box that the next shot comes from, where its rounds aren't what the load has now. */
-const useBoxBeingShot = () => {
-  const { roundsSaid } = useSubject(createSolution);
-  useCard();
-  return useDocument((document) => {
-    const { calibratedLoad: load } = firingContext(document);
-    return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
-  });
-};
-
 function RoundsBeingShot() {
   const { roundsSaid, sayRounds } = useSubject(createSolution);
   const document = useDocument((now) => now);
@@ -248,10 +237,7 @@ function RoundsBeingShot() {
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
       {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
       {box && (
-        <Text style={cardStyles.warning}>
-          The clicks above are for {formerRoundText(load, box)}. What rounds from this box hit is kept, and
-          changes none of them.
-        </Text>
+        <Text style={cardStyles.warning}>What rounds from this box hit is kept, and changes no clicks.</Text>
       )}
     </>
   );
