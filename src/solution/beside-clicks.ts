@@ -10,7 +10,7 @@ import { againstSpinDriftRad } from '../ballistics/spin-drift';
 import { unroundedRad } from '../ballistics/unrounded';
 import type { ActualDial } from '../calibration/shots/entry/actual-dial';
 import { leastToDial, type RepeatedMiss } from '../calibration/shots/learned/told-miss';
-import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { isStanding, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import type { RifleProfile } from '../records/record-types';
 import { besideSolution } from './beside-solution';
 
@@ -58,7 +58,7 @@ export const correctionsOf = besideSolution((document, solution): readonly Corre
   const zero = zeroOfLoad(document, solution);
   const driftRad = againstSpinDriftRad(solution, rifle?.twistDirection);
   const zeroMiss =
-    zero?.state === 'misses' ? atZero(zero.result.missingClicks, !!zero.word, solution, driftRad) : [];
+    zero?.state === 'misses' ? atZero(zero.result.missingClicks, isStanding(zero), solution, driftRad) : [];
   const [included] = partsOf('elevation', 0, zeroMiss, unrounded).clicks;
   return [inLevelWind(solution, included), ...zeroMiss, spinDrift(solution, rifle?.twistDirection)].filter(
     (correction) => correction !== null,
@@ -91,7 +91,7 @@ export const solvedDial = (solution: SolvedClicks): ActualDial => ({
   windClicks: signed({ clicks: solution.windClicks, direction: solution.windDirection }),
 });
 
-/** This surely belongs to the clicks. What was shot at the zero may have been mended since, unless its shooter says no. */
+/** This surely belongs to the clicks. What was shot at the zero may have been mended since. */
 export const isIncluded = ({ why }: Correction): boolean =>
   why === 'spin drift' || why === 'miss at the zero';
 

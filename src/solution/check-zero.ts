@@ -67,6 +67,12 @@ export function checkZero(core: Asker, openForm: (request: FormRequest) => void)
   });
 }
 
+/** Whoever has just zeroed the scope with another load must not take this for the answer to that. */
+const ZEROED_AGAIN = 'ZEROED AGAIN WITH THIS LOAD';
+
+const scalesSetLabel = ({ result }: Extract<ZeroOfLoad, { state: 'misses' }>): string =>
+  'zeroedWith' in result ? ZEROED_AGAIN : 'SCALES READ 0 THERE';
+
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
 function askOfZero(core: Asker): void {
   const { documents } = core;
@@ -97,12 +103,12 @@ function askOfZero(core: Asker): void {
             label: 'NOT ZEROED SINCE',
             onPress: () => documents.update((now) => withMissStanding(now, solution)),
           },
-      { label: 'SCALES READ 0 THERE', onPress: keep(true) },
+      { label: scalesSetLabel(zero), onPress: keep(true) },
     );
   } else if (zero.turn?.missed) {
     // It was seen to hit, and may have been turned for another load: the answers are to that.
     buttons.push(
-      { label: 'ZEROED AGAIN WITH THIS LOAD', onPress: keep(true) },
+      { label: ZEROED_AGAIN, onPress: keep(true) },
       { label: 'NOT ZEROED SINCE', onPress: keep(false) },
     );
   } else {
@@ -111,7 +117,7 @@ function askOfZero(core: Asker): void {
     buttons.push(
       ...(isShared || hasResults
         ? [
-            { label: 'SCOPE TURNED FOR IT', onPress: keep(true) },
+            { label: ZEROED_AGAIN, onPress: keep(true) },
             { label: isShared ? 'IT HITS THERE, TOO' : 'IT HITS THERE', onPress: keep(false) },
           ]
         : [{ label: 'ZEROED WITH THIS LOAD', onPress: keep(true) }]),
@@ -161,8 +167,17 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
     const turned = ended ? `\n\nIf you have turned the scope to zero it with this load, ${ended}.` : '';
     return `A load that hits elsewhere at ${zeroDistanceM} m misses by that angle at every distance.\n\nTo find out, shoot it there with the clicks for ${zeroDistanceM} m, press I USED / SHOT THIS SOLUTION and enter the result. What was shot last counts.${turned}`;
   }
-  const asItIs = zero.word
-    ? 'If it may have been zeroed since that shot, press SAID BY MISTAKE.'
-    : `${'shot' in zero.result ? 'If the scope wasn’t zeroed since that shot' : 'If you have that very rifle, and it wasn’t zeroed since'}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
-  return `${asItIs}\n\n${howToZero(zero.result.missingClicks)} Only then press SCALES READ 0 THERE: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+  return `${asItStands(zero)}\n\n${howToZero(zero.result.missingClicks)} Only then press ${scalesSetLabel(zero)}: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
+}
+
+function asItStands({ word, result }: Extract<ZeroOfLoad, { state: 'misses' }>): string {
+  if (word) return 'If it may have been zeroed since that shot, press SAID BY MISTAKE.';
+  if ('zeroedWith' in result) {
+    return 'The clicks for every distance make up for that. If the scope is still zeroed with the other load, press NOT ZEROED SINCE.';
+  }
+  const asKnown =
+    'shot' in result
+      ? 'If the scope wasn’t zeroed since that shot'
+      : 'If you have that very rifle, and it wasn’t zeroed since';
+  return `${asKnown}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
 }

@@ -7,7 +7,13 @@ import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
-import { isZeroLost, zeroHitText, zeroText, zeroToSend } from '../calibration/shots/zero/zero-texts';
+import {
+  isZeroLost,
+  isZeroOfOther,
+  zeroHitText,
+  zeroText,
+  zeroToSend,
+} from '../calibration/shots/zero/zero-texts';
 import { joinZeroings } from '../calibration/shots/zero/zeroing';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -78,14 +84,14 @@ function withTwoLoads(conditions: Partial<Environment> = {}, ownLoads = [MATCH, 
       const edited = { ...shooter.rifle, ...change, updatedAt: now() };
       [shooter.rifle] = rifles.edited!([shooter.rifle], [edited]) as [RifleProfile];
     },
-    /** Saves the rifle with this, and with that answer where one is asked for; gives the question. */
-    correct(change: Partial<RifleProfile>, answer?: string) {
+    /** Saves the rifle with this, and with these answers where they are asked for; gives the last question. */
+    correct(change: Partial<RifleProfile>, ...answers: string[]) {
       let asked = '';
       const document = recordWith(MATCH);
       const dialogs = {
         show({ message = '', buttons }: DialogRequest) {
           asked = message;
-          buttons?.find(({ label }) => label === answer)?.onPress?.();
+          buttons?.find(({ label }) => answers.includes(label))?.onPress?.();
         },
       };
       const typed = { ...shooter.rifle, ...change, updatedAt: now() };
@@ -169,6 +175,49 @@ test.each([
     expect(added.flatMap(clicksOf)).toEqual(clicksOf(dial!));
   },
 );
+
+test.each<[part: string, slip: Partial<RifleProfile>]>([
+  ['barrel', { barrelLengthMm: 560 }],
+  ['twist', { twistInches: 12 }],
+  ['click', { clickUnit: 'mil', clickValue: 0.1 }],
+  ['sight height', { sightHeightMm: 70 }],
+])('a change of the %s that never was is taken back with all that it ended', (_, slip) => {
+  const { shoot, correct, hit, sent } = withTwoLoads();
+  shoot(MATCH, 100, '0');
+  const [before] = sent().rifles as [RifleProfile];
+  correct(slip, 'IT WAS CHANGED');
+  expect(hit()).toBe('');
+  const asBefore = Object.fromEntries(Object.keys(slip).map((key) => [key, before[key as 'scope']]));
+  const asked = correct(asBefore, 'ONLY THE RECORD WAS WRONG', 'IT WAS NEVER CHANGED');
+  expect(asked).toContain('counts again');
+  expect(hit()).toBe('hit on 1 May');
+});
+
+test('a scope that was turned for one load is turned for the others: their clicks make up for it', () => {
+  const { besideClicks, shoot, answer, sent } = withTwoLoads();
+  const isInDoubt = () => isZeroOfOther(sent(), sent().lastSolution!);
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(HUNTING, 100, '-6', '-3');
+  answer(HUNTING, 'SCALES READ 0 THERE');
+  expect(besideClicks(HUNTING)).toEqual(['']);
+  const byBoth =
+    'The scope was zeroed with Hunting load. By what both loads did at 100 m, Match load needs 8 DOWN / 4 LEFT there.';
+  const included = ['8 DOWN', '4 LEFT'].map((clicks) =>
+    expect.stringMatching(`^${clicks.replace(' ', '\\s')} .*included$`),
+  );
+  expect(besideClicks(MATCH)).toEqual([`${byBoth} Zeroed since?`, ...included]);
+
+  // What a knock had moved is back where it was.
+  shoot(HUNTING, 100, '9');
+  answer(HUNTING, 'SCALES READ 0 THERE');
+  expect([besideClicks(MATCH)[0], isInDoubt()]).toEqual([expect.stringContaining(byBoth), true]);
+  expect(answer(MATCH, 'NOT ZEROED SINCE')).toContain('The clicks for every distance make up for that.');
+  expect(besideClicks(MATCH)).toEqual([`${byBoth} By your word, not zeroed since.`, ...included]);
+  expect(isInDoubt()).toBe(false);
+  answer(MATCH, 'ZEROED AGAIN WITH THIS LOAD');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 8 UP / 4 RIGHT there.');
+});
 
 test('the clicks that would have centred a shot are those to zero by, and what is left to its wind', () => {
   const signed = (text: string) => {
@@ -570,7 +619,7 @@ test('where one phone says that the scope was zeroed, and the other one later th
 });
 
 test.each<[word: string, missed: typeof MATCH | null]>([
-  ['SCOPE TURNED FOR IT', null],
+  ['ZEROED AGAIN WITH THIS LOAD', null],
   ['IT HITS THERE, TOO', null],
   ['SCALES READ 0 THERE', HUNTING],
 ])(
@@ -607,7 +656,7 @@ test.each([
     expect(besideClicks(load)).toEqual(['']);
   }
   expect(besideClicks(other)).toEqual(['']);
-  answer({ ...other, powderChargeGrains: 40, verified: false }, 'SCOPE TURNED FOR IT');
+  answer({ ...other, powderChargeGrains: 40, verified: false }, 'ZEROED AGAIN WITH THIS LOAD');
   expect(besideClicks(MATCH)[0]).toContain('not confirmed with Match load');
 });
 
@@ -617,7 +666,7 @@ test.each<[what: string, load: typeof MATCH, distanceM: number]>([
 ])(
   'a word that a load hits at the zero ends nothing that %s, unless the scope was turned',
   (_, shot, distanceM) => {
-    const known = ['IT HITS THERE', 'SCOPE TURNED FOR IT'].map((label) => {
+    const known = ['IT HITS THERE', 'ZEROED AGAIN WITH THIS LOAD'].map((label) => {
       const { besideClicks, shoot, answer, sent } = withTwoLoads({ windSpeedKmh: 0 });
       shoot(shot, distanceM, String(-distanceM / 20));
       expect(answer(MATCH, label)).toContain('what was shot before counts no longer');
@@ -679,7 +728,7 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   else {
     shoot(HUNTING, 100, '-4');
     answer(HUNTING, 'SCALES READ 0 THERE');
-    answer(MATCH, 'SCOPE TURNED FOR IT');
+    answer(MATCH, 'ZEROED AGAIN WITH THIS LOAD');
   }
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(sides()).toEqual(told);

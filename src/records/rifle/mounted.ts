@@ -219,6 +219,20 @@ function formerMountedOf(before: RifleProfile, then: OffSince): FormerMounted[] 
   return [...formerMounted, { ...sightingOf(before), remountedAt, ...then }].slice(-MOST_FORMER);
 }
 
+/** A rifle as it was before its zero last rested on something else: its owner says that this was never changed. */
+export const neverChanged = ({
+  formerMounted = [],
+}: Pick<RifleProfile, 'formerMounted'>): Pick<RifleProfile, 'formerMounted' | 'remountedAt'> => ({
+  formerMounted: formerMounted.slice(0, -1),
+  remountedAt: formerMounted.at(-1)?.remountedAt,
+});
+
+/** What an edited rifle is held against: where its owner has just said so, that change is none any more. */
+const beforeEdit = (before: RifleProfile, { formerMounted }: RifleProfile): RifleProfile =>
+  (formerMounted?.length ?? 0) < (before.formerMounted?.length ?? 0)
+    ? { ...before, ...neverChanged(before) }
+    : before;
+
 /** The day of the last change that its owner remembers: `remountedAt` only comes after all shots, and one may have a wrong clock's time. */
 export function remountedOn({
   remountedAt = '',
@@ -281,7 +295,7 @@ export const withRemounted = (
       const rifle = withUnnamedBarrel(old, edited);
       const then = { until: at, ...(editedAt !== at && { enteredAt: editedAt }) };
       const formerBarrels = sinceThen(old, formerBarrelsOf(old, rifle, at), then);
-      const isOff = isTakenOff(old, rifle) || hasNextBarrel(old, formerBarrels);
+      const isOff = isTakenOff(beforeEdit(old, rifle), rifle) || hasNextBarrel(old, formerBarrels);
       const clickScope = clickScopeOf(old, rifle);
       const formerScopes = formerScopesOf(old, rifle);
       return preferStored(edited, {

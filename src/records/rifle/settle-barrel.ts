@@ -22,7 +22,7 @@ import {
   withUnnamedBarrel,
 } from './barrel';
 import { saidOfRifle } from './rifle-change';
-import { type Save, settleWrongLength, type Typed } from './wrong-length';
+import { type Save, settleWrongBarrel, type Typed } from './wrong-barrel';
 
 const asItIs: DocumentChange = (document) => document;
 
@@ -82,6 +82,8 @@ function settleSameBarrel(
     return;
   }
   const told = {
+    // What was corrected of the barrel that is off says nothing of the next one, nor of that after it.
+    correctedLength: undefined,
     ...(isFirstName && { isRebarrelled: true }),
     ...(isOtherTwist && { formerBarrels: withFormer(stored, nowIso()) }),
   };
@@ -112,6 +114,6 @@ function settleSameBarrel(
       : ['IT WAS CHANGED', 'ONLY THE RECORD WAS WRONG'];
   askWhich(dialogs, question, {
     [newOne]: () => save(isNew),
-    [sameOne]: () => (isOtherLength ? settleWrongLength(dialogs, stored, rifle, save) : save(asItIs)),
+    [sameOne]: () => (isOnlyNamed ? save(asItIs) : settleWrongBarrel(dialogs, stored, rifle, save)),
   });
 }

@@ -25,8 +25,14 @@ const LOAD = {
 const WYLDE = { caliber: '.223 Wylde', barrelLengthMm: 515 };
 
 /** Whether the load’s velocity is said to be another barrel’s once its rifle is saved so, with the questions that this took. */
-function saved(change: Partial<RifleProfile>, answers: readonly string[], rifle: Partial<RifleProfile> = {}) {
-  const { latest, update } = memoryDocuments({ rifles: [{ ...RIFLE, ...rifle }], loads: [LOAD] });
+function saved(
+  change: Partial<RifleProfile>,
+  answers: readonly string[],
+  rifle: Partial<RifleProfile> = {},
+  load: Partial<LoadProfile> = {},
+) {
+  const loads = [{ ...LOAD, ...load }];
+  const { latest, update } = memoryDocuments({ rifles: [{ ...RIFLE, ...rifle }], loads });
   const asked: string[] = [];
   const [stored] = latest().rifles as [RifleProfile];
   const show = ({ title, buttons = [] }: DialogRequest) => {
@@ -38,7 +44,7 @@ function saved(change: Partial<RifleProfile>, answers: readonly string[], rifle:
       const { rifles, ...others } = settled(document);
       return {
         ...others,
-        rifles: rifles.map((each) => ({ ...each, ...change, updatedAt: '2026-06-01T00:00:00.000Z' })),
+        rifles: rifles.map((each) => ({ ...each, updatedAt: '2026-06-01T00:00:00.000Z', ...change })),
       };
     }),
   );
@@ -100,4 +106,16 @@ test('a barrel that was never changed keeps all lengths that its record ever sai
   const [rifle] = latest().rifles as [RifleProfile];
   const shotWith = (barrelLengthMm: number) => stillHasBarrel({ ...RIFLE, barrelLengthMm }, rifle);
   expect([400, 510, 650, 700].map(shotWith)).toEqual([true, true, true, false]);
+});
+
+test('a slip of the record that was corrected once doesn’t hide the next barrel, though that has this very length', () => {
+  const corrected = { correctedLength: { mm: 510, wrongMm: [650] } };
+  const { latest } = saved({ barrelLengthMm: 650 }, ['IT WAS CHANGED'], corrected);
+  const [rifle] = latest().rifles as [RifleProfile];
+  const velocityAt = '2026-06-02T00:00:00.000Z';
+  const back = { barrelLengthMm: 510, updatedAt: '2026-06-03T00:00:00.000Z' };
+  expect(saved(back, ['IT WAS CHANGED'], rifle, { velocityAt })).toMatchObject({
+    asked: ['Is this a new or shortened barrel?'],
+    isOfFormerBarrel: true,
+  });
 });

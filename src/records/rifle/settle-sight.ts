@@ -3,12 +3,12 @@ import type { Core } from '../../core/core';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { nowAfter, nowIso } from '../../shared/times';
+import { dayText, nowAfter, nowIso } from '../../shared/times';
 import { rifleLengthText } from '../../shared/units';
 import { listed } from '../../shared/words';
-import type { RifleProfile } from '../record-types';
-import { withUnnamedBarrel } from './barrel';
-import { isTakenOff } from './mounted';
+import type { FormerMounted, RifleProfile } from '../record-types';
+import { enteredTime, withUnnamedBarrel } from './barrel';
+import { isOtherMount, isOtherScope, isTakenOff, neverChanged } from './mounted';
 import { saidOfRifle } from './rifle-change';
 import { clickText } from './scope-click';
 import { isSameClick, isSameHeight, isSameSight, type Sight, sightOf, wrongSightsOf } from './sight';
@@ -49,23 +49,67 @@ export function settleSight(
     });
     return;
   }
-  const heights = [stored, typed].map(({ sightHeightMm }) => sightHeightMm);
-  const changes = [
-    isSameHeight(stored, typed) ? [] : `the sight height from ${rifleLengthText(heights, settings)}`,
-    isSameClick(stored, typed)
-      ? []
-      : `the click from ${[stored, typed].map((sight) => clickText(sight.clickUnit, sight.clickValue)).join(' to ')}`,
-  ].flat();
-  const wrong = [sightOf(stored), ...wrongSightsOf(stored)];
+  const changes = changesText([stored, typed], settings);
   const question = {
     title: 'Was the scope or its mount changed?',
-    message: `You changed ${listed(changes)}. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.`,
+    message: `You changed ${changes}. If the scope or its mount is another one, or sits otherwise, what was shot at the zero counts no longer. If only the number was wrong, it still counts.`,
   };
   askWhich(dialogs, question, {
     'IT WAS CHANGED': isNew,
-    'ONLY THE RECORD WAS WRONG': () =>
-      save(saidOfRifle(typed.id, { correctedSight: { right: sightOf(typed), wrong } })),
+    'ONLY THE RECORD WAS WRONG': () => settleWrongSight(dialogs, stored, typed, save),
   });
+}
+
+/** "the sight height from 45 to 50 mm and the click from ¼ MOA to 0.1 MRAD" */
+function changesText([before, now]: readonly [Sight, Sight], settings: LocalData['settings']): string {
+  const heights = [before, now].map(({ sightHeightMm }) => sightHeightMm);
+  const clicks = [before, now].map(({ clickUnit, clickValue }) => clickText(clickUnit, clickValue));
+  return listed([
+    ...(isSameHeight(before, now) ? [] : [`the sight height from ${rifleLengthText(heights, settings)}`]),
+    ...(isSameClick(before, now) ? [] : [`the click from ${clicks.join(' to ')}`]),
+  ]);
+}
+
+/** Where the record had said the same before, the change in between may have been the slip, and then nothing was ever changed. */
+function settleWrongSight(
+  dialogs: Pick<Dialogs, 'show'>,
+  stored: RifleProfile,
+  typed: TypedSight,
+  save: (settled: DocumentChange) => void,
+): void {
+  const corrected = (...written: readonly (Sight & Pick<RifleProfile, 'correctedSight'>)[]) => ({
+    correctedSight: {
+      right: sightOf(typed),
+      wrong: written.flatMap((sight) => [sightOf(sight), ...wrongSightsOf(sight)]),
+    },
+  });
+  const isCorrected = saidOfRifle(typed.id, corrected(stored));
+  const former = formerOfSight(stored, typed);
+  if (!former) {
+    save(isCorrected);
+    return;
+  }
+  const question = {
+    title: 'Was the scope or its mount ever changed?',
+    message: `Until ${dayText(enteredTime(former))}, this record said so, too. If nothing was changed since, what was shot until then counts again.`,
+  };
+  askWhich(dialogs, question, {
+    'IT WAS CHANGED THEN': () => save(isCorrected),
+    'IT WAS NEVER CHANGED': () =>
+      save(saidOfRifle(typed.id, { ...corrected(stored, former), ...neverChanged(stored) })),
+  });
+}
+
+/** What the rifle’s zero rested on before, where only the sight in its record told that from what is on, and this is that sight. */
+function formerOfSight(stored: RifleProfile, typed: TypedSight): FormerMounted | undefined {
+  const former = stored.formerMounted?.at(-1);
+  if (!former || !isSameSight(former, typed)) return undefined;
+  const asStored = { ...former, ...sightOf(stored) };
+  const isElseChanged =
+    isOtherScope(asStored, stored) ||
+    isOtherMount(asStored, stored) ||
+    stored.formerBarrels?.at(-1)?.until === former.until;
+  return isElseChanged ? undefined : former;
 }
 
 /** Asked where shots say that a scope which was called the same is another one. */

@@ -5,7 +5,7 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
-import { countFromText, isZeroLost } from '../../calibration/shots/zero/zero-texts';
+import { countFromText, isZeroLost, isZeroOfOther } from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
@@ -228,6 +228,7 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
   const isZeroOpen = useDocument(
     (document) => isZeroLost(document, solution) || correctionsOf(document, solution).some(isOpen),
   );
+  const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
@@ -235,6 +236,7 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
     isZeroOpen && 'ZEROED SINCE?',
+    isOfOther && 'ZERO OF ANOTHER LOAD',
     isOld && 'OLD CONDITIONS — CHECK',
   ].filter((text) => text !== false);
   return (

@@ -81,6 +81,6 @@ export function missBeforeFit(document: LocalData, pair: ZeroedPair): Notice | n
   if (zero?.state !== 'misses' || zero.result.missingClicks.elevation === 0) return null;
   return {
     title: `${loadNameIn(document, pair)} misses at the zero`,
-    message: `${howToZero(zero.result.missingClicks)}\n\n${missAtZeroText(zero.result)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.`,
+    message: `${howToZero(zero.result.missingClicks)}\n\n${missAtZeroText(document, pair, zero.result)} Until that is mended, it misses by the same angle at every distance, and a calibration would take that for another G7.`,
   };
 }

@@ -11,6 +11,7 @@ import { flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
+import { type MissBesideOther, missBesideOther } from './beside-other-load';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
@@ -44,7 +45,7 @@ export type ZeroOfLoad =
   | HitAtZero
   | {
       state: 'misses';
-      result: ZeroResult | SentMiss;
+      result: ZeroResult | SentMiss | MissBesideOther;
       /** The owner’s word that the scope wasn’t zeroed since. */
       word?: Zeroing;
       /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
@@ -145,6 +146,8 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     return zero ? zero.state === 'hits' : isProven(load);
   };
   const hitting = others.filter(doesHit);
+  const beside = known ? null : missBesideHitting(document, solution, hitting);
+  if (beside) return beside;
   return {
     state: 'unknown',
     hitting,
@@ -166,7 +169,29 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
 function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const set = saidZeroing(document, solution);
   const result = sentMissOf(sentZeroOf(document, solution, set), solution);
-  if (!set || !result || set.at <= calibratedAt(document, solution)) return null;
+  return set && result ? missSince(document, solution, set, result) : null;
+}
+
+/** The scope was turned for a load that hits by now, and so for this one, too. */
+function missBesideHitting(
+  document: Held,
+  solution: ZeroedPair,
+  hitting: readonly LoadProfile[],
+): ZeroOfLoad | null {
+  const set = saidZeroing(document, solution);
+  if (!set || !hitting.some(({ id }) => id === set.loadId)) return null;
+  const result = missBesideOther(document, solution, set);
+  return result ? missSince(document, solution, set, result) : null;
+}
+
+/** What nobody has shot here since the scales were set. */
+function missSince(
+  document: Held,
+  solution: ZeroedPair,
+  set: Zeroing,
+  result: SentMiss | MissBesideOther,
+): ZeroOfLoad | null {
+  if (set.at <= calibratedAt(document, solution)) return null;
   const word = document.zeroings.findLast(
     ({ stillMisses, at }) => stillMisses === result.loadId && at > set.at,
   );
@@ -187,6 +212,13 @@ function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }:
   if (!rifle || !load) return '';
   return calibratedValues(calibration, rifle, load).lastShotAt;
 }
+
+/**
+ * Whether a miss at the zero is still one, by its owner’s word: that the scope wasn’t zeroed since, or with which other load it was. Whoever sees
+ * a miss there zeroes the scope next, and may not have said so yet.
+ */
+export const isStanding = ({ word, result }: Extract<ZeroOfLoad, { state: 'misses' }>): boolean =>
+  !!word || 'zeroedWith' in result;
 
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);

@@ -1,3 +1,4 @@
+import { dialText } from '../../../ballistics/dial-text';
 import { radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { nameAmong } from '../../../records/names/name-among';
@@ -12,6 +13,7 @@ import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import type { ZeroedPair } from '../scope/sighting';
 import { hitText, missText } from '../shot-texts';
+import type { MissBesideOther } from './beside-other-load';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
 import { type HitAtZero, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
@@ -33,6 +35,13 @@ export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
     zero.hitting.length === 0 &&
     (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined)
   );
+}
+
+/** Whether the scope is zeroed with another load, and only that tells where this one hits. */
+export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolean {
+  const zero = zeroOfLoad(document, solution);
+  if (zero?.state === 'misses') return 'zeroedWith' in zero.result && !zero.word;
+  return zero?.state === 'unknown' && zero.hitting.length > 0;
 }
 
 /** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
@@ -69,7 +78,7 @@ function doubtText(
       ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
       : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
-    return `${missAtZeroText(result)} ${turn ? turnText(document, turn) : since}`;
+    return `${missAtZeroText(document, solution, result)} ${turn ? turnText(document, turn) : since}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
@@ -132,8 +141,23 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
   return `With ${loadName}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
 }
 
-export const missAtZeroText = (miss: ZeroResult | SentMiss): string =>
-  'shot' in miss ? missText(miss, true) : `By its sender: ${miss.text}`;
+export function missAtZeroText(
+  document: LocalData,
+  solution: ZeroedPair,
+  miss: ZeroResult | SentMiss | MissBesideOther,
+): string {
+  if ('shot' in miss) return missText(miss, true);
+  return 'zeroedWith' in miss ? besideOtherText(document, solution, miss) : `By its sender: ${miss.text}`;
+}
+
+function besideOtherText(
+  document: LocalData,
+  solution: ZeroedPair,
+  { zeroedWith, missingClicks: { elevation, wind } }: MissBesideOther,
+): string {
+  const other = loadNameIn(document, { loadId: zeroedWith });
+  return `The scope was zeroed with ${other}. By what both loads did at ${solution.inputs.zeroDistanceM} m, ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} there.`;
+}
 
 /** What whoever gets a rifle and load in a file must know of their zero; undefined where nothing is known of it. */
 export function zeroToSend(
@@ -141,7 +165,8 @@ export function zeroToSend(
   rifle: RifleProfile,
   load: LoadProfile,
 ): ZeroOfFile | undefined {
-  const zero = zeroOfLoad(document, { rifleId: rifle.id, loadId: load.id, inputs: rifle });
+  const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
+  const zero = zeroOfLoad(document, pair);
   const round = roundOf(load);
   const result = zero && 'result' in zero ? zero.result : undefined;
   const shown = result && 'shot' in result ? result.shot : undefined;
@@ -152,7 +177,7 @@ export function zeroToSend(
   if (zero?.state === 'unknown' && zero.sent?.isHit) return { text: zero.sent.text, round };
   if (zero?.state !== 'misses') return undefined;
   return {
-    text: 'shot' in zero.result ? missText(zero.result, true) : zero.result.text,
+    text: 'text' in zero.result ? zero.result.text : missAtZeroText(document, pair, zero.result),
     missingRad: radToCentre(zero.result.missingClicks),
     round,
   };

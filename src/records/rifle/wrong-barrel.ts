@@ -14,7 +14,7 @@ import {
   isSameLength,
   isSameTwist,
 } from './barrel';
-import { isOtherMount, isOtherScope } from './mounted';
+import { isOtherMount, isOtherScope, neverChanged } from './mounted';
 import { saidOfRifle } from './rifle-change';
 
 /** A rifle as it is typed. */
@@ -22,10 +22,10 @@ export type Typed = Chambered & Pick<RifleProfile, 'id' | 'twistInches'>;
 export type Save = (settled: DocumentChange) => void;
 
 /**
- * Before a rifle is saved whose owner says that only its barrel's length was wrong in the record. Where the barrel before had this length,
+ * Before a rifle is saved whose owner says that only its record was wrong of the barrel. Where that of the barrel before said the same as now,
  * the one in between may have been the slip, and then nothing was ever changed.
  */
-export function settleWrongLength(
+export function settleWrongBarrel(
   dialogs: Pick<Dialogs, 'show'>,
   stored: RifleProfile,
   rifle: Typed,
@@ -35,23 +35,23 @@ export function settleWrongLength(
   const isCorrected = saidOfRifle(rifle.id, {
     correctedLength: correctedFrom(barrelLengthMm, barrelOf(stored)),
   });
-  const former = formerOfLength(stored, rifle);
+  const former = formerOfRecord(stored, rifle);
   if (!former) {
     save(isCorrected);
     return;
   }
-  const { formerBarrels = [], formerMounted = [] } = stored;
-  const mounted = formerMounted.at(-1);
+  const { formerBarrels = [] } = stored;
+  const mounted = stored.formerMounted?.at(-1);
   const isAllOn =
     mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
   const wasNeverOff = saidOfRifle(rifle.id, {
     correctedLength: correctedFrom(barrelLengthMm, barrelOf(stored), former),
     formerBarrels: formerBarrels.slice(0, -1),
-    ...(isAllOn && { formerMounted: formerMounted.slice(0, -1), remountedAt: mounted.remountedAt }),
+    ...(isAllOn && neverChanged(stored)),
   });
   const question = {
     title: 'Was the barrel ever changed?',
-    message: `Until ${dayText(enteredTime(former))}, this record said ${former.barrelLengthMm} mm, too. If it is still that barrel, what was measured with it until then counts again.`,
+    message: `Until ${dayText(enteredTime(former))}, this record said the same. If it is still that barrel, what was measured with it until then counts again.`,
   };
   askWhich(dialogs, question, {
     'IT IS ANOTHER ONE': () => save(isCorrected),
@@ -62,11 +62,13 @@ export function settleWrongLength(
 /** A barrel of this length, with all that its record said before; the first one last. */
 const correctedFrom = (mm: number, ...written: Barrel[]): CorrectedLength => ({
   mm,
-  wrongMm: written.flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm]),
+  wrongMm: written
+    .flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm])
+    .filter((wrongMm) => !isSameLength(wrongMm, mm)),
 });
 
-/** The last barrel that a rifle is said to have had, where only a length told it from the next one, and this is that length. */
-function formerOfLength(
+/** The last barrel that a rifle is said to have had, where only length or twist told it from the next one, and these are typed now. */
+function formerOfRecord(
   stored: RifleProfile,
   { barrelLengthMm, twistInches }: Typed,
 ): FormerBarrel | undefined {

@@ -1,0 +1,103 @@
+import { wholeClicks } from '../../../ballistics/angles';
+import { type MissingClicks, radToCentre } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import { compareText } from '../../../shared/text-order';
+import { flightLedger } from '../flight-ledger';
+import { isSameRound, type Round } from '../learned/same-round';
+import { withScopesAsKnown } from '../scope/scope-then';
+import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
+import type { Zeroed } from './shown-zeroings';
+import { isApartAtZero, togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
+import { toldZeroings, type Zeroing } from './zeroing';
+
+type Held = Zeroed & Pick<LocalData, 'loads'>;
+
+/** The scope was zeroed with another load since this one was last shot there. */
+export interface MissBesideOther {
+  loadId: string;
+  zeroedWith: string;
+  missingClicks: MissingClicks;
+}
+
+/** What a load misses by when it is fired after `set`; undefined where it hits too, or nobody knows how far the scope was turned for the other one. */
+export function missBesideOther(
+  document: Held,
+  solution: ZeroedPair,
+  set: Zeroing,
+): MissBesideOther | undefined {
+  const { loadId, inputs } = solution;
+  const exactRad = placesOf(document, solution).get(loadId)?.missingRad;
+  if (!exactRad) return undefined;
+  const [elevation, wind] = [wholeClicks(exactRad.elevation, inputs), wholeClicks(exactRad.wind, inputs)];
+  return elevation === 0 && wind === 0
+    ? undefined
+    : { loadId, zeroedWith: set.loadId, missingClicks: { elevation, wind, exactRad } };
+}
+
+type Angles = ReturnType<typeof radToCentre>;
+
+/** Where a load hits at the zero, counted from the scales as they are. */
+interface Place {
+  missingRad: Angles;
+  /** What was seen of it since they were last turned; null where it only follows from another load. */
+  seen: readonly ZeroResult[] | null;
+}
+
+const HITS: Angles = { elevation: 0, wind: 0 };
+const TURRETS = ['elevation', 'wind'] as const;
+
+const less = (rad: Angles, by: Angles): Angles => ({
+  elevation: rad.elevation - by.elevation,
+  wind: rad.wind - by.wind,
+});
+
+/** The places of a rifle’s loads. Whatever turns or knocks its scope moves all of them by the same angle. */
+function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Place> {
+  const { rifleId } = solution;
+  const sighting = sightingOf(document, solution);
+  const places = new Map<string, Place>();
+  const turn = (by: Angles) => {
+    for (const [id, { missingRad }] of places)
+      places.set(id, { missingRad: less(missingRad, by), seen: null });
+  };
+  const isStillRound = (loadId: string, round: Partial<Round> = {}) =>
+    document.loads.some((load) => load.id === loadId && isSameRound(round, load));
+
+  const hear = (word: Zeroing) => {
+    const { loadId, isNew, round } = word;
+    const isOfNow = word.rifleId === rifleId && isSameSighting(word, sighting);
+    const before = isOfNow && places.get(loadId);
+    if (isNew && before) turn(before.missingRad);
+    else if (isNew) places.clear();
+    if (isOfNow && isStillRound(loadId, round)) places.set(loadId, { missingRad: HITS, seen: [] });
+  };
+  const see = (result: ZeroResult) => {
+    const { load } = result.shot.snapshot;
+    if (!isStillRound(load.id, load)) return;
+    const before = places.get(load.id);
+    const seen = before?.seen ?? [];
+    const missingRad = radToCentre(togetherAtZero([...seen, result])!.missingClicks);
+    const isApart = (turret: (typeof TURRETS)[number]) =>
+      missingRad[turret] !== before?.missingRad[turret] && isApartAtZero(turret, result, seen.at(-1));
+    const isKnocked = !!before?.seen && TURRETS.some(isApart);
+    if (isKnocked) turn(less(before.missingRad, missingRad));
+    places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result] });
+  };
+
+  const ledger = withScopesAsKnown(document, document.calibration);
+  const since = lastShotWithOther(ledger, rifleId, sighting);
+  const words = toldZeroings(document)
+    .flatMap((word) => [...(word.replaced ?? []), word])
+    .filter(({ isNew, rifleId: saidOf, loadId, scopePart }) => {
+      const isOfScope = saidOf === rifleId || (!!scopePart && scopePart === sighting.scopePart);
+      return isNew ? isOfScope : saidOf === rifleId && loadId !== '';
+    })
+    .map((word) => ({ at: word.at, tell: () => hear(word) }));
+  const results = zeroResults(flightLedger(document), rifleId, sighting).map((result) => ({
+    at: result.shot.usedAt,
+    tell: () => see(result),
+  }));
+  const happened = [...words, ...results].filter(({ at }) => at > since);
+  for (const { tell } of happened.sort((one, other) => compareText(one.at, other.at))) tell();
+  return places;
+}
