@@ -75,9 +75,18 @@ function seriesIn(longer: Rounds, shorter: Rounds): number {
 
 type Measured = Parameters<typeof firedRounds>[0] & Pick<EvidenceSession, 'acceptedVelocitiesFps'>;
 
+/** A phone that was away for a season meets hundreds of sessions, each of which is held against all others. */
+const roundsOnce = remembered((session: Measured) => firedRounds(session));
+const daysOf = remembered((rounds: Rounds) => [
+  ...new Set(rounds.flatMap(({ date }) => (date ? daysMeant(date) : []))),
+]);
+const areOfOtherDays = (days: readonly string[], others: readonly string[]): boolean =>
+  days.length > 0 && others.length > 0 && !days.some((day) => others.includes(day));
+
 /** Whether a round of one session counts in another one, too: who shares a file out to two loads leaves out the rest in each. */
 export function isCountedTwice(one: Measured, other: Measured): boolean {
-  const [rounds, others] = [firedRounds(one), firedRounds(other)];
+  const [rounds, others] = [roundsOnce(one), roundsOnce(other)];
+  if (areOfOtherDays(daysOf(rounds), daysOf(others))) return false;
   const counts = ({ acceptedVelocitiesFps = [] }: Measured, { v0Fps }: FiredRound) =>
     v0Fps !== null && acceptedVelocitiesFps.includes(v0Fps);
   return placesAmong(others, rounds).some(

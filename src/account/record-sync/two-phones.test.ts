@@ -1115,7 +1115,7 @@ test.each([
     await world.pass(MINUTE);
   }
   await settle();
-  const told = /^“a\.csv” and “b\.csv” hold the same rounds\.|^“b\.csv” and “a\.csv” hold the same rounds\./;
+  const told = /^“.\.csv \((2 of )?3 rounds\)” and “.\.csv \((2 of )?3 rounds\)” hold the same rounds\./;
   const notice = isTold ? [expect.stringMatching(told)] : [];
   expect([a, b].map(toldOn)).toEqual([notice, notice]);
 

@@ -1,6 +1,7 @@
 import { changedFields, isSaidAlike, withGivenUp } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
 import {
+  besideName,
   type PersonalItemKind,
   type PersonalItemRef,
   type PersonalRecord,
@@ -31,6 +32,7 @@ import {
 } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { specificationName } from '../catalog/facts';
+import { sessionFigures } from '../names/session-words';
 import { asCalledNow } from '../parts/part-names';
 import { nameOfBox } from '../rounds/boxes';
 import { fieldsOfKind } from './record-fields';
@@ -208,10 +210,11 @@ export function overruledText(document: LocalData, edit: OverruledEdit): string 
 
 function roundsTwiceText(document: LocalData, doubles: Doubles['doubles']): string {
   const pairs = doubles.map(({ kind, id, other }) => {
-    const [one, two] = [id, other].map((each) =>
-      personalItemLabel(kind, membersOf(findItem(document, { kind, id: each })), document),
-    );
-    return `“${one}” and “${two}” hold the same rounds.`;
+    const [one, two] = [id, other].map((each) => {
+      const session = membersOf(findItem(document, { kind, id: each }));
+      return besideName(personalItemLabel(kind, session), sessionFigures(session, document.settings));
+    });
+    return one === two ? `“${one}” is there twice.` : `“${one}” and “${two}” hold the same rounds.`;
   });
   return `${pairs.join(' ')} Two phones have saved them. Keep the session that is right, and move the other to Trash in MY WORKSPACE.`;
 }
