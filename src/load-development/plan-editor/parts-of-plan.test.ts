@@ -20,7 +20,7 @@ test('the next plan for a rifle and bullet takes the recipe and limits of the la
   expect(parts.flatMap(({ told }) => told || [])).toEqual([
     'Kestrel N 150',
     'Powder lot L2231',
-    'Primer Large 210',
+    'Large 210',
     'COAL 71.37 mm',
     'published 40 gr to 42.5 gr',
   ]);

@@ -2,7 +2,7 @@ import { loadsRecipePowder, type PowderPlan } from '../model/plans/plan-powders'
 import { isNamed, powderText } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
 import { isBought } from '../model/plans/recipe-charge';
-import { RECIPE_TEXTS } from '../model/plans/recipe-parts';
+import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
 import { isDevelopmentPlanHidden } from '../model/plans/visibility';
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -41,13 +41,14 @@ export function partsOfPlan(
     RECIPE_QUANTITIES.some(({ quantity }) => fixedRecipe[quantity as keyof typeof fixedRecipe]) ||
     safetyEnvelope.publishedMaxCharge !== null;
   if (isBegun || isBought(plan) || !loadsRecipePowder(plan)) return [];
-  const told: Partial<Record<string, string>> = { powderName: powderText(recipe) };
+  const toldOf = (member: RecipeText, name: string, text: string): string => {
+    if (member === 'powderManufacturer') return '';
+    if (member === 'powderName') return powderText(recipe);
+    return member.endsWith('Lot') ? `${name} ${text}` : text;
+  };
   const texts = RECIPE_TEXTS.flatMap(([member, name]) => {
     const text = recipe[member].trim();
-    const isTold = member !== 'powderManufacturer';
-    return text
-      ? { told: isTold ? (told[member] ?? `${name} ${text}`) : '', enter: enterRecipeText(member, text) }
-      : [];
+    return text ? { told: toldOf(member, name, text), enter: enterRecipeText(member, text) } : [];
   });
   const lengths = RECIPE_QUANTITIES.flatMap((input) => {
     const value = recipe[input.quantity as 'coal'];
