@@ -45,6 +45,9 @@ export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
         Each saved cycle is immutable. Record magazine versus single-feed use, the magazine identity, and
         every observed operation.
       </Text>
+      {fields.map((field) => (
+        <FormInput field={field} key={field.key} />
+      ))}
       {!isObserved && (
         <LdButton
           disabled={isLocked}
@@ -55,9 +58,6 @@ export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
           }}
         />
       )}
-      {fields.map((field) => (
-        <FormInput field={field} key={field.key} />
-      ))}
       <LdButton
         disabled={isLocked || !isObserved}
         label="APPEND FUNCTION CYCLE"
