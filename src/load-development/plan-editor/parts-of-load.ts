@@ -17,7 +17,7 @@ import { enterRecipeCharge } from './same-charge-question';
 // What stands in the load of a plan's bullet needn't be typed again.
 
 /** What a button tells of it, and enters. */
-interface Part {
+export interface Part {
   told: string;
   enter: Edit;
 }
@@ -53,7 +53,7 @@ export function limitsOfLoad(
     : undefined;
 }
 
-const enterLimits =
+export const enterLimits =
   ({ source, limits }: KnownLimits): Edit =>
   (state) =>
     PUBLISHED_LIMITS.reduce((current, input) => {

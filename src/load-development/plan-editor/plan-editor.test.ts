@@ -87,11 +87,13 @@ test('a point’s value and shots reach the step only when they can be loaded', 
 
 test('another variable has its own unit, where nothing was entered in the old one', () => {
   const empty = { ...point, value: null, quantity: null };
+  // As the points of a new step are.
+  const unitless = { ...empty, unit: null };
   const state = after(
-    changeStep(step.id, () => ({ testPoints: [empty, point] })),
+    changeStep(step.id, () => ({ testPoints: [empty, unitless, point] })),
     chooseVariable(step.id, 'cbto_mm'),
   );
-  expect(firstStep(state).testPoints.map(({ unit }) => unit)).toEqual(['mm', 'gr']);
+  expect(firstStep(state).testPoints.map(({ unit }) => unit)).toEqual(['mm', 'mm', 'gr']);
   const custom = (...testPoints: DevelopmentTestPoint[]) =>
     firstStep(
       after(
@@ -101,6 +103,13 @@ test('another variable has its own unit, where nothing was entered in the old on
     ).testPoints.map(({ unit }) => unit);
   expect(custom(empty, empty)).toEqual(['count', 'count']);
   expect(custom(empty, point)).toEqual(['gr', 'gr']);
+  const [named] = firstStep(
+    after(
+      changeStep(step.id, () => ({ testPoints: [unitless] })),
+      chooseVariable(step.id, 'primer'),
+    ),
+  ).testPoints;
+  expect(named!.unit).toBeNull();
 });
 
 test('a length is none in grains either where the shots or the ladder were entered before', () => {

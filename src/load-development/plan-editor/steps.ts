@@ -6,7 +6,11 @@ import { moveDevelopmentStep } from '../model/plans/steps';
 import { mayBeLadder, progressionUnitOptions } from '../model/plans/units';
 import type { DevelopmentStep, DevelopmentTestPoint, FiringOrder } from '../model/records/plan-types';
 import { createDevelopmentId } from '../model/values/ids';
-import { createCanonicalDevelopmentQuantity, type DevelopmentQuantity } from '../model/values/quantity';
+import {
+  createCanonicalDevelopmentQuantity,
+  type DevelopmentQuantity,
+  semanticOf,
+} from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { UNDEFINED } from '../templates/proposed-words';
 import { type Edit, edited, judged, typed } from './inputs';
@@ -109,7 +113,10 @@ export const chooseVariable =
     const units = progressionUnitOptions(variable);
     // A ladder that was begun can't be applied to names, and would keep the plan from being saved.
     const open = mayBeLadder({ variable }) ? state : judged(state, progressionKey(stepId), true);
-    const isLeft = ({ value, unit }: DevelopmentTestPoint) => value !== null || !unit || units.includes(unit);
+    // Names need none, and only their owner knows what else is measured. A length without one could be any.
+    const isMeasured = semanticOf(variable) !== 'custom';
+    const isLeft = ({ value, unit }: DevelopmentTestPoint) =>
+      value !== null || (unit ? units.includes(unit) : !isMeasured);
     const ladder = state.progressionByStepId[stepId];
     const progressionByStepId =
       !ladder || units.includes(ladder.unit)

@@ -3,7 +3,12 @@ import { typedVelocities } from '../../chronograph/velocity-lists';
 import { membersOf } from '../../shared/stored-values';
 import { fieldProblem } from '../../ui/form/fields';
 import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
-import type { DevelopmentBatch, DevelopmentRun, FunctionObservation } from '../model/records/run-types';
+import type {
+  DevelopmentBatch,
+  DevelopmentPointResult,
+  DevelopmentRun,
+  FunctionObservation,
+} from '../model/records/run-types';
 import { type BatchDraft, batchDraftHasPendingChanges, syncBatchDraftFromProps } from './batch-draft';
 import {
   BLANK_CYCLE,
@@ -11,6 +16,7 @@ import {
   functionObservation,
   isCycleBegun,
   isCycleObserved,
+  passedCycle,
 } from './function-cycle';
 import { fieldsOfRun, type RunField, velocitiesKey } from './run-fields';
 
@@ -158,11 +164,18 @@ export const clearCycle =
 
 /** The cycle waits for the next save; the next one can be written down. */
 export const appendCycle =
-  (resultId: string): Edit =>
+  (resultId: string, cycleIn = (content: RunContent) => cycleOf(content, resultId)): Edit =>
   (content) => {
-    const cycle = cycleOf(content, resultId);
+    const cycle = cycleIn(content);
     if (!isCycleObserved(cycle)) return content;
     const { cycles } = content.draft;
     const observed = [...(cycles[resultId] ?? []), functionObservation(cycle)];
     return changed(() => ({ cycles: { ...cycles, [resultId]: observed } }))(clearCycle(resultId)(content));
   };
+
+/** Most rounds feed well: one press writes down the next of them. */
+export const appendPassedCycle = ({ id, functionObservations }: DevelopmentPointResult): Edit =>
+  appendCycle(id, (content) => {
+    const last = [...functionObservations, ...(content.draft.cycles[id] ?? [])].at(-1);
+    return passedCycle(cycleOf(content, id), last);
+  });

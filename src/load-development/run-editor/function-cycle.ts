@@ -28,6 +28,13 @@ export const BLANK_CYCLE: CycleDraft = {
   notes: '',
 };
 
+/** A round that all went well with, in the magazine of the last one unless another is written down already. */
+export function passedCycle(begun: CycleDraft, last: FunctionObservation | undefined): CycleDraft {
+  const { mode, magazineId } = last && !isCycleBegun(begun) ? last : begun;
+  const passed = Object.fromEntries(OPERATIONS.map((operation) => [operation, 'pass' as const]));
+  return { ...begun, ...passed, mode, magazineId: magazineId ?? '' };
+}
+
 const valuesOf = (cycle: CycleDraft) => ({
   ...cycle,
   magazineId: cycle.magazineId.trim() || null,

@@ -11,7 +11,7 @@ import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
 import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
-import { appendCycle, type RunContent } from './draft';
+import { appendCycle, appendPassedCycle, type RunContent } from './draft';
 import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 import { velocityQuestion } from './velocity-doubts';
@@ -307,6 +307,18 @@ test('a cycle passed when nothing failed and something worked', async () => {
     { magazineId: 'A3', passed: true, extraction: 'not_observed' },
     { magazineId: null, passed: false },
   ]);
+  expect(editor.isPending()).toBe(false);
+});
+
+test('rounds that all went well with need one press each, and their magazine is named once', async () => {
+  const { editor, type, saved, run } = await openRun();
+  const [first] = run.results;
+  const { id } = first!;
+  type(cycleFields(id).find(({ key }) => key.endsWith('magazineId'))!, 'A3');
+  for (let round = 0; round < 3; round += 1) editor.edit(appendPassedCycle(first!));
+  await editor.save();
+  const passed = { magazineId: 'A3', passed: true, feed: 'pass', ejection: 'pass' };
+  expect(saved().results[0]?.functionObservations).toMatchObject([passed, passed, passed]);
   expect(editor.isPending()).toBe(false);
 });
 

@@ -17,6 +17,7 @@ import { FormFold } from '../FormFold';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
 import { RecipeOfLoad } from './RecipeOfLoad';
+import { RecipeOfPlan } from './RecipeOfPlan';
 import { SafetyNotice } from './SafetyNotice';
 
 const IMMUTABLE =
@@ -47,6 +48,7 @@ export function PlanSection({ place }: PlaceProps<'plan'>) {
     >
       <FormInput field={TITLE} />
       <RecipeOfLoad isOff={isOff} place={place} />
+      <RecipeOfPlan isOff={isOff} place={place} />
       <FormFold holds={isIn('recipe')} summary={recipe} title="FIXED RECIPE FOR THIS REVISION">
         <FieldPairs fields={RECIPE_FIELDS} />
       </FormFold>

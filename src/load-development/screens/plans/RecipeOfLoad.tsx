@@ -17,15 +17,21 @@ interface RecipeOfLoadProps extends PlaceProps<'plan'> {
   isOff: boolean;
 }
 
-/** Whether a plan develops another powder than its load has, only its owner knows: they press for it. */
-export function RecipeOfLoad({ place: { profile, snapshot }, isOff }: RecipeOfLoadProps) {
-  const { edit, shown } = usePlanEditor();
+/** The load of a workspace's bullet, and what of it a plan doesn't say yet. */
+export function usePartsOfLoad({ profile, snapshot }: RecipeOfLoadProps['place']) {
   const load = useDocument((document) => loadOfWorkspace(profile, document, snapshot));
-  const name = useDocument(({ loads, settings }) => load && nameAmong('load', load, { loads, settings }));
   const published = useDocument(({ publishedCharges }) => publishedCharges);
   const known = useMemo(() => load && limitsOfLoad(load, published, snapshot), [load, published, snapshot]);
   const partsIn = (plan: PowderPlan) =>
     load && isPersonalItemVisible(load) ? partsOfLoad(load, plan, known) : [];
+  return { load, partsIn };
+}
+
+/** Whether a plan develops another powder than its load has, only its owner knows: they press for it. */
+export function RecipeOfLoad({ place, isOff }: RecipeOfLoadProps) {
+  const { edit, shown } = usePlanEditor();
+  const { load, partsIn } = usePartsOfLoad(place);
+  const name = useDocument(({ loads, settings }) => load && nameAmong('load', load, { loads, settings }));
   const told = usePlanContent((plan) =>
     partsIn(plan)
       .map((part) => part.told)

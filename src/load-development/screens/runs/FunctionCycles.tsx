@@ -2,12 +2,13 @@ import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { ignoreSecondTap } from '../../../shared/second-tap';
 import { spaced } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentPointResult, FunctionObservation } from '../../model/records/run-types';
-import { appendCycle, clearCycle, cycleOf } from '../../run-editor/draft';
+import { appendCycle, appendPassedCycle, clearCycle, cycleOf } from '../../run-editor/draft';
 import { cycleFields } from '../../run-editor/fields';
 import { isCycleBegun, isCycleObserved } from '../../run-editor/function-cycle';
 import { useIsLocked } from '../bench-context';
@@ -33,9 +34,9 @@ export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
   const isObserved = useRunContent((content) => isCycleObserved(cycleOf(content, id)));
   const isBegun = useRunContent((content) => isCycleBegun(cycleOf(content, id)));
   const fields = useMemo(() => cycleFields(id), [id]);
-  async function append() {
+  async function append(observed = appendCycle(id)) {
     const { magazineId, failureCode, notes } = cycleOf(getState().content, id);
-    if (await mayKeep(magazineId, failureCode, notes)) edit(appendCycle(id));
+    if (await mayKeep(magazineId, failureCode, notes)) edit(observed);
   }
   return (
     <>
@@ -47,6 +48,16 @@ export function FunctionCycles({ result }: { result: DevelopmentPointResult }) {
       {fields.map((field) => (
         <FormInput field={field} key={field.key} />
       ))}
+      {!isObserved && (
+        <LdButton
+          disabled={isLocked}
+          label="ALL FIVE PASSED · APPEND CYCLE"
+          onPress={() => {
+            void append(appendPassedCycle(result));
+            ignoreSecondTap();
+          }}
+        />
+      )}
       <LdButton
         disabled={isLocked || !isObserved}
         label="APPEND FUNCTION CYCLE"

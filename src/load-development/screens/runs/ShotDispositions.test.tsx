@@ -4,8 +4,9 @@ import { renderIn } from '../../../testing/render-in';
 import { signedInApp } from '../../../testing/signed-in-app';
 import { memorySecureStore } from '../../../testing/test-platform';
 import type { OwnersBench } from '../../load-development';
-import { TAKEN_BACK } from '../../model/evidence/taken-back';
+import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
 import { createRun } from '../../model/testing/plan-fixture';
+import { importedVelocity } from '../../model/testing/shot-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
 import { ACCOUNT } from '../../store/testing/account';
 import { openPlannedStore } from '../../store/testing/open-store';
@@ -20,12 +21,11 @@ function Page() {
   return isOpen('run', place) ? <ShotDispositions place={place} /> : null;
 }
 
-/** A run with one shot at its first test point. */
-async function openedRun({ isLeftOut = false } = {}) {
+/** A run that was shot at its first test points; the first of them is open. */
+async function openedRun({ isLeftOut = false, shot = [velocities(2700)] } = {}) {
   const { database, repository, ...plan } = await openPlannedStore();
   const planned = createRun(plan);
-  const [first, ...others] = planned.results;
-  const run = { ...planned, results: [{ ...first!, ...velocities(2700) }, ...others] };
+  const run = { ...planned, results: planned.results.map((result, i) => ({ ...result, ...shot[i] })) };
   await repository.saveRun(run);
   if (isLeftOut) await repository.saveDisposition(exclusionOf(run));
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
@@ -73,6 +73,33 @@ test('whoever moves a shot reads in its log why', async () => {
   await vi.waitFor(() =>
     expect(workbench.getState().snapshot.dispositions).toMatchObject([
       { ...TAKEN_BACK, note: 'wrong batch: “boxes mixed up”' },
+    ]),
+  );
+});
+
+test('the rounds of two test points that were taken for one another are exchanged by moving each as a whole', async () => {
+  const fired = (...rounds: number[]) => ({
+    shots: rounds.map((round) => importedVelocity(round, 2700 + round)),
+    actualShotsFired: rounds.length,
+  });
+  const { press, workbench } = await openedRun({ shot: [fired(1, 2), fired(3, 4)] });
+  const moveAll = async (to: string) => {
+    fireEvent.click((await screen.findAllByRole('button', { name: 'MOVE OR TAKE BACK' }))[0]!);
+    await press('WITH ALL 2 THAT CAME WITH IT');
+    await press(to);
+  };
+  await moveAll('41.5 gr');
+  await press('Show POINT 2 · 41.5 gr');
+  await moveAll('41 gr');
+  const standing = () => {
+    const { runs, dispositions } = workbench.getState().snapshot;
+    const { results } = runWithout(runs[0]!, takenBackShots(dispositions));
+    return results.map(({ shots }) => shots.map(({ velocityFps }) => velocityFps));
+  };
+  await vi.waitFor(() =>
+    expect(standing().slice(0, 2)).toEqual([
+      [2703, 2704],
+      [2701, 2702],
     ]),
   );
 });

@@ -17,7 +17,7 @@ import {
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
-import { runWithout, sourceOf, takenBackShots } from '../../model/evidence/taken-back';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import type {
   DevelopmentDisposition,
   DispositionReason,
@@ -258,15 +258,16 @@ function OtherPlaces({ run, shot, move, isOff }: Pick<ShotLineProps, 'run' | 'sh
   const [isWhole, setIsWhole] = useState(false);
   const own = run.results.find(({ shots }) => shots.some(({ id }) => id === shot.id));
   const others = run.results.filter((result) => result !== own);
-  const source = sourceOf(shot.velocitySourceReference);
-  const together = own?.shots.filter((each) => source && sourceOf(each.velocitySourceReference) === source);
+  // Those of the same file that were moved here earlier stay: two test points may have been exchanged.
+  const source = shot.velocitySourceReference;
+  const together = own?.shots.filter((each) => source && each.velocitySourceReference === source);
   const moved = isWhole && together ? together : [shot];
   return (
     <View style={styles.places}>
       {together && together.length > 1 && (
         <LdChip
           disabled={isOff}
-          label={`WITH ALL ${together.length} OF ITS FILE`}
+          label={`WITH ALL ${together.length} THAT CAME WITH IT`}
           onPress={() => setIsWhole(!isWhole)}
           selected={isWhole}
         />

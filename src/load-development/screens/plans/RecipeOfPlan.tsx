@@ -1,0 +1,32 @@
+import { useMemo } from 'react';
+import { LdButton } from '../../../ui/strong/LdButton';
+import type { PowderPlan } from '../../model/plans/plan-powders';
+import { enterParts } from '../../plan-editor/parts-of-load';
+import { partsOfPlan, planBefore } from '../../plan-editor/parts-of-plan';
+import type { PlaceProps } from '../place-props';
+import { usePlanContent, usePlanEditor } from './plan-context';
+import { usePartsOfLoad } from './RecipeOfLoad';
+
+interface RecipeOfPlanProps extends PlaceProps<'plan'> {
+  isOff: boolean;
+}
+
+/** Nobody types a recipe twice for the same rifle and bullet. */
+export function RecipeOfPlan({ place, isOff }: RecipeOfPlanProps) {
+  const { plan, snapshot } = place;
+  const { edit, shown } = usePlanEditor();
+  const { plans, revisions } = snapshot;
+  const before = useMemo(() => planBefore(plan, { plans, revisions }), [plan, plans, revisions]);
+  const partsIn = (content: PowderPlan) => (before ? partsOfPlan(before, content) : []);
+  const ofLoad = usePartsOfLoad(place);
+  const told = usePlanContent((content) => {
+    const parts = partsIn(content).flatMap((part) => part.told || []);
+    const byLoad = ofLoad.partsIn(content).map((part) => part.told);
+    // Then the button of the load enters the same, or more.
+    return parts.every((part) => byLoad.includes(part)) ? '' : parts.join(' · ');
+  });
+  if (isOff || !before || told === '') return null;
+  return (
+    <LdButton label={`AS IN “${before.title}”: ${told}`} onPress={() => edit(enterParts(partsIn(shown())))} />
+  );
+}
