@@ -102,11 +102,11 @@ test.each([
   const rule = { ...PRECISE, maximumAverageGroupSizeMm: 30 };
   const step = judgedBy(ladder(['40', '41', '42'], { kind: 'charge_groups' }), rule);
   const runs = [[12, 20, 21], second].map((sizes) => sizes.map(group));
-  const { candidates, warnings } = runDevelopmentAnalysis(shootStep(step, runs));
+  const { candidates } = runDevelopmentAnalysis(shootStep(step, runs));
   expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
   const told =
     'The runs disagree: one of them alone was best at 41 gr. That 40 gr is ahead on average may be chance.';
-  expect(warnings.includes(told)).toBe(evidenceLevel === 'exploratory');
+  expect(candidates[0]!.finding.includes(told)).toBe(evidenceLevel === 'exploratory');
 });
 
 test('a setting is compared only where it was shot like the others', () => {

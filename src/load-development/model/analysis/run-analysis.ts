@@ -19,7 +19,7 @@ import { withGroupsAlike } from './group-shots';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { evidenceMetricOf } from './run-evidence';
+import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { failedCycles, groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
@@ -110,11 +110,12 @@ function countedPoints(
   const standing = withoutLeftOut(completeRuns, effective);
   const runs = standing ?? completeRuns;
   // The limits of a confirmation are for its groups as they are; what is compared with others isn’t.
-  const isCompared = evidenceMetricOf(kind) === 'group' && !CONFIRMING_KINDS.includes(kind);
+  const metric = evidenceMetricOf(kind);
+  const isCompared = metric === 'group' && !CONFIRMING_KINDS.includes(kind);
   const alike = isCompared ? withGroupsAlike(runs) : null;
   return {
     points: standing ? pointsOf(standing) : pointAnalyses,
-    runs: alike?.runs ?? runs,
+    byRun: runsWithEvidence(alike?.runs ?? runs, metric).map((run) => pointsOf([run])),
     ...(alike && { alike: { shots: alike.shots, points: pointsOf(alike.runs) } }),
   };
 }
