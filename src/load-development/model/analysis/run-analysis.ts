@@ -105,8 +105,10 @@ function countedPoints(
   { testPoints, kind }: DevelopmentStep,
   { completeRuns, effective, pointAnalyses }: ReturnType<typeof analysedPoints>,
 ): CountedPoints {
-  const pointsOf = (runs: readonly DevelopmentRun[]) =>
-    testPoints.map((point) => pointAnalysis(point, runs, effective));
+  const pointsOf = (runs: readonly DevelopmentRun[]) => {
+    const points = testPoints.map((point) => pointAnalysis(point, runs, effective));
+    return metric === 'impact' ? points.map(withHeights) : points;
+  };
   const standing = withoutLeftOut(completeRuns, effective);
   const runs = standing ?? completeRuns;
   // The limits of a confirmation are for its groups as they are; what is compared with others isn’t.
@@ -114,11 +116,17 @@ function countedPoints(
   const isCompared = metric === 'group' && !CONFIRMING_KINDS.includes(kind);
   const alike = isCompared ? withGroupsAlike(runs) : null;
   return {
-    points: standing ? pointsOf(standing) : pointAnalyses,
+    points: standing || metric === 'impact' ? pointsOf(runs) : pointAnalyses,
     byRun: runsWithEvidence(alike?.runs ?? runs, metric).map((run) => pointsOf([run])),
     ...(alike && { alike: { shots: alike.shots, points: pointsOf(alike.runs) } }),
   };
 }
+
+/** Whoever measures a target by hand writes down its centre: of a single hit, that is the hit. */
+const withHeights = (point: DevelopmentPointAnalysis): DevelopmentPointAnalysis =>
+  point.rawImpactYmm.n > 0
+    ? point
+    : { ...point, rawImpactYmm: point.rawCentroidYmm, curatedImpactYmm: point.curatedCentroidYmm };
 
 /** A test point that was left out as a whole must not stand in the way with its raw values; null where there is none. */
 function withoutLeftOut(
