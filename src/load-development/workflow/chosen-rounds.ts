@@ -74,6 +74,8 @@ export interface ChosenRounds {
   isOfFormerBarrel?: boolean;
   /** Of their powder, where the confirmed ones have another one. */
   otherLot?: string;
+  /** Of the confirmed ones. */
+  lot?: string;
 }
 
 interface Confirmation {
@@ -120,6 +122,7 @@ export function chosenBefore(
     shotsPerGroup: shotsPerGroup(counted, analysed.testPointId),
     isOfFormerBarrel: isOfFormerBarrel(analysis, results),
     otherLot,
+    lot,
   };
 }
 

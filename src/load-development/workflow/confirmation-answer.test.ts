@@ -169,6 +169,29 @@ test('a confirmation is compared with the choice of its own rounds, whatever was
   expect(confirmationAfter({ ...plan, records }, [depth])).toContain('When you chose it, with powder lot B:');
 });
 
+test.each([
+  [2740, true],
+  [2703, false],
+  [2660, false],
+])('a lot that shoots faster with the same charge is told with what that means: %i fps', (fps, isTold) => {
+  const plan = confirmedPlan();
+  const { revision } = plan;
+  const runs = plan.runs.map((run, i) =>
+    i === 2
+      ? { ...run, results: run.results.map((result) => ({ ...result, ...velocities(fps, fps + 2) })) }
+      : run,
+  );
+  const developmentBatches = createDevelopmentReloadBatches({ revision, run: runs[2]! }).map((batch) =>
+    confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: 5, powderLot: 'B' }),
+  );
+  const records = { ...plan.records, developmentBatches };
+  const depth = plan.choose('depths', 'point-2', '2026-05-01T10:00:00.000Z');
+  const answer = confirmationAfter({ ...plan, runs, records }, [depth]);
+  expect(answer).toContain('When you chose it, with powder lot A:');
+  const told = 'With the same charge, powder lot B is 39.5 fps faster than powder lot A.';
+  expect(answer!.includes(told)).toBe(isTold);
+});
+
 test('a velocity that was corrected since the choice is compared as it is now', () => {
   const plan = confirmedPlan();
   const depth = plan.choose('depths', 'point-2', '2026-05-01T10:00:00.000Z');

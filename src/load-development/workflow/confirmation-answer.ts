@@ -113,6 +113,27 @@ function textBefore({ analysed, byNow, distanceM, isOfFormerBarrel, otherLot }: 
     : `Before that${shotWith}: ${figures}, as corrected since you chose it.`;
 }
 
+/** Of rounds whose scatter nobody wrote down. */
+const USUAL_SD_FPS = 10;
+
+/** Shots alone differ by so many standard errors in one test of twenty. */
+const BEYOND_CHANCE = 2;
+
+/** The same charge of a faster lot is as much as more powder of the former one: the ladder was shot with that. */
+function fasterLotText(
+  { otherLot, lot, isOfFormerBarrel, byNow: { curatedVelocity: before } }: ChosenRounds,
+  { curatedVelocity: now }: Figures,
+): string {
+  if (!otherLot || !lot || isOfFormerBarrel || before.mean === null || now.mean === null) return '';
+  const [ofBefore, ofNow] = [before, now].map(
+    ({ n, sampleStandardDeviation }) => (sampleStandardDeviation ?? USUAL_SD_FPS) ** 2 / (n ?? 1),
+  );
+  const faster = now.mean - before.mean;
+  return faster > BEYOND_CHANCE * Math.sqrt(ofBefore! + ofNow!)
+    ? `With the same charge, ${withLot('powder', lot)} is ${roundTo(faster, 1)} fps faster than ${withLot('powder', otherLot)}. More powder would do the same, and raise the pressure. So no charge that was tested with the former lot is tested with this one: work up again from the start charge.`
+    : '';
+}
+
 /** Ten shots make a larger group than five of the same rounds, and what is larger still has another reason. */
 function otherCountText(
   { shotsPerGroup: then, byNow: { curatedGroupSizeMm: groups }, distanceM }: ChosenRounds,
@@ -139,6 +160,7 @@ export function confirmationAnswer(confirmation: Confirmation): string[] {
     return [
       `${roundName(round)}: ${figures}.`,
       chosen && textBefore(chosen),
+      chosen && fasterLotText(chosen, point),
       chosen &&
         point.curatedGroupSizeMm.n > 0 &&
         otherCountText(chosen, shotsPerGroup(runs, point.testPointId)),

@@ -4,6 +4,9 @@ import { type GroupBeside, groupDoubt } from './plausible-group';
 test.each<[string, number | null, GroupBeside, string | null, string?]>([
   ['centimetres', 1.7, {}, 'Centimetres?', '17'],
   ['centimetres among centimetres', 1.8, { others: [1.7, 1.4] }, 'Centimetres?', '18'],
+  ['a large one among centimetres', 3.4, { others: [2.8, 2.1, 1.8, 2.4] }, 'Centimetres?', '34'],
+  ['centimetres among millimetres', 3, { others: [28, 21, 18, 24] }, 'Centimetres?', '30'],
+  ['a large one of centimetres', 4.2, { others: [28, 21, 18, 24] }, 'Centimetres?', '42'],
   ['a thing of inches alone', 0.12, {}, 'Inches?', '3.05'],
   ['a lost point', 175, {}, 'Is a point missing?', '17.5'],
   ['a lost point far out', 175, { distanceM: 300, others: [17, 14, 20] }, 'Is a point missing?', '17.5'],

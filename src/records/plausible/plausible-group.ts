@@ -12,8 +12,8 @@ const MANY_SHOTS = 5;
 /** Most groups are shot there, so they are judged as if they were where nobody says it. */
 const USUAL_DISTANCE_M = 100;
 
-/** No two charges of one rifle shoot so differently; a slipped point does. */
-const FAR_TIMES = 8;
+/** Hardly two charges of one rifle shoot so differently: of 200 groups of three shots, one is so much smaller than the rest by chance. */
+const FAR_TIMES = 4;
 
 export interface GroupBeside {
   distanceM?: number | null;
@@ -51,17 +51,22 @@ export function groupDoubt(
     RAD[kind][1] * mmPerRad,
   ];
   const isShot = (size: number) => size >= least && size <= most;
-  // Others that were typed in the same wrong unit say nothing of this one.
-  const beside = others.flatMap((size) => (size && isShot(size) ? size : []));
+  const isNear = (size: number, usual: number) => size < usual * FAR_TIMES && size * FAR_TIMES > usual;
+  const typed = others.flatMap((size) => size || []);
+  const beside = typed.filter(isShot);
   const usual = beside.length > 1 ? median(beside) : null;
-  const isLikely = (size: number) =>
-    isShot(size) && (usual === null || (size < usual * FAR_TIMES && size * FAR_TIMES > usual));
-  if (isLikely(mm)) return undefined;
+  // Others in a wrong unit say nothing of this one's size, but that it was typed in the same.
+  const inOtherUnit = beside.length < typed.length - beside.length ? median(typed) : null;
+  const isOfOtherUnit = inOtherUnit !== null && !isShot(inOtherUnit) && isNear(mm, inOtherUnit);
+  const isLikely = (size: number) => isShot(size) && (usual === null || isNear(size, usual));
+  if (isLikely(mm) && !isOfOtherUnit) return undefined;
   const [question = 'Is it right?', factor] = MEANT.find(([, each]) => isLikely(mm * each)) ?? [];
+  const than = (size: number) => (size < least ? 'smaller than any group' : 'larger than rifles shoot');
   const isInches = factor === 10 && isLikely(mm * MM_PER_INCH);
-  const how = isShot(mm)
-    ? `far from the other groups, which are near ${roundTo(usual ?? mm, 0)} mm`
-    : `${mm < least ? 'smaller than any group' : 'larger than rifles shoot'} at this distance`;
+  const amongOthers = isOfOtherUnit
+    ? `like the other groups, and those are ${than(inOtherUnit)} at this distance`
+    : `far from the other groups, which are near ${roundTo(usual ?? mm, 0)} mm`;
+  const how = isShot(mm) ? amongOthers : `${than(mm)} at this distance`;
   return {
     message: [
       `${mm} mm is ${how}.`,

@@ -3,6 +3,7 @@ import type { DevelopmentAnalysisRule, DevelopmentStepKind } from '../records/pl
 import { ladder, quantity } from '../testing/plan-fixture';
 import { centre, exclusionOf, group, holes, judgedBy, shootStep, velocities } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
+import { holdsAllResults } from './run-evidence';
 
 const PRECISE: Partial<DevelopmentAnalysisRule> = {
   strategy: 'group_precision_threshold',
@@ -102,11 +103,11 @@ test.each([
   const rule = { ...PRECISE, maximumAverageGroupSizeMm: 30 };
   const step = judgedBy(ladder(['40', '41', '42'], { kind: 'charge_groups' }), rule);
   const runs = [[12, 20, 21], second].map((sizes) => sizes.map(group));
-  const { candidates, warnings } = runDevelopmentAnalysis(shootStep(step, runs));
+  const { candidates } = runDevelopmentAnalysis(shootStep(step, runs));
   expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
   const told =
     'The runs disagree: one of them alone was best at 41 gr. That 40 gr is ahead on average may be chance.';
-  expect(warnings.includes(told)).toBe(evidenceLevel === 'exploratory');
+  expect(candidates[0]!.finding.includes(told)).toBe(evidenceLevel === 'exploratory');
 });
 
 test('a setting is compared only where it was shot like the others', () => {
@@ -260,6 +261,21 @@ test('of windows that are equal by hand, the first one counts', () => {
   const run = [10, 10.3, 20, 5, 5.3].map((heightMm) => holes(heightMm));
   const [candidate] = runDevelopmentAnalysis(shootStep(step, [run, run])).candidates;
   expect(candidate?.centreTestPointId).toBe('point-2');
+});
+
+test('an Audette ladder is judged by heights that were measured by hand', () => {
+  const step = judgedBy(ladder(['41', '41.2', '41.4', '41.6'], { kind: 'audette_ladder' }), {
+    strategy: 'audette_vertical_window',
+    maximumVerticalSpreadMm: 4,
+    minimumCompatibleRuns: 1,
+    requireExactRepeat: false,
+  });
+  const typed = (heights: readonly number[]) => heights.map((centroidYmm) => ({ centroidYmm }));
+  const shot = shootStep(step, [typed([2, 18, 20, 21])]);
+  expect(runDevelopmentAnalysis(shot).candidates).toMatchObject([{ centreTestPointId: 'point-3', score: 3 }]);
+  expect(holdsAllResults(shot.runs[0]!, step.kind)).toBe(true);
+  const { warnings } = runDevelopmentAnalysis(shootStep(step, [typed([2, 18, 20])]));
+  expect(warnings).toContain('Still missing in the runs counted: 1 height of the hits (Y high) at 41.6 gr.');
 });
 
 test.each([

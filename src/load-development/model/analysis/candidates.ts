@@ -3,31 +3,28 @@ import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
 import { comparablePoints, runsBehind, shotsPerGroup } from './comparable';
-import { smallerThan } from './criteria';
-import { bestOfOneRun } from './disagreeing-runs';
-import { type CandidateModule, moduleOf } from './modules';
+import { doubtsOf } from './doubts';
+import { moduleOf } from './modules';
 import { roundDevelopmentMetric } from './numeric-summary';
+import { passedOver } from './passed-over';
 import { missingFor } from './rule-needs';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { confirmedLevel, weakerLevel } from './strategy';
-import { CANDIDATE_TEXTS, comparedAsAlike, disagreeing, noModuleFor, PASSED_OVER, WARNINGS } from './texts';
-
-/** What is named because its groups were the smallest. */
-const OF_SMALLEST: readonly CandidateModule['kind'][] = ['group_precision', 'seating_window'];
+import { CANDIDATE_TEXTS, comparedAsAlike, noModuleFor, WARNINGS } from './texts';
 
 /** The test points of a step for whoever looks for candidates. */
 export interface CountedPoints {
   points: readonly DevelopmentPointAnalysis[];
   /** The same with each group as if of so many shots, where not all were. */
   alike?: { points: readonly DevelopmentPointAnalysis[]; shots: number };
-  /** What is compared, by runs. */
-  runs: readonly DevelopmentRun[];
+  /** What each of the runs says alone, as it is compared. */
+  byRun: readonly (readonly DevelopmentPointAnalysis[])[];
 }
 
 /** What the step's own rule finds, at most one candidate, and why there is none. */
 export function findCandidates(
   step: DevelopmentStep,
-  { points, alike, runs: comparedRuns }: CountedPoints,
+  { points, alike, byRun }: CountedPoints,
   runs: readonly DevelopmentRun[],
   rejected: ReadonlySet<string>,
   randomSource?: RandomSource,
@@ -60,36 +57,21 @@ export function findCandidates(
     const untold = points.filter(({ testPointId }) => !leftOut.has(testPointId));
     return none(texts.none, ...missingFor(step, untold, runs), ...furtherWarnings);
   }
-  const asRecorded = (point: DevelopmentPointAnalysis | null) =>
-    points.find(({ testPointId }) => testPointId === point?.testPointId);
-  const stillSmaller = smallerThan(found.centre ?? undefined, compared).map(asRecorded);
-  const whyNot = (point: DevelopmentPointAnalysis): string => {
-    const { testPointId, rawGroupSizeMm } = point;
-    if (rejected.has(testPointId)) return PASSED_OVER.rejected;
-    const reason = leftOut.get(testPointId);
-    if (reason) return reason;
-    if (alike && !stillSmaller.includes(point)) {
-      return PASSED_OVER.shots(shotsPerGroup(contributing, testPointId) ?? alike.shots);
-    }
-    return rawGroupSizeMm.n < rule.minimumGroupSamplesPerPoint
-      ? PASSED_OVER.groups(rawGroupSizeMm.n)
-      : PASSED_OVER.exclusions;
-  };
-  // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other.
+  // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other, nor what chance does alone.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const other =
-    OF_SMALLEST.includes(module.kind) && ownLevel !== 'exploratory'
-      ? bestOfOneRun(module, found, { points: compared, rule, rejected }, comparedRuns)
-      : undefined;
+  const doubts =
+    ownLevel === 'exploratory'
+      ? []
+      : doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun });
   const pattern = {
     ...found,
-    evidenceLevel: weakerLevel(found.evidenceLevel, other ? 'exploratory' : ownLevel),
+    evidenceLevel: weakerLevel(found.evidenceLevel, doubts.length > 0 ? 'exploratory' : ownLevel),
     passedOver:
       module.kind === 'group_precision'
-        ? smallerThan(asRecorded(found.centre), points).map((point) => ({
-            label: point.label,
-            why: whyNot(point),
-          }))
+        ? passedOver(found, {
+            ...{ points, compared, leftOut, rule, rejected },
+            shotsAt: (testPointId) => shotsPerGroup(contributing, testPointId),
+          })
         : [],
   };
   const candidate: DevelopmentCandidate = {
@@ -98,12 +80,12 @@ export function findCandidates(
     testPointIds: pattern.points.map(({ testPointId }) => testPointId),
     centreTestPointId: pattern.centre?.testPointId ?? null,
     title: texts.title(pattern, kind),
-    finding: texts.finding(pattern),
+    // Whoever reads of a candidate, wherever that is, reads what there is to doubt in it.
+    finding: [texts.finding(pattern), ...doubts].join(' '),
     evidenceLevel: pattern.evidenceLevel,
     exclusionSensitive: pattern.exclusionSensitive,
     score: roundDevelopmentMetric(pattern.score, module.decimals),
     requiresConfirmation: true,
   };
-  const contradiction = other && found.centre ? [disagreeing(found.centre, other)] : [];
-  return { candidates: [candidate], warnings: [...contradiction, ...furtherWarnings] };
+  return { candidates: [candidate], warnings: furtherWarnings };
 }

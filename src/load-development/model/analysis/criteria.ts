@@ -61,7 +61,7 @@ export const smallestGroup: Strategy = (step) => {
 
 /** The settings whose groups were smaller still, whatever the rule says of them. */
 export const smallerThan = (
-  found: DevelopmentPointAnalysis | undefined,
+  found: DevelopmentPointAnalysis | null | undefined,
   points: readonly DevelopmentPointAnalysis[],
 ): DevelopmentPointAnalysis[] =>
   points.filter((point) => found && point.curatedGroupSizeMm.n > 0 && groupMean(point) < groupMean(found));

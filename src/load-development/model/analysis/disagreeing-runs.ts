@@ -1,36 +1,33 @@
-import type { DevelopmentPointAnalysis } from '../records/outcome-types';
-import type { DevelopmentRun } from '../records/run-types';
+import type { DevelopmentNumericSummary, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { Compared } from './chance';
 import type { CandidateModule } from './modules';
-import { pointAnalysis } from './point-analysis';
-import type { AnalysedStep, Pattern } from './strategy';
+import { type Pattern, withoutLimits } from './strategy';
 
-// The smallest groups on average may be so by chance: of settings that shoot alike, one is always ahead.
+// What several runs say together is only repeated where each of them says it alone.
 
-/** What one run alone is judged by: whether it would meet the owner's limits is another question. */
-const WITHOUT_LIMITS = {
-  minimumGroupSamplesPerPoint: 1,
-  maximumAverageGroupSizeMm: Number.POSITIVE_INFINITY,
-  maximumGroupMeanSpreadMm: Number.POSITIVE_INFINITY,
-};
+/** One shot alone has no scatter, and can still be compared. */
+const withScatter = (velocity: DevelopmentNumericSummary): DevelopmentNumericSummary =>
+  velocity.n === 1 ? { ...velocity, sampleStandardDeviation: 0 } : velocity;
 
 /** The setting that one of the runs alone was best at, where that isn't the one that all of them together name. */
 export function bestOfOneRun(
   { find }: Pick<CandidateModule, 'find'>,
-  { centre }: Pattern,
-  { points, rule, rejected }: Omit<AnalysedStep, 'runCount'>,
-  runs: readonly DevelopmentRun[],
+  { centre, points: named }: Pattern,
+  { rule, rejected, byRun }: Compared,
 ): DevelopmentPointAnalysis | undefined {
   const isNamed = ({ testPointId }: DevelopmentPointAnalysis) => testPointId === centre?.testPointId;
-  // Of equal ones, the first is found.
-  const measured = points
-    .filter(({ rawGroupSizeMm }) => rawGroupSizeMm.n > 0)
-    .sort((one, other) => Number(isNamed(other)) - Number(isNamed(one)));
-  const bestOf = (run: DevelopmentRun) => {
-    const shot = measured
-      .map((point) => pointAnalysis({ ...point, id: point.testPointId }, [run], new Map()))
-      .filter(({ rawGroupSizeMm }) => rawGroupSizeMm.n > 0);
-    const step = { points: shot, rule: { ...rule, ...WITHOUT_LIMITS }, rejected, runCount: 1 };
-    return (shot.some(isNamed) && find(step)?.centre) || [];
+  const bestOf = (run: readonly DevelopmentPointAnalysis[]) => {
+    const shot = [...run]
+      // Of equal ones, the first is found.
+      .sort((one, other) => Number(isNamed(other)) - Number(isNamed(one)))
+      .map((point) => ({
+        ...point,
+        rawVelocity: withScatter(point.rawVelocity),
+        curatedVelocity: withScatter(point.curatedVelocity),
+      }));
+    // Whoever has shot only a part of it again says nothing of the rest.
+    const isShot = named.every(({ testPointId }) => shot.some((each) => each.testPointId === testPointId));
+    return (isShot && find({ points: shot, rule: withoutLimits(rule), rejected, runCount: 1 })?.centre) || [];
   };
-  return centre ? runs.flatMap(bestOf).find((best) => !isNamed(best)) : undefined;
+  return centre ? byRun.flatMap(bestOf).find((best) => !isNamed(best)) : undefined;
 }

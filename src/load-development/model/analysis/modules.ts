@@ -17,6 +17,8 @@ export interface CandidateModule {
   /** The steps that it understands. */
   steps: readonly DevelopmentStepKind[];
   needs: readonly Need[];
+  /** What the one that it names is, beside the others: chance makes one of them so always. */
+  best?: 'flattest' | 'smallest';
   /** Of the score; 4 unless it is a share or a slope. */
   decimals?: number;
 }
@@ -27,25 +29,35 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
     kind: 'velocity_window',
     steps: ['velocity_ladder'],
     needs: NEEDS.scatteredVelocities,
+    best: 'flattest',
   },
   seating_adjacent_window: {
     find: seatingWindow,
     kind: 'seating_window',
     steps: ['seating_depth'],
     needs: NEEDS.groups,
+    best: 'smallest',
   },
   group_precision_threshold: {
     find: smallestGroup,
     kind: 'group_precision',
     steps: ['charge_groups'],
     needs: NEEDS.groups,
+    best: 'smallest',
   },
-  ocw_centroid_window: { find: centroidWindow, kind: 'ocw_window', steps: ['ocw'], needs: NEEDS.centres },
+  ocw_centroid_window: {
+    find: centroidWindow,
+    kind: 'ocw_window',
+    steps: ['ocw'],
+    needs: NEEDS.centres,
+    best: 'flattest',
+  },
   audette_vertical_window: {
     find: verticalWindow,
     kind: 'audette_window',
     steps: ['audette_ladder'],
     needs: NEEDS.heights,
+    best: 'flattest',
   },
   function_pass_threshold: {
     find: reliableFunction,

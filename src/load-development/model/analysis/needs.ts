@@ -45,11 +45,12 @@ const CENTRES: Need = {
 };
 
 const HEIGHTS: Need = {
-  one: 'hole measured on a target photo',
-  many: 'holes measured on a target photo',
+  one: 'height of the hits (Y high)',
+  many: 'heights of the hits (Y high)',
   least: (rule) => rule.minimumImpactSamplesPerPoint,
-  isOfShots: true,
   had: ({ curatedImpactYmm }) => curatedImpactYmm.n,
+  fields: ['centroidYmm'],
+  blanks: ['Y high'],
 };
 
 const CYCLES: Need = {

@@ -13,6 +13,19 @@ export function spreadOf(values: readonly number[]): number {
   return Math.max(...values) - Math.min(...values);
 }
 
+/** Of the least-squares line; 0 where all stand at one place. */
+export function slopeThrough(values: readonly { x: number; y: number }[]): number {
+  const meanX = meanOf(values.map(({ x }) => x));
+  const meanY = meanOf(values.map(({ y }) => y));
+  let sumXX = 0;
+  let sumXY = 0;
+  for (const { x, y } of values) {
+    sumXX += (x - meanX) ** 2;
+    sumXY += (x - meanX) * (y - meanY);
+  }
+  return sumXX > 0 ? sumXY / sumXX : 0;
+}
+
 /**
  * What wasn't measured is passed over. Stored fingerprints rest on every digit, so the mean stays what it is:
  * the values added from first to last, divided by their count.

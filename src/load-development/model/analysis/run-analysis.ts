@@ -19,7 +19,7 @@ import { withGroupsAlike } from './group-shots';
 import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
 import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
-import { evidenceMetricOf } from './run-evidence';
+import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { failedCycles, groupWithoutShots, notCounted, notCountedWithRest, WARNINGS } from './texts';
 
 const NONE_REJECTED: ReadonlySet<string> = new Set();
@@ -105,19 +105,28 @@ function countedPoints(
   { testPoints, kind }: DevelopmentStep,
   { completeRuns, effective, pointAnalyses }: ReturnType<typeof analysedPoints>,
 ): CountedPoints {
-  const pointsOf = (runs: readonly DevelopmentRun[]) =>
-    testPoints.map((point) => pointAnalysis(point, runs, effective));
+  const pointsOf = (runs: readonly DevelopmentRun[]) => {
+    const points = testPoints.map((point) => pointAnalysis(point, runs, effective));
+    return metric === 'impact' ? points.map(withHeights) : points;
+  };
   const standing = withoutLeftOut(completeRuns, effective);
   const runs = standing ?? completeRuns;
   // The limits of a confirmation are for its groups as they are; what is compared with others isn’t.
-  const isCompared = evidenceMetricOf(kind) === 'group' && !CONFIRMING_KINDS.includes(kind);
+  const metric = evidenceMetricOf(kind);
+  const isCompared = metric === 'group' && !CONFIRMING_KINDS.includes(kind);
   const alike = isCompared ? withGroupsAlike(runs) : null;
   return {
-    points: standing ? pointsOf(standing) : pointAnalyses,
-    runs: alike?.runs ?? runs,
+    points: standing || metric === 'impact' ? pointsOf(runs) : pointAnalyses,
+    byRun: runsWithEvidence(alike?.runs ?? runs, metric).map((run) => pointsOf([run])),
     ...(alike && { alike: { shots: alike.shots, points: pointsOf(alike.runs) } }),
   };
 }
+
+/** Whoever measures a target by hand writes down its centre: of a single hit, that is the hit. */
+const withHeights = (point: DevelopmentPointAnalysis): DevelopmentPointAnalysis =>
+  point.rawImpactYmm.n > 0
+    ? point
+    : { ...point, rawImpactYmm: point.rawCentroidYmm, curatedImpactYmm: point.curatedCentroidYmm };
 
 /** A test point that was left out as a whole must not stand in the way with its raw values; null where there is none. */
 function withoutLeftOut(

@@ -59,8 +59,8 @@ export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind):
     const metric = evidenceMetricOf(kind);
     const { actualShotsFired, shots, functionObservations } = result;
     if (metric === 'function') return functionObservations.length >= planned;
-    if (metric === 'impact' && shots.filter((shot) => isMeasured(shot.impactYmm)).length < planned)
-      return false;
+    const holes = shots.filter((shot) => isMeasured(shot.impactYmm)).length;
+    if (metric === 'impact' && holes > 0 && holes < planned) return false;
     // A group may be typed without its shots.
     const isUncounted = actualShotsFired === 0 && shots.length === 0;
     return hasMetricEvidence(result, metric) && (isUncounted || actualShotsFired >= planned);
@@ -93,7 +93,7 @@ export function hasMetricEvidence(result: DevelopmentPointResult, metric: Eviden
     case 'velocity':
       return shots.some(({ velocityFps }) => isMeasured(velocityFps)) || isHeld('summaryAverageVelocityFps');
     case 'impact':
-      return shots.some(({ impactYmm }) => isMeasured(impactYmm));
+      return shots.some(({ impactYmm }) => isMeasured(impactYmm)) || isHeld('centroidYmm');
     case 'function':
       return functionObservations.length > 0;
     case 'centroid':

@@ -48,6 +48,23 @@ const LEVELS: readonly EvidenceLevel[] = [
 export const weakerLevel = (one: EvidenceLevel, other: EvidenceLevel): EvidenceLevel =>
   LEVELS[Math.min(LEVELS.indexOf(one), LEVELS.indexOf(other))]!;
 
+/** What was found beside others is held to them: whether it meets the owner's limits is another question. */
+export function withoutLimits(rule: DevelopmentAnalysisRule): DevelopmentAnalysisRule {
+  const isSet = (limit: number | null) => (limit === null ? null : Number.POSITIVE_INFINITY);
+  return {
+    ...rule,
+    maximumVelocitySpreadFps: isSet(rule.maximumVelocitySpreadFps),
+    maximumWithinPointSdFps: isSet(rule.maximumWithinPointSdFps),
+    maximumAverageGroupSizeMm: isSet(rule.maximumAverageGroupSizeMm),
+    maximumGroupMeanSpreadMm: isSet(rule.maximumGroupMeanSpreadMm),
+    maximumCentroidSpreadMm: isSet(rule.maximumCentroidSpreadMm),
+    maximumVerticalSpreadMm: isSet(rule.maximumVerticalSpreadMm),
+    minimumVelocitySamplesPerPoint: 1,
+    minimumGroupSamplesPerPoint: 1,
+    minimumImpactSamplesPerPoint: 1,
+  };
+}
+
 /** What a person would get: binary fractions leave traces, so that 10.3 - 10 comes to 0.3000000000000007. */
 export function withoutTraces(value: number): number {
   return Number(value.toFixed(11));

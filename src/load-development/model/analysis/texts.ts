@@ -139,6 +139,14 @@ export const disagreeing = (
 ): string =>
   `The runs disagree: one of them alone was best at ${other}. That ${label} is ahead on average may be chance.`;
 
+/** How often nothing special shows as much. */
+export const byChance = {
+  flattest: (of100: number) =>
+    `It may be chance: with this scatter, a straight line without any flat place shows one as flat in ${of100} of 100 tests.`,
+  smallest: (of100: number) =>
+    `It may be chance: with this scatter, one of as many settings that shoot alike does as well in ${of100} of 100 tests.`,
+};
+
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
   shots: (average: number) => `only ${counted(Number(average.toFixed(1)), 'shot')}`,

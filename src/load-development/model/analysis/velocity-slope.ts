@@ -1,7 +1,7 @@
 import { pointsInKeyOrder } from '../plans/point-order';
 import type { DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentAnalysisRule } from '../records/plan-types';
-import { meanOf } from './numeric-summary';
+import { slopeThrough } from './numeric-summary';
 import { type EvidenceView, isAtMost, repeatedLevel, type Strategy, withoutTraces } from './strategy';
 
 interface VelocitySlope {
@@ -11,8 +11,8 @@ interface VelocitySlope {
 
 /** How the velocity follows the temperature. Two temperatures would fit any line. */
 export const velocitySlope: Strategy = ({ points, rule, runCount }) => {
-  const raw = slopeThrough(points, 'raw', rule);
-  const curated = slopeThrough(points, 'curated', rule);
+  const raw = trendThrough(points, 'raw', rule);
+  const curated = trendThrough(points, 'curated', rule);
   // An exclusion may not take a whole temperature out of the line. It can't add one, so the counts tell.
   if (!raw || !curated || raw.points.length !== curated.points.length) return null;
   const limit = rule.maximumAbsoluteVelocitySlopeFpsPerC;
@@ -29,7 +29,7 @@ export const velocitySlope: Strategy = ({ points, rule, runCount }) => {
 };
 
 /** The least-squares line through the mean velocities; null with fewer than three, or all at one temperature. */
-function slopeThrough(
+function trendThrough(
   points: readonly DevelopmentPointAnalysis[],
   view: EvidenceView,
   rule: DevelopmentAnalysisRule,
@@ -39,13 +39,5 @@ function slopeThrough(
     return mean !== null && n >= rule.minimumVelocitySamplesPerPoint ? { point, x: key, y: mean } : [];
   });
   if (measured.length < 3 || measured[0]!.x === measured.at(-1)!.x) return null;
-  const meanX = meanOf(measured.map(({ x }) => x));
-  const meanY = meanOf(measured.map(({ y }) => y));
-  let sumXX = 0;
-  let sumXY = 0;
-  for (const { x, y } of measured) {
-    sumXX += (x - meanX) ** 2;
-    sumXY += (x - meanX) * (y - meanY);
-  }
-  return { points: measured.map(({ point }) => point), fpsPerC: withoutTraces(sumXY / sumXX) };
+  return { points: measured.map(({ point }) => point), fpsPerC: withoutTraces(slopeThrough(measured)) };
 }

@@ -178,9 +178,10 @@ function otherPoints(
   // A candidate of several points is no single load: each of them can be chosen by itself.
   const named = new Set(analysis.candidates.map(pointsOf).flatMap((ids) => (ids.length === 1 ? ids : [])));
   return toldPoints(analysis, runs, dispositions).filter(
-    ({ testPointId, rawVelocity, rawGroupSizeMm, rawImpactYmm, functionAttemptCount }) =>
+    ({ testPointId, rawVelocity, rawGroupSizeMm, rawImpactYmm, rawCentroidYmm, functionAttemptCount }) =>
       !named.has(testPointId) &&
-      (rawVelocity.mean !== null || rawGroupSizeMm.n + rawImpactYmm.n + functionAttemptCount > 0),
+      (rawVelocity.mean !== null ||
+        rawGroupSizeMm.n + rawImpactYmm.n + rawCentroidYmm.n + functionAttemptCount > 0),
   );
 }
 
@@ -231,17 +232,17 @@ function OtherPoints({ place, points, isOnly, isOff }: OtherPointsProps) {
   );
 }
 
-const pointFigures = (point: ToldPoint, units: DocumentSettings): string =>
-  [
+function pointFigures(point: ToldPoint, units: DocumentSettings): string {
+  const heightMm = point.curatedImpactYmm.mean ?? point.curatedCentroidYmm.mean;
+  const figures = [
     point.curatedVelocity.mean !== null && summaryText(point.curatedVelocity, units),
     point.curatedGroupSizeMm.mean !== null &&
       `Groups ${onTargetText(point.curatedGroupSizeMm.mean, units)} on average`,
-    point.curatedImpactYmm.mean !== null &&
-      `Hits ${onTargetText(point.curatedImpactYmm.mean, units)} high on average`,
+    heightMm !== null && `Hits ${onTargetText(heightMm, units)} high on average`,
     cyclesText(point),
-  ]
-    .filter(Boolean)
-    .join(' · ') || 'Nothing of it counts at the moment.';
+  ];
+  return figures.filter(Boolean).join(' · ') || 'Nothing of it counts at the moment.';
+}
 
 function Notes({ place, run }: { place: Places['step']; run: DevelopmentRun }) {
   const { snapshot } = place;

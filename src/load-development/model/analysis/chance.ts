@@ -1,0 +1,124 @@
+import { mulberry32 } from '../../../ballistics/solver/bc-confidence';
+import { pointsInKeyOrder } from '../plans/point-order';
+import type { DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { CandidateModule } from './modules';
+import { meanOf, slopeThrough } from './numeric-summary';
+import type { EvidenceMetric } from './run-evidence';
+import { type AnalysedStep, type Pattern, withoutLimits } from './strategy';
+
+// Of settings that shoot alike one is always the best, and of a straight line some part is always the flattest. How often chance alone
+// makes one as good as the one that was found, is tried out: with the same scatter, and nothing special anywhere.
+
+const TRIALS = 100;
+
+type Measured = 'Velocity' | 'GroupSizeMm' | 'CentroidXmm' | 'CentroidYmm' | 'ImpactYmm';
+
+const MEASURED: Record<EvidenceMetric, readonly Measured[]> = {
+  velocity: ['Velocity'],
+  group: ['GroupSizeMm'],
+  centroid: ['CentroidXmm', 'CentroidYmm'],
+  impact: ['ImpactYmm'],
+  function: [],
+};
+
+const meanAt = (point: DevelopmentPointAnalysis | undefined, measured: Measured): number =>
+  point?.[`curated${measured}`].mean ?? Number.NaN;
+
+/** Whether it has all that a step of this kind compares. */
+export const isMeasuredFor =
+  (metric: EvidenceMetric) =>
+  (point: DevelopmentPointAnalysis): boolean =>
+    MEASURED[metric].every((each) => Number.isFinite(meanAt(point, each)));
+
+type Points = readonly DevelopmentPointAnalysis[];
+
+/** What a candidate was found among. */
+export interface Compared extends Pick<AnalysedStep, 'points' | 'rule' | 'rejected'> {
+  metric: EvidenceMetric;
+  /** What each of the runs says alone. */
+  byRun: readonly Points[];
+}
+
+const at = (run: Points, { testPointId }: DevelopmentPointAnalysis) =>
+  run.find((each) => each.testPointId === testPointId);
+
+/** In how many of them the same rule finds as much; null where too little was repeated to know the scatter. */
+export function chanceOf(
+  { find, best }: Pick<CandidateModule, 'find' | 'best'>,
+  { score }: Pattern,
+  { points, rule, rejected, metric, byRun }: Compared,
+): number | null {
+  const measured = MEASURED[metric];
+  const scatter = scatterOf(points, byRun, measured);
+  if (!scatter) return null;
+  const expected = new Map(
+    measured.map((each) => [each, best === 'flattest' ? alongLine(points, each) : alike(points, each)]),
+  );
+  const runCounts = points.map((point) => byRun.filter((run) => at(run, point)).length);
+  const random = mulberry32(points.length);
+  const chance = () => Math.sqrt(-2 * Math.log(1 - random())) * Math.cos(2 * Math.PI * random());
+  const trial = (): Points => {
+    // The scatter itself is only known by a few differences.
+    let squares = 0;
+    for (let i = 0; i < scatter.differences; i += 1) squares += chance() ** 2;
+    const deviation = scatter.deviation * Math.sqrt(scatter.differences / squares);
+    return points.map((point, i) => {
+      const shot = { ...point };
+      for (const each of measured) {
+        const mean = expected.get(each)!(point) + (chance() * deviation) / Math.sqrt(runCounts[i]!);
+        shot[`raw${each}`] = { ...point[`curated${each}`], mean };
+        shot[`curated${each}`] = shot[`raw${each}`];
+      }
+      return shot;
+    });
+  };
+  const limitless = withoutLimits(rule);
+  let asGood = 0;
+  for (let i = 0; i < TRIALS; i += 1) {
+    const found = find({ points: trial(), rule: limitless, rejected, runCount: byRun.length });
+    if (found && found.score <= score) asGood += 1;
+  }
+  return asGood;
+}
+
+/** How far a setting differs from run to run, apart from what all settings of a run have in common, such as the temperature. */
+function scatterOf(points: Points, byRun: readonly Points[], measured: readonly Measured[]) {
+  const inAll = points.filter((point) => byRun.every((run) => at(run, point)));
+  const differences = measured.length * (byRun.length - 1) * (inAll.length - 1);
+  if (differences < 1) return null;
+  let squares = 0;
+  for (const each of measured) {
+    const runs = byRun.map((run) => inAll.map((point) => meanAt(at(run, point), each)));
+    const ofRuns = runs.map(meanOf);
+    const ofPoints = inAll.map((_, i) => meanOf(runs.map((run) => run[i]!)));
+    const ofAll = meanOf(ofRuns);
+    for (const [run, values] of runs.entries()) {
+      for (const [i, value] of values.entries()) {
+        squares += (value - ofRuns[run]! - ofPoints[i]! + ofAll) ** 2;
+      }
+    }
+  }
+  return { deviation: Math.sqrt(squares / differences), differences };
+}
+
+type Expected = (point: DevelopmentPointAnalysis) => number;
+
+/** As if all settings were the same. */
+function alike(points: Points, measured: Measured): Expected {
+  const mean = meanOf(points.map((point) => meanAt(point, measured)));
+  return () => mean;
+}
+
+/** As if each step along the ladder did as much as the others. */
+function alongLine(points: Points, measured: Measured): Expected {
+  const ladder = pointsInKeyOrder(points).map(({ point, key }) => ({
+    point,
+    x: key,
+    y: meanAt(point, measured),
+  }));
+  const [x, y] = [meanOf(ladder.map((each) => each.x)), meanOf(ladder.map((each) => each.y))];
+  const slope = slopeThrough(ladder);
+  const keys = new Map(ladder.map((each) => [each.point, each.x]));
+  // What is no number has no place on the ladder, and in no window.
+  return (point) => y + slope * ((keys.get(point) ?? x) - x);
+}

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { TEMPLATE_RULES } from '../../templates/rules';
+import type { DevelopmentStepKind } from '../records/plan-types';
+import { ladder } from '../testing/plan-fixture';
+import { centre, group, judgedBy, type ShotPoints, shootStep, velocities } from '../testing/shot-step';
+import { runDevelopmentAnalysis } from './run-analysis';
+
+const CHARGES = ['40', '40.25', '40.5', '40.75', '41', '41.25', '41.5', '41.75', '42', '42.25'];
+
+/** Two runs of a ladder, each value so far off its mean one way or the other. */
+const twice = (
+  means: readonly number[],
+  shoot: (mean: number) => ShotPoints[number],
+  off = 4,
+): ShotPoints[] =>
+  [1, -1].map((run) => means.map((mean, i) => shoot(mean + run * (i % 3 === 0 ? -off : off))));
+
+const fps = (mean: number) => velocities(mean - 5, mean + 5);
+const LINE = [2558, 2581, 2579, 2592, 2617, 2636, 2638, 2667, 2672, 2696];
+const WITH_A_FLAT_PLACE = [2558, 2578, 2598, 2618, 2638, 2638, 2638, 2658, 2678, 2698];
+
+const shot = (heightMm: number) => ({ ...centre(0, heightMm), ...group(12) });
+const LIKE_ONE_ANOTHER = [2, -1, 0, 3, 1, -2, 1, 0, -3, 2];
+const RISING_BUT_THERE = [-60, -40, -20, 0, 0, 0, 20, 40, 60, 80];
+
+test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[], RegExp, string]>([
+  [
+    'velocities on a line',
+    'velocity_ladder',
+    'velocity',
+    twice(LINE, fps, 7),
+    /It may be chance: .* a straight line without any flat place/,
+    'exploratory',
+  ],
+  [
+    'a flat place',
+    'velocity_ladder',
+    'velocity',
+    twice(WITH_A_FLAT_PLACE, fps),
+    /safety determination\.$/,
+    'repeated_pattern',
+  ],
+  [
+    'centres that differ by chance',
+    'ocw',
+    'ocw',
+    twice(LIKE_ONE_ANOTHER, shot),
+    /It may be chance: .* a straight line/,
+    'exploratory',
+  ],
+  [
+    'centres that rise but at one place',
+    'ocw',
+    'ocw',
+    twice(RISING_BUT_THERE, shot),
+    /confirmation\.$/,
+    'repeated_pattern',
+  ],
+  [
+    'groups of rounds that shoot alike',
+    'charge_groups',
+    'groups',
+    twice([14, 13, 16, 12, 15, 14, 13, 17, 15, 14], group),
+    /It may be chance: .* shoot alike/,
+    'exploratory',
+  ],
+])(
+  'a pattern is called repeated only where chance seldom makes it: %s',
+  (_, kind, rule, runs, said, evidenceLevel) => {
+    const step = judgedBy(ladder(CHARGES, { kind }), TEMPLATE_RULES[rule]);
+    const [candidate] = runDevelopmentAnalysis(shootStep(step, runs)).candidates;
+    expect(candidate).toMatchObject({ evidenceLevel, finding: expect.stringMatching(said) });
+  },
+);
+
+test('a flat place is repeated only where each run has it by itself', () => {
+  const step = judgedBy(ladder(CHARGES.slice(0, 5), { kind: 'velocity_ladder' }), TEMPLATE_RULES.velocity);
+  const runs = [
+    [2600, 2601, 2602, 2618, 2640],
+    [2590, 2606, 2608, 2609, 2640],
+  ].map((run) => run.map(fps));
+  const [candidate] = runDevelopmentAnalysis(shootStep(step, runs)).candidates;
+  expect(candidate).toMatchObject({ evidenceLevel: 'exploratory' });
+  expect(candidate!.finding).toContain('The runs disagree: one of them alone was best at');
+});
