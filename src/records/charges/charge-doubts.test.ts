@@ -361,7 +361,9 @@ test('a load whose cartridge may be a plan’s under another name tells of a max
 test('less than the number of a lighter bullet’s maximum is never called more than that', () => {
   const heavy = load({ bullet: 'Hunter 156', bulletWeightGrains: 156, powderChargeGrains: 40.9 });
   const plans = [published(41.2), published(41.5, { plan: 'Matrix' })];
-  expect(comparisonOf(heavy, plans)?.message).toContain('40.9 gr may be too much beside the 41.5 gr of the plan');
+  expect(comparisonOf(heavy, plans)?.message).toContain(
+    '40.9 gr may be too much beside the 41.5 gr of the plan',
+  );
 });
 
 test('a charge that stands beside the lowest maximum of other rounds stands beside the higher ones, but for its own', () => {

@@ -13,7 +13,6 @@ import {
   type FormLine,
   type FormTexts,
   fieldsIn,
-  type Judged,
   type JudgedThen,
   judgeThen,
   judgeTyped,
