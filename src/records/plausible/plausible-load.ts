@@ -17,7 +17,7 @@ import { weightsIn } from '../charges/numbers/weights-in-words';
 import { isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../parts/bullet-sizes';
 import type { LoadProfile } from '../record-types';
-import { doubtOf, otherMeaning } from './plausible';
+import { doubtOf, GRAINS, otherMeaning } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {
@@ -131,12 +131,12 @@ function overfullDoubt(chargeGrains: number, load: LoadValues): Doubt | undefine
   const { cartridge } = load;
   const waterGrains = caseCapacityOf(cartridge);
   if (!waterGrains || chargeGrains <= waterGrains) return undefined;
-  const { question, instead } = Number.isInteger(chargeGrains)
-    ? { question: 'Is it right?' }
-    : otherMeaning('powderChargeGrains', chargeGrains, canBeMeantFor(chargeGrains, load));
+  const [question, inGrains] = GRAINS;
+  const meant = inGrains(chargeGrains);
+  const isMeant = canBeMeantFor(chargeGrains, load)(meant);
   return {
-    message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. ${question}`,
-    ...(instead && { instead }),
+    message: `${weighed(chargeGrains)} of powder is more than a ${cartridge} holds: its case is full with about ${waterGrains} gr of water. ${isMeant ? question : 'Is it right?'}`,
+    ...(isMeant && { instead: String(meant) }),
   };
 }
 

@@ -34,7 +34,7 @@ const MILLIMETRES = times('Millimetres?', 1 / MM_PER_INCH);
 const THOUSANDTHS = times('Is the point missing?', 0.001);
 const TENTH = times('Is a point missing?', 0.1);
 /** Beginners write "38,5 g" for grains. What that was converted to is no whole number, and back in grams it has few digits. */
-const GRAINS: Meant = [
+export const GRAINS: Meant = [
   'Does “g” mean grains?',
   (value) => {
     const typed = roundTo(value / GRAINS_PER_GRAM, 1);

@@ -2,7 +2,6 @@ import type { Notice } from '../../core/asking';
 import { withSoundOffer } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
-import { doubtOf } from '../../records/plausible/plausible';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
@@ -95,7 +94,6 @@ const FIELDS = [
     doubt: (charge: number, known: KnownOfQuick) =>
       withSoundOffer(
         chargeDoubt(charge, known, null) ??
-          doubtOf('powderChargeGrains', charge) ??
           (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
         charge,
         known,

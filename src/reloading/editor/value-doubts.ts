@@ -201,7 +201,7 @@ export function chargeDoubt(
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
       : (besideLoadDoubt(grains, known) ??
         (grains < known.ofLoad * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
-  return unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
+  return doubtOf('powderChargeGrains', grains) ?? unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
 /** What stands at a number that can be no charge, as long as the one that it was meant as is too much. */

@@ -127,6 +127,7 @@ describe('what somebody enters of their book', () => {
     ['.223 Remington', 0, 373.46, '24.2'],
     ['.223 Remington', 16, 231.49, '15'],
     ['6.5 PI', 37.5, 385, '38.5'],
+    ['.223 Remington', 0, 54.5, undefined],
     ['6.5 PI', 24, 385, undefined],
   ])(
     'in a %s with %d gr, %d gr is no maximum: only what can be meant is offered',
