@@ -1395,7 +1395,7 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   await press(/^Rounds being shot/);
   await press(/January.*40 gr/);
   expect(screen.queryByRole('button', { name: /maximum/i })).toBeNull();
-  expect(screen.queryByText('CURRENT')).toBeTruthy();
+  expect(screen.queryByText('FOR OTHER ROUNDS')).toBeTruthy();
 });
 
 test('a recall that is noted at a part of the load is seen and heard where its owner shoots by it', async () => {
