@@ -20,15 +20,16 @@ import { activeLoad, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
 import type { LoadProfile } from '../records/record-types';
+import type { Box } from '../records/rounds/boxes';
 import { checkVelocity } from '../records/velocity/check-velocity';
 import { developedOf } from '../records/velocity/retold-velocities';
 import { createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
-import { localDateOnly } from '../shared/times';
+import { localDateOnly, nowIso } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
-import { cautionsOfNextShot } from './box-of-shot';
+import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
@@ -164,6 +165,12 @@ export function createSolution(core: Core) {
   function roundsSaid({ activeLoadId }: LocalData): string | undefined {
     const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
     return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  }
+
+  /** The box that the next shot comes from, where its rounds aren't what the load has now. */
+  function boxNow(document: LocalData): Box | undefined {
+    const load = activeLoad(document);
+    return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
   }
 
   /** What speaks against the next shot. */
@@ -319,6 +326,7 @@ export function createSolution(core: Core) {
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
 
     roundsSaid,
+    boxNow,
     cautionsNow,
     sayRounds(recipe: string): void {
       const loadId = documents.latest().activeLoadId;

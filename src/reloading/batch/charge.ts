@@ -33,15 +33,18 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
   ].join(', ');
 }
 
-/** A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. */
-export function asLoaded<Row extends ReloadBatchRow>(row: Row): Row & Pick<Driven, 'upToGrains'> {
+/**
+ * A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. Beside the clicks, those of
+ * years are asked for after each change of a load.
+ */
+export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<Driven, 'upToGrains'> => {
   const batch = recordBatchOf(row);
   const { measured, ofBatch } = batch ? loadedCharges(batch) : { measured: [], ofBatch: [] };
   const charges = summaryOf([...measured, ...ofBatch]);
   if (!charges) return row;
   const { minimum, maximum } = charges;
   return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
-}
+});
 
 /**
  * The greatest that stands anywhere in the batch, in grains: its own charge also where rounds were measured to have less, and what

@@ -1442,7 +1442,7 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   await press(/^Rounds being shot/);
   await press(/January.*40 gr/);
   expect(screen.queryByRole('button', { name: /maximum/i })).toBeNull();
-  expect(screen.queryByText('CURRENT')).toBeTruthy();
+  expect(screen.queryByText('FOR OTHER ROUNDS')).toBeTruthy();
 });
 
 test('rounds that were shot earlier that day silence no warning of another box', async () => {

@@ -51,6 +51,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
+import { useBoxBeingShot } from './use-box-being-shot';
 import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
 import { VelocityTemperature } from './VelocityTemperature';
@@ -229,10 +230,12 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
     (document) => isZeroLost(document, solution) || correctionsOf(document, solution).some(isOpen),
   );
   const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
+  const isOfOtherRounds = useBoxBeingShot() !== undefined;
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
     cautions.length > 0 && 'CHECK YOUR BOXES FIRST',
+    isOfOtherRounds && 'FOR OTHER ROUNDS',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
     isZeroOpen && 'ZEROED SINCE?',
