@@ -423,7 +423,12 @@ test.each([
 
 test('whoever has centred a group with other clicks than the next ones reads why', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
-  const fine = { clickUnit: 'mil', clickValue: 0.05, manualClickUnit: 'mil', manualClickValue: 0.05 } as const;
+  const fine = {
+    clickUnit: 'mil',
+    clickValue: 0.05,
+    manualClickUnit: 'mil',
+    manualClickValue: 0.05,
+  } as const;
   shooter.rifle = { ...shooter.rifle, ...fine };
   shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
   const shot = shooter.fire(450);
