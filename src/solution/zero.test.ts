@@ -200,24 +200,40 @@ test('a scope that was turned for one load is turned for the others: their click
   shoot(HUNTING, 100, '-6', '-3');
   answer(HUNTING, 'SCALES READ 0 THERE');
   expect(besideClicks(HUNTING)).toEqual(['']);
-  const byBoth =
-    'The scope was zeroed with Hunting load. By what both loads did at 100 m, Match load needs 8 DOWN / 4 LEFT there.';
+  const byTurn =
+    'The scope was turned to zero it with Hunting load. By that, Match load needs 8 DOWN / 4 LEFT at 100 m.';
   const included = ['8 DOWN', '4 LEFT'].map((clicks) =>
     expect.stringMatching(`^${clicks.replace(' ', '\\s')} .*included$`),
   );
-  expect(besideClicks(MATCH)).toEqual([`${byBoth} Zeroed since?`, ...included]);
+  expect(besideClicks(MATCH)).toEqual([`${byTurn} Zeroed since?`, ...included]);
 
   // What a knock had moved is back where it was.
   shoot(HUNTING, 100, '9');
   answer(HUNTING, 'SCALES READ 0 THERE');
-  expect([besideClicks(MATCH)[0], isInDoubt()]).toEqual([expect.stringContaining(byBoth), true]);
+  expect([besideClicks(MATCH)[0], isInDoubt()]).toEqual([expect.stringContaining(byTurn), true]);
   expect(answer(MATCH, 'NOT ZEROED SINCE')).toContain('The clicks for every distance make up for that.');
-  expect(besideClicks(MATCH)).toEqual([`${byBoth} By your word, not zeroed since.`, ...included]);
+  expect(besideClicks(MATCH)).toEqual([`${byTurn} By your word, not zeroed since.`, ...included]);
   expect(isInDoubt()).toBe(false);
   answer(MATCH, 'ZEROED AGAIN WITH THIS LOAD');
   expect(besideClicks(MATCH)).toEqual(['']);
-  expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 8 UP / 4 RIGHT there.');
+  expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 8 UP / 4 RIGHT at 100 m.');
 });
+
+test.each([
+  ['the rifle’s only load', '2026-05-01T08:30:00.000Z', 'Match load needs 8 DOWN / 0 at 100 m.'],
+  ['one of two loads', HUNTING.createdAt, 'not confirmed with Match load.'],
+])(
+  'what was shot with %s, and never at the zero, is told after the scope was turned',
+  (_, createdAt, told) => {
+    const hunting = { ...HUNTING, createdAt };
+    const { besideClicks, shoot, answer } = withTwoLoads({}, [MATCH, hunting]);
+    shoot(MATCH, 400, '0');
+    vi.setSystemTime(Date.parse('2026-05-01T09:00:00.000Z'));
+    shoot(hunting, 100, '-6');
+    answer(hunting, 'SCALES READ 0 THERE');
+    expect(besideClicks(MATCH)[0]).toContain(told);
+  },
+);
 
 test('the clicks that would have centred a shot are those to zero by, and what is left to its wind', () => {
   const signed = (text: string) => {

@@ -9,7 +9,7 @@ import { saveShotResult } from '../shots/entry/save-result';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';
-import { proposalCards } from './card';
+import { latestFirst, proposalCards } from './card';
 import {
   applyCalibration,
   beginCalibrationReview,
@@ -99,6 +99,8 @@ describe('the blind hold-out', () => {
     phone.propose();
     phone.ledger = joinCalibrationLedgers(phone.ledger, server);
     expect(offer(phone)).toEqual([expect.stringMatching(/^This is not the candidate that was frozen/), 0]);
+    const cards = proposalCards(phone.ledger, phone, told());
+    expect(latestFirst(cards), 'the one that counts is read first').toEqual(cards);
   });
 
   test('a blind shot where the present G7 hits the same judges no candidate, old or new', () => {
@@ -329,14 +331,19 @@ test('a calibration that has ended can be applied again, as often as its owner t
   const shooter = createShooter({ trueBcG7: 0.26 });
   shooter.calibrate();
   const before = shooter.ledger;
-  for (const bcG7 of [0.3, 0.31]) {
+  for (const [bcG7, muzzleVelocityFps] of [
+    [0.3, 2700],
+    [0.31, 2740],
+  ] as const) {
     shooter.decide('revert');
-    shooter.load = { ...shooter.load, bcG7 };
+    shooter.load = { ...shooter.load, bcG7, muzzleVelocityFps };
     expect(shooter.calculate(500).load.bcG7).toBe(bcG7);
     shooter.decide('apply_again');
     expect(shooter.calculate(500).load.bcG7).toBeCloseTo(0.26, 5);
     const cards = proposalCards(shooter.ledger, shooter, told());
     expect(cards.flatMap(({ buttons }) => buttons.map(({ action }) => action))).toEqual(['revert']);
+    const lines = shooter.card().lines.map(({ text }) => text);
+    expect(lines).toContainEqual(expect.stringMatching(/right only if .*, 2700.fps the muzzle velocity/));
   }
   expect(shooter.ledger.calibrationProposals).toEqual(
     expect.arrayContaining([...before.calibrationProposals]),

@@ -93,10 +93,11 @@ test('whoever plans a day hears first what is open about its zero, and nothing o
   expect(firstText()).toMatch(/^No result tells where Match load hits at 100 m\. Find out before/);
   shootZero('-1', { shotCount: '3' });
   expect(firstText()).toMatch(
-    /hit 1 cm low at 100 m\. That may be chance, or a zero that is off by 1 click\./,
+    /hit 1 cm low at 100 m\. That may be chance, or a zero that is off by 1 click\. .* with 5 more shots there/,
   );
   shootZero('-1', { shotCount: '8' });
   expect(firstText()).toMatch(/hit 1 cm low at 100 m\. Zeroed since\? Find out/);
-  shootZero('0.2', { shotCount: '8' });
+  // So many would have told a miss.
+  shootZero('0.7', { shotCount: '10' });
   expect(firstText()).toBe('');
 });

@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
+import { shotCountOf } from '../shots/learned/told-miss';
 import type { ZeroedPair } from '../shots/scope/sighting';
 import { missText } from '../shots/shot-texts';
 import { withWordOnZero } from '../shots/zero/word-on-zero';
@@ -33,13 +34,16 @@ export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
   const zero = zeroOfLoad(document, pair);
   const group = zero?.state === 'hits' ? zero.result : undefined;
   const besideClicks = group?.missingClicks.besideMiss?.elevation ?? 0;
-  const open =
-    group && besideClicks !== 0
-      ? `${missText(group)} That may be chance, or a zero that is off by ${counted(Math.abs(besideClicks), 'click')}.`
-      : openZeroText(document, pair);
+  // Groups there count together.
+  const shotCount = group ? (group.missingClicks.ofShots ?? shotCountOf(group)) : 0;
+  const isOpen = group && besideClicks !== 0 && shotCount < TELLING_SHOTS;
+  const open = isOpen
+    ? `${missText(group)} That may be chance, or a zero that is off by ${counted(Math.abs(besideClicks), 'click')}.`
+    : openZeroText(document, pair);
+  const shots = isOpen ? counted(TELLING_SHOTS - shotCount, 'more shot') : `${TELLING_SHOTS} shots or more`;
   return (
     open &&
-    `${open} Find out before the day’s first shot, with ${TELLING_SHOTS} shots or more there: the calibration would take a miss there for another G7.`
+    `${open} Find out before the day’s first shot, with ${shots} there: the calibration would take a miss there for another G7.`
   );
 }
 

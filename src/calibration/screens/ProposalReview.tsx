@@ -13,7 +13,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
-import type { CardLine, ProposalCard } from '../proposals/card';
+import { type CardLine, latestFirst, type ProposalCard } from '../proposals/card';
 import { PROPOSAL_ACTIONS } from '../proposals/review';
 
 const LOOKS = { accepted: cardStyles.accepted, warning: recordStyles.warning, plain: textStyles.cardBody };
@@ -25,19 +25,19 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
   const loadId = cards[0]?.proposal.baseProfile.loadId ?? '';
   const note = notes[loadId] ?? '';
   const [isOpen, toggle] = useFold(cards.some(({ isDue }) => isDue));
-  const latestFirst = [...cards].reverse().sort((a, b) => Number(b.isDue) - Number(a.isDue));
+  const inOrder = latestFirst(cards);
   return (
     <DisclosureSection
       expanded={isOpen}
       eyebrow="REVIEWED DOPE CALIBRATION"
       onToggle={toggle}
-      summary={latestFirst[0]?.summary ?? 'None for this load yet'}
+      summary={inOrder[0]?.summary ?? 'None for this load yet'}
       title="Propose → Review → Apply / Reject → Revert"
     >
       {cards.length === 0 && (
         <Empty text="No calibration proposal exists. Start a Range Day, record a CALIBRATION FIT result, then choose PROPOSE + FREEZE CANDIDATE." />
       )}
-      <FewAtFirst few={2} items={latestFirst}>
+      <FewAtFirst few={2} items={inOrder}>
         {(card) => (
           <Card
             card={card}

@@ -1,14 +1,18 @@
+import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
 import { madeAt } from '../../../shared/ids';
+import { counted } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
-import { type RepeatedMiss, SHOTS_OF_GROUP } from '../learned/told-miss';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
 import { askedByFewText, learnedText, toDialText, wasCentred } from '../shot-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
@@ -61,5 +65,19 @@ export function nextClicksText(document: LocalData, shotId: string): string {
         ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
-  return [told, windBeside(misses)].filter(Boolean).join(' ');
+  return [told, isNow && !few && aloneText(misses, solution), windBeside(misses)].filter(Boolean).join(' ');
+}
+
+/** Whoever has turned the turret until the group was centred must know why the next clicks are others. */
+function aloneText(misses: readonly RepeatedMiss[], { inputs }: BallisticSolution): string {
+  const miss = misses.find(({ turret }) => turret === 'elevation');
+  const { elevation } = miss?.observation.observedCorrection ?? {};
+  if (!miss?.neededClicks || !elevation) return '';
+  const { actualInitialDial: dial } = miss.shot;
+  const alone = wholeClicks(elevation.clicks * clickRadians(dial), inputs);
+  if (alone === leastToDial(miss.neededClicks, miss.side)) return '';
+  const why = miss.isOfAll
+    ? 'your other results say otherwise'
+    : `${counted(shotCountOf(miss), 'shot')} tell that only partly`;
+  return `By itself, this group asks for ${turretText(alone, ...TURRET_SIDES.elevationClicks)}: ${why}.`;
 }

@@ -421,6 +421,24 @@ test.each([
   expect(nextSteps(documentOf(shooter), saved, undefined)).toEqual([next]);
 });
 
+test('whoever has centred a group with other clicks than the next ones reads why', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const fine = {
+    clickUnit: 'mil',
+    clickValue: 0.05,
+    manualClickUnit: 'mil',
+    manualClickValue: 0.05,
+  } as const;
+  shooter.rifle = { ...shooter.rifle, ...fine };
+  shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
+  const shot = shooter.fire(450);
+  shooter.enterResult(shot, { shotCount: '5', impactVertical: '-6.8' });
+  const alone = shot.actualInitialDial.elevationClicks + 3;
+  expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
+    `Next at 450 m: ${alone - 1} UP. By itself, this group asks for ${alone} UP: 5 shots tell that only partly.`,
+  );
+});
+
 test('a load that hits at the zero and low farther away is told to do so until a group there hits, and never at the zero', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const neededAt = (distanceM: number) =>

@@ -117,15 +117,15 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const last = results.find(isHere);
   const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
   const isTold = toldResults.some((each) => each && each.shot === last?.shot);
-  if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution) };
+  if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution, { missingRad }) };
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
   const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
   if (ofFormerZero) {
     const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
-    return { ...told, quiet: quietMissOf(ofFormerZero, solution, turned) };
+    return { ...told, quiet: quietMissOf(ofFormerZero, solution, { turned }) };
   }
   const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
-  return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution) : null };
+  return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution, missingRad) : null };
 }
 
 const judgedOnce = (areSessionsRead: boolean) =>

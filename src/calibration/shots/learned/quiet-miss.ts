@@ -15,7 +15,7 @@ import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
-import { isOtherWarmth, unsolvedNow, unsolvedThen } from './unsolved-air';
+import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult, AirThen {
@@ -24,13 +24,17 @@ export interface QuietMiss extends ShotResult, AirThen {
   isWindWrong?: boolean;
 }
 
+type Angles = Readonly<Record<'elevation' | 'wind', number>>;
+
+const HITS: Angles = { elevation: 0, wind: 0 };
+
 /**
- * `turned`: whether the scope was since. Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
+ * `turned`: whether the scope was since. `missingRad`: what the load misses at the zero, and was asked for beside the solution. Null for a hit with the clicks of now, and once the solution’s clicks are for another velocity, G7 or zero than those that missed.
  */
 export function quietMissOf(
   result: ShotResult,
   solution: BallisticSolution,
-  turned?: 'surely' | 'perhaps',
+  { turned, missingRad = HITS }: { turned?: 'surely' | 'perhaps'; missingRad?: Angles } = {},
 ): QuietMiss | null {
   const { inputs } = solution;
   const { inputs: then } = result.shot.snapshot.calculation;
@@ -42,10 +46,12 @@ export function quietMissOf(
   if (turned || isOfSender(result.shot)) {
     const why = turned
       ? `${centredByText(result)} ${zeroThenText(result, turned === 'perhaps')}`
-      : heightText(result, solution);
+      : heightText(result, solution, missingRad);
     return why && missesNow(result) ? { ...result, why } : null;
   }
-  const why = wasCentred(result, true) ? otherClicksText(result, solution) : besideText(result, solution);
+  const why = wasCentred(result, true)
+    ? otherClicksText(result, solution)
+    : besideText(result, solution, missingRad);
   const isWindWrong =
     windText(result) !== '' &&
     isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
@@ -63,8 +69,12 @@ export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
 
 /** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
-export function missOfPowder(result: ShotResult, solution: BallisticSolution): QuietMiss | null {
-  const why = heightText(result, solution);
+export function missOfPowder(
+  result: ShotResult,
+  solution: BallisticSolution,
+  missingRad: Angles,
+): QuietMiss | null {
+  const why = heightText(result, solution, missingRad);
   const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
   return isOfPowder ? { ...result, why } : null;
 }
@@ -83,10 +93,12 @@ function otherClicksText(result: ShotResult, solution: BallisticSolution) {
 }
 
 /** At the zero, the page says already that it hit. */
-const besideText = (result: ShotResult, solution: BallisticSolution): string =>
-  solvedText(result) ||
+const besideText = (result: ShotResult, solution: BallisticSolution, missingRad: Angles): string =>
+  solvedText(result, missingRad) ||
   windText(result) ||
-  (isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM) ? '' : heightText(result, solution));
+  (isNearlyAt(solution.distanceM, solution.inputs.zeroDistanceM)
+    ? ''
+    : heightText(result, solution, missingRad));
 
 /** How the powder of a result was beside that of now, where that moves such a hit; otherwise empty. */
 function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm' | 'cold' {
@@ -101,20 +113,22 @@ const OF_POWDER = {
 } as const;
 
 /** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
-function solvedText(result: ShotResult): string {
+function solvedText(result: ShotResult, missingRad: Angles): string {
   const { shot, observation } = result;
   const { actualInitialDial: dial, snapshot } = shot;
   const { calculation, rifle } = snapshot;
   const missedRad = {
-    elevation: observation.observedCorrection!.elevation.radians - elevationInWindOf(shot),
-    wind: readSideways(result)?.missedRad ?? Number.NaN,
+    elevation:
+      observation.observedCorrection!.elevation.radians - elevationInWindOf(shot) - missingRad.elevation,
+    wind: (readSideways(result)?.missedRad ?? Number.NaN) - missingRad.wind,
   };
   const beside = (['elevation', 'wind'] as const).filter((turret) => wasBeside(result, turret));
   if (beside.length === 0 || !beside.every((turret) => Math.abs(missedRad[turret]) < leastMissRad()))
     return '';
   const askedRad = {
-    elevation: calculation.elevationRadSigned,
-    wind: calculation.windageRadSigned + againstSpinDriftRad(calculation, rifle.twistDirection),
+    elevation: calculation.elevationRadSigned + missingRad.elevation,
+    wind:
+      calculation.windageRadSigned + againstSpinDriftRad(calculation, rifle.twistDirection) + missingRad.wind,
   };
   // In the clicks that are known by now, as what was dialled.
   const askedClicks = (turret: 'elevation' | 'wind') => wholeClicks(askedRad[turret], dial);
@@ -129,19 +143,24 @@ function solvedText(result: ShotResult): string {
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
-function heightText(result: ShotResult, solution: BallisticSolution): string {
-  const sidewaysRad = readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY;
+function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
+  const sidewaysRad = (readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY) - missingRad.wind;
   if (wasBeside(result, 'wind') && Math.abs(sidewaysRad) >= leastMissRad()) return '';
   if (!wasBeside(result, 'elevation')) return SO_LITTLE;
   if (isNoGroup(result)) return fewShotsText(result);
-  const centredRad = result.observation.observedCorrection!.elevation.radians;
+  const centredRad = result.observation.observedCorrection!.elevation.radians - missingRad.elevation;
   const missedRad = missedInAnyWind(result.shot, centredRad);
   if (Math.abs(missedRad) < leastMissRad()) {
     const isOfWind = Math.abs(centredRad - elevationInWindOf(result.shot)) >= leastMissRad();
     return isOfWind ? 'The wind of that day may have done it.' : SO_LITTLE;
   }
   const warmth = warmthOf(result, solution);
-  return warmth && warmth === (missedRad < 0 ? 'warm' : 'cold') ? OF_POWDER[warmth] : '';
+  if (warmth && warmth === (missedRad < 0 ? 'warm' : 'cold')) return OF_POWDER[warmth];
+  const [now, then] = [unsolvedNow(solution, result.shot), unsolvedThen(solution, result.shot)];
+  const isOfOtherWind = isOtherWind(solution, now, then) && missedRad * (now.liftRad - then.liftRad) > 0;
+  return isOfOtherWind
+    ? `Today’s crosswind sends bullets ${missedRad > 0 ? 'higher' : 'lower'} than that one: it asks for no other clicks.`
+    : '';
 }
 
 /** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */

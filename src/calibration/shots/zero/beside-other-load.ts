@@ -2,12 +2,14 @@ import { wholeClicks } from '../../../ballistics/angles';
 import { type MissingClicks, radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { compareText } from '../../../shared/text-order';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound, type Round } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
+import { formerZero } from './flight-from-zero';
 import type { Zeroed } from './shown-zeroings';
-import { isApartAtZero, togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
+import { isApartAtZero, isSightedSo, togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
 import { toldZeroings, type Zeroing } from './zeroing';
 
 type Held = Zeroed & Pick<LocalData, 'loads'>;
@@ -84,6 +86,14 @@ function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Pla
     places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result] });
   };
 
+  /** A rifle’s only load is zeroed whether anybody says so or not. */
+  const begin = (shot: UsedSolutionShotEvent) => {
+    const { load } = shot.snapshot;
+    const isZeroed =
+      !places.has(load.id) && isStillRound(load.id, load) && formerZero(document, shot)?.isSure;
+    if (isZeroed) places.set(load.id, { missingRad: HITS, seen: [] });
+  };
+
   const ledger = withScopesAsKnown(document, document.calibration);
   const since = lastShotWithOther(ledger, rifleId, sighting);
   const words = toldZeroings(document)
@@ -97,7 +107,13 @@ function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Pla
     at: result.shot.usedAt,
     tell: () => see(result),
   }));
-  const happened = [...words, ...results].filter(({ at }) => at > since);
+  const firstShots = document.loads.flatMap(({ id }) => {
+    const shot = ledger.shotEvents.find(
+      (each) => each.snapshot.load.id === id && isSightedSo(each, rifleId, sighting),
+    );
+    return shot ? { at: shot.usedAt, tell: () => begin(shot) } : [];
+  });
+  const happened = [...firstShots, ...words, ...results].filter(({ at }) => at > since);
   for (const { tell } of happened.sort((one, other) => compareText(one.at, other.at))) tell();
   return places;
 }

@@ -156,7 +156,7 @@ function besideOtherText(
   { zeroedWith, missingClicks: { elevation, wind } }: MissBesideOther,
 ): string {
   const other = loadNameIn(document, { loadId: zeroedWith });
-  return `The scope was zeroed with ${other}. By what both loads did at ${solution.inputs.zeroDistanceM} m, ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} there.`;
+  return `The scope was turned to zero it with ${other}. By that, ${loadNameIn(document, solution)} needs ${dialText(elevation, wind)} at ${solution.inputs.zeroDistanceM} m.`;
 }
 
 /** What whoever gets a rifle and load in a file must know of their zero; undefined where nothing is known of it. */

@@ -9,11 +9,12 @@ import { signDoubt } from '../corner-signs';
 import { standingOf } from '../evidence/dope-observation';
 import { knownGroup } from '../evidence/known-group';
 import type { PhotoResults } from '../finish-review';
-import { hasResult } from '../open-review';
+import { hasResult, openReview } from '../open-review';
 import type { PhotographedShot } from '../photographed-shot';
 import { measuredTexts, roleNote, shotLine } from '../review-texts';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
+import { useFinalize } from './use-finalize';
 import { findSheetCode } from './use-sheet-code';
 
 const SHOWN = 5;
@@ -32,8 +33,9 @@ const RECORD_ONLY = 'Kept as a record, as you chose: its shot still has no resul
 interface EvidenceHistoryProps {
   workspace: TargetPhotoWorkspace;
   results: PhotoResults;
+  /** What stands above has changed. */
   onReopened: () => void;
-  /** The photo is under review again, with all that was marked on it: only its result has to be saved. */
+  /** The photo is under review again, with all that was marked on it: its result could not be saved yet. */
   onResultDue: () => void;
 }
 
@@ -50,7 +52,9 @@ export function EvidenceHistory({
   onResultDue,
 }: EvidenceHistoryProps) {
   const photos = useSubject(createTargetPhotos);
-  const { codeScanner } = useCore().platform;
+  const finalizeReview = useFinalize(results);
+  const { documents, platform } = useCore();
+  const { codeScanner } = platform;
   const settings = useDocument((document) => document.settings);
   const calibration = useDocument((document) => document.calibration);
   const originalOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId);
@@ -59,10 +63,14 @@ export function EvidenceHistory({
     photos.reviewAgain(photoId);
     onReopened();
   }
-  function takeUp(photoId: string) {
+  /** What is doubtful about its marks was answered when it was kept as a record. */
+  async function giveResult({ photoId, confidence }: Evidence) {
     photos.reviewAgain(photoId);
     photos.takeOverMarks();
-    onResultDue();
+    const open = openReview(documents.latest(), photos.getState().reviewId);
+    const isGiven = open && (await finalizeReview(open, { use: 'calibration_candidate', confidence }));
+    if (isGiven) onReopened();
+    else onResultDue();
   }
   async function enterByHand(shot: PhotographedShot, evidence: Evidence) {
     const original = originalOf(evidence);
@@ -115,7 +123,7 @@ export function EvidenceHistory({
               {note && <Text style={textStyles.smallMuted}>{note}</Text>}
               {openShot && <Text style={textStyles.cardBody}>{RECORD_ONLY}</Text>}
               {openShot && evidence.eligibility.calibrationEligible && (
-                <Button label="GIVE THE SHOT THIS RESULT" onPress={() => takeUp(evidence.photoId)} />
+                <Button label="GIVE THE SHOT THIS RESULT" onPress={() => void giveResult(evidence)} />
               )}
               {openShot && !evidence.eligibility.calibrationEligible && results.enter && (
                 <Button label="ENTER RESULT" onPress={() => void enterByHand(openShot, evidence)} />

@@ -1,21 +1,19 @@
 import { type Ref, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import { isConfirmed } from '../../../core/asking';
-import { dialogsInChosenUnits } from '../../../core/chosen-units';
-import { useCore, useDocument, useSubject } from '../../../core/core-context';
+import { useCore, useDocument } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { questionsBeforeSave, windQuestion } from '../before-save';
+import { questionsBeforeSave } from '../before-save';
 import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
 import { eligibilityTexts, type Measured, measuredTexts, otherScaleText, roleNote } from '../review-texts';
-import { createTargetPhotos } from '../target-photos';
 import { Step } from './Step';
+import { useFinalize } from './use-finalize';
 
 const CONFIDENCES = [
   { value: 'low', label: 'LOW' },
@@ -44,8 +42,7 @@ export function ResultStep({
   signs,
 }: ResultStepProps & { hasResult: boolean; signs: SignDoubt | null }) {
   const core = useCore();
-  const dialogs = dialogsInChosenUnits(core);
-  const photos = useSubject(createTargetPhotos);
+  const finalizeReview = useFinalize(results);
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
@@ -55,17 +52,9 @@ export function ResultStep({
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
-    const isResult = use === 'calibration_candidate';
-    const group = isResult && !('failure' in result) && result.group;
-    const besideTyped = (group && results.questions?.(shot.id, group)) || [];
-    for (const question of [...questionsBeforeSave(core.documents.latest(), open, signs), ...besideTyped]) {
-      if (!(await isConfirmed(dialogs, question))) return;
-    }
-    const wind = isResult ? windQuestion(open) : null;
-    const wasCalm = wind ? await isConfirmed(dialogs, wind) : undefined;
-    if (!photos.finalize(use, confidence as EvidenceConfidence, results.take, wasCalm)) return;
-    if (isResult) results.onTaken?.(shot.id);
-    onFinished();
+    const questions = questionsBeforeSave(core.documents.latest(), open, signs);
+    const finish = { use, confidence: confidence as EvidenceConfidence, questions };
+    if (await finalizeReview(open, finish)) onFinished();
   }
   const keepRecord = (
     <Button

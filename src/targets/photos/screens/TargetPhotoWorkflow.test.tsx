@@ -135,7 +135,8 @@ test('a hole that was marked twice is asked about, and corrected later without m
   await act(async () => answer('YES, COUNT BOTH'));
   screen.getByText(/^Kept as a record, as you chose/);
 
-  await press('GIVE THE SHOT THIS RESULT');
+  await press('REVIEW ORIGINAL AGAIN');
+  await press('TAKE OVER THE EARLIER MARKS');
   await act(async () =>
     core.subject(createTargetPhotos).review({ type: 'remove_shot_marker', id: 'hole-2' }),
   );
@@ -241,8 +242,8 @@ test('where one phone has found the code, another one without the photo asks nob
   const other = signedInApp({ calibration, targetPhotoWorkspace });
   other.platform.codeScanner.findCode = () => Promise.reject(new Error('No such file.'));
   await act(async () => void renderIn(other.core, <Page selectedShot={shot} />));
+  // Nobody is asked again what was answered before.
   await press('GIVE THE SHOT THIS RESULT');
-  await press('FINALIZE CALIBRATION CANDIDATE');
   expect(other.shown).toEqual([]);
   expect(other.core.documents.latest().calibration.dopeObservations).toHaveLength(1);
 });

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../../document/defaults';
+import { createShooter } from '../../testing/outing';
+import { fireSolution } from '../entry/fire';
+import { withMissStanding } from '../zero/word-on-zero';
+import { quietMiss } from './learned-miss';
+
+const TENTHS = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+
+test('a shot is held against the clicks that it was asked for, with its load’s miss at the zero in them', () => {
+  const conditions = { windSpeedKmh: 11, windFromClock: 9, temperatureC: -5 };
+  const shooter = createShooter({ conditions });
+  shooter.rifle = { ...shooter.rifle, ...TENTHS };
+  const record = () => ({
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+  });
+  const entered = { shotCount: '5', impactHorizontal: '0' } as const;
+  shooter.enterResult(shooter.fire(100), { ...entered, impactVertical: '+1.2' });
+  const { zeroings } = withMissStanding(record(), shooter.calculate(100).solution);
+
+  const fired = { ...shooter.calculate(500), staleReasons: [], currentTargetId: 'QNT-000000000000' };
+  const { elevationClicks, windClicks } = fired.solution;
+  const dial = { elevationDial: `${elevationClicks - 1}`, windDial: `-${windClicks}`, usedAt: shooter.now() };
+  shooter.take(fireSolution(shooter.ledger, { ...fired, ...dial }));
+  shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { ...entered, impactVertical: '-12' });
+
+  const whyNow = (now: object) => {
+    Object.assign(conditions, now);
+    return quietMiss({ ...record(), zeroings }, shooter.calculate(500).solution)?.why;
+  };
+  expect(whyNow({ windFromClock: 3, windSpeedKmh: 14, temperatureC: 8 })).toMatch(/^Cold powder is slower/);
+  expect(whyNow({ temperatureC: 4 })).toMatch(/^Today’s crosswind sends bullets higher/);
+});
