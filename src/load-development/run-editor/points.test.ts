@@ -3,6 +3,7 @@ import { createDefaultSettings } from '../../document/settings';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
+import { cycles } from '../model/testing/shot-step';
 import { chronographSummary, otherThanLoaded, pointSummary } from './points';
 
 const plan = createReadyPlan([ladder(['41'])]);
@@ -22,6 +23,12 @@ test.each([
 ])('tells what a chronograph summed up, saved or only typed', (stored, entries, told) => {
   const content = { run: stored, draft: { entries, velocities: {}, cycles: {} } };
   expect(chronographSummary(content, id, 1, { velocityUnit: 'fps' })).toBe(told);
+});
+
+test('a round that failed to feed stays in sight where its test point is closed', () => {
+  const { functionObservations } = cycles(4, 1);
+  const result = { ...run.results[0]!, functionObservations };
+  expect(pointSummary(result, '', '', new Set(), createDefaultSettings())).toBe('4 of 5 cycles passed');
 });
 
 test('a group that was typed in inches is listed in inches', () => {

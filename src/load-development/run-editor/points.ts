@@ -132,9 +132,9 @@ export function chronographSummary(
   return result && result.summaryAverageVelocityFps !== null ? summaryText(summedUp(result), units) : '';
 }
 
-/** What counts of a point's velocities, with what waits for the save. */
+/** What counts of a point's velocities and cycles, with what waits for the save. */
 export function pointSummary(
-  { shots }: DevelopmentPointResult,
+  { shots, functionObservations: cycles }: DevelopmentPointResult,
   typed: string,
   /** In millimetres. */
   groupSize: string,
@@ -150,6 +150,7 @@ export function pointSummary(
     hasSingle ? velocities.length > 0 && velocityStatistics(velocities, units) : chronograph,
     excluded > 0 && `${excluded} excluded`,
     groupSize && sizesInChosenUnits(`${groupSize} mm`, units),
+    cycles.length > 0 && `${cycles.filter(({ passed }) => passed).length} of ${cycles.length} cycles passed`,
   ];
   return parts.filter(Boolean).join(' · ');
 }

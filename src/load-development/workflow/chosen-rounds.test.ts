@@ -4,13 +4,12 @@ import { confirmedLoads } from '../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { assertRevisionExecutable } from '../model/plans/executable';
 import { withRecipeCharge } from '../model/plans/recipe-charge';
-import { boxText, roundCharges } from '../model/plans/round-charge';
+import { boxText, roundCharges, roundName } from '../model/plans/round-charge';
 import { seatedText } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
 import { charge, createReadyPlan, createRun, ladder, quantity } from '../model/testing/plan-fixture';
 import { chosenDepth, otherChargeQuestion, stepAfterChoice } from './chosen-rounds';
-import { saidOfCharges } from './loaded-boxes';
 
 const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
 const [blank] = ladder(['']).testPoints;
@@ -85,10 +84,13 @@ test.each([
   'wherever the charge of bullets at the lands stands, that raises its pressure: %s %s',
   (...row) => {
     const [variable, value, told] = row;
-    const step = ladder([value], { variable, kind: 'seating_depth' });
-    const { plan, profile, revision } = planned(step);
-    const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], developmentBatches: [] };
-    expect(saidOfCharges({ plan, revision, snapshot })[step.testPoints[0]!.id]).toBe(told);
+    const { revision } = planned(ladder([value], { variable, kind: 'seating_depth' }));
+    const roundIn = (plan: typeof revision) => roundCharges(plan, plan.steps[0]!)[0]!;
+    for (const name of [boxText(roundIn(revision)), roundName(roundIn(revision))]) {
+      expect(name.split(' · ').filter((part) => /rifling/.test(part))).toEqual(told ? [told] : []);
+    }
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge('0'));
+    expect(boxText(roundIn({ ...revision, fixedRecipe }))).not.toContain('PRESSURE');
   },
 );
 

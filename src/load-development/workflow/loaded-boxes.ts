@@ -16,9 +16,7 @@ import {
   joinedWarnings,
   type RoundCharge,
   roundCharges,
-  unloadedText,
 } from '../model/plans/round-charge';
-import { riflingWarning } from '../model/plans/round-lengths';
 import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
@@ -132,19 +130,6 @@ const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
   );
 });
 
-/** Rounds without powder have no pressure. */
-const inRifling = remembered(
-  (revision: DevelopmentRevision): ChargeWarnings =>
-    Object.fromEntries(
-      revision.steps.flatMap((step) =>
-        roundCharges(revision, step).flatMap((round) => {
-          const warning = unloadedText(round) ? '' : riflingWarning(revision, step, round.point);
-          return warning ? [[round.point.id, warning]] : [];
-        }),
-      ),
-    ),
-);
-
 /**
  * What stands beside the rounds of a plan by now, wherever they are shown or printed: what is to be warned of, and of one run's
  * rounds what was noted of them.
@@ -153,8 +138,7 @@ export function saidOfCharges(
   place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
   run?: Pick<DevelopmentRun, 'id'> | null,
 ): ChargeWarnings {
-  const ofCharges = Object.fromEntries([...warnedIn(place)].map(([id, { warning }]) => [id, warning]));
-  const warnings = joinedWarnings(ofCharges, inRifling(place.revision));
+  const warnings = Object.fromEntries([...warnedIn(place)].map(([id, { warning }]) => [id, warning]));
   return run ? joinedWarnings(warnings, notedOfRun(place.snapshot, run)) : warnings;
 }
 

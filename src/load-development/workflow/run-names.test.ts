@@ -5,6 +5,8 @@ import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { runsByName } from './run-names';
 
 const ready = createReadyPlan();
+/** Days of another one are told with it. */
+const THIS_YEAR = new Date().getFullYear();
 
 /** What the runs of a plan are called whose recipe was changed between them. */
 function namesAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
@@ -17,7 +19,7 @@ function namesAfter(changed: Partial<FixedRecipe>, powders?: string[][]) {
   });
   const runs = [createRun(ready), createRun({ ...ready, revision })].map((run, i) => ({
     ...run,
-    createdAt: `2026-05-0${i + 1}T12:00:00.000Z`,
+    createdAt: `${THIS_YEAR}-05-0${i + 1}T12:00:00.000Z`,
   }));
   const snapshot = { revisions: [ready.revision, revision], runs, powders };
   return runsByName(runs, snapshot).map(({ label }) => label);

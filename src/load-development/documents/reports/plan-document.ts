@@ -186,7 +186,8 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
         : round && isKnown(step, round)
           ? [loadedLine(round)]
           : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
-    return [...named, depthBlank(model.revision, step), seatedText(model.revision, step, point)]
+    const jammed = round?.by !== 'point' && round?.jammed;
+    return [...named, jammed, depthBlank(model.revision, step), seatedText(model.revision, step, point)]
       .filter(Boolean)
       .join(' · ');
   };

@@ -48,7 +48,9 @@ export function cellTexts(
     const warning = warnings?.[point.id];
     const noted = notes?.[point.id];
     return {
-      headline: round ? headlineOf(text, round, round.seated || blank) : [text],
+      headline: round
+        ? headlineOf(text, round, [round.seated || blank, round.jammed].filter(Boolean).join(' · '))
+        : [text],
       purposeLabel: text,
       ...(isOwnWords && { isOwnWords }),
       ...(charge && { charge }),

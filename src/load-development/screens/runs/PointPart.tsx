@@ -55,10 +55,12 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
   const groupSize = useRunContent((content) => (size.problemIn(content) ? '' : size.load(content)));
   const chronograph = useRunContent((content) => chronographSummary(content, id, place, units));
-  const summary = useMemo(
-    () => pointSummary(result, typed, groupSize, excludedShots, units, chronograph),
-    [result, typed, groupSize, excludedShots, units, chronograph],
-  );
+  const cycles = useRunContent(({ draft }) => draft.cycles[id]);
+  const summary = useMemo(() => {
+    const functionObservations = [...result.functionObservations, ...(cycles ?? [])];
+    const shot = { ...result, functionObservations };
+    return pointSummary(shot, typed, groupSize, excludedShots, units, chronograph);
+  }, [result, cycles, typed, groupSize, excludedShots, units, chronograph]);
   // The points of every run look alike: the open one says whose it is, where its fields tell the rest.
   const heading = result.shots.length > 0 ? `${runName} · ${summary}` : runName;
   return (
