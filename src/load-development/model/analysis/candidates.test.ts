@@ -263,6 +263,19 @@ test('of windows that are equal by hand, the first one counts', () => {
   expect(candidate?.centreTestPointId).toBe('point-2');
 });
 
+test.each([
+  [[16, 14, 12, 18], 'Of these, 56.5 mm had the smallest groups on average, not the centre.'],
+  [[14, 12, 13, 18], undefined],
+])('a seating window says so where its centre isn’t what shot best: %j mm', (sizes, told) => {
+  const depths = ladder(['56.1', '56.3', '56.5', '56.7'], { kind: 'seating_depth', variable: 'cbto_mm' });
+  const rule = { strategy: 'seating_adjacent_window', maximumAverageGroupSizeMm: 20 } as const;
+  const step = judgedBy(depths, { ...rule, maximumGroupMeanSpreadMm: 5 });
+  const run = sizes.map(group);
+  const [candidate] = runDevelopmentAnalysis(shootStep(step, [run, run])).candidates;
+  expect(candidate?.centreTestPointId).toBe('point-2');
+  expect(/Of these.*centre\./.exec(candidate!.finding)?.[0]).toBe(told);
+});
+
 test('an Audette ladder is judged by heights that were measured by hand', () => {
   const step = judgedBy(ladder(['41', '41.2', '41.4', '41.6'], { kind: 'audette_ladder' }), {
     strategy: 'audette_vertical_window',

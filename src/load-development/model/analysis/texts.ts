@@ -24,6 +24,20 @@ const centred =
   ({ centre }: Pattern) =>
     `${subject} ${centre?.label}`;
 
+const sizeAt = ({ curatedGroupSizeMm }: DevelopmentPointAnalysis): number =>
+  curatedGroupSizeMm.mean ?? Number.POSITIVE_INFINITY;
+
+/** Whoever reads of the centre takes it for the one that shot best. */
+function smallestBeside(
+  points: readonly DevelopmentPointAnalysis[],
+  centre: DevelopmentPointAnalysis | null,
+): string[] {
+  const [smallest] = [...points].sort((a, b) => sizeAt(a) - sizeAt(b));
+  return smallest && centre && sizeAt(smallest) < sizeAt(centre)
+    ? [`Of these, ${smallest.label} had the smallest groups on average, not the centre.`]
+    : [];
+}
+
 /** Every candidate that an analysis can find. */
 export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_review'>, CandidateTexts> = {
   velocity_window: {
@@ -34,8 +48,11 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
   },
   seating_window: {
     title: centred('Seating candidate centred on'),
-    finding: ({ points }) =>
-      `This adjacent ${points.length}-setting window met the user's persisted group-size, consistency, sample, and repeat thresholds. The centre is a tested candidate, not a guarantee of accuracy.`,
+    finding: ({ points, centre }) =>
+      [
+        `This adjacent ${points.length}-setting window met the user's persisted group-size, consistency, sample, and repeat thresholds. The centre is a tested candidate, not a guarantee of accuracy.`,
+        ...smallestBeside(points, centre),
+      ].join(' '),
     none: 'No raw-and-curated seating window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   group_precision: {
