@@ -135,6 +135,12 @@ export function riflingTextAt(
   return riflingText(jump, excessOf(plan.fixedRecipe, set, length));
 }
 
+/** Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here. */
+export function riflingWarning(...round: Parameters<typeof riflingTextAt>): string {
+  const where = riflingTextAt(...round);
+  return where && `${where}: HIGHER PRESSURE`;
+}
+
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
 export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: DevelopmentTestPoint): string {
   const { fixedRecipe } = plan;
@@ -142,12 +148,10 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
   if (!known) return '';
   const { set, length } = known;
   const told = toldLengths(roundLengths(plan, step, point), fixedRecipe);
-  const rifling = riflingTextAt(plan, step, point);
   return [
     ...Object.entries(told).map(([name, text]) => text && name !== set && `${name.toUpperCase()} ${text}`),
     beyondMagazineText(excessOf(fixedRecipe, set, length)),
-    // Shooters who jam their bullets on purpose needn't answer for it, and whoever didn't mean to reads it here.
-    rifling && `${rifling}: HIGHER PRESSURE`,
+    riflingWarning(plan, step, point),
   ]
     .filter(Boolean)
     .join(' · ');

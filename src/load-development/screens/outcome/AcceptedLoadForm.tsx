@@ -22,6 +22,7 @@ import type { SelectedRecipeValues } from '../../model/accepted-load/tested-reci
 import { velocityAt } from '../../model/analysis/told-velocities';
 import { type Remark, remarkText } from '../../model/evidence/remarks';
 import { labelText, variedAt, variedText } from '../../model/plans/point-words';
+import { riflingWarning } from '../../model/plans/round-lengths';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
@@ -209,10 +210,11 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 }
 
 const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe: FixedRecipe }) => {
-  const { plan, revision, snapshot } = usePlace();
+  const { plan, revision, step, snapshot } = usePlace();
   const told = toldLengths(tested, recipe);
   const warnings = plan && revision ? saidOfCharges({ plan, revision, snapshot }) : {};
   const warning = tested.point && warnings[tested.point.id];
+  const rifling = revision && step && tested.point ? riflingWarning(revision, step, tested.point) : '';
   return (
     <LdCard>
       <Text
@@ -228,6 +230,7 @@ const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe:
             </Text>
           ),
       )}
+      {rifling !== '' && <Text style={common.warning}>{`Bullets ${rifling}`}</Text>}
     </LdCard>
   );
 };
