@@ -105,8 +105,7 @@ test.each([
   const runs = [[12, 20, 21], second].map((sizes) => sizes.map(group));
   const { candidates } = runDevelopmentAnalysis(shootStep(step, runs));
   expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
-  const told =
-    'The runs disagree: one of them alone was best at 41 gr. That 40 gr is ahead on average may be chance.';
+  const told = 'The runs disagree: one of them alone was best at 41 gr. It may be chance';
   expect(candidates[0]!.finding.includes(told)).toBe(evidenceLevel === 'exploratory');
 });
 

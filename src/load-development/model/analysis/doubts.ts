@@ -19,8 +19,7 @@ export function doubtsOf(module: CandidateModule, found: Pattern, all: Compared)
   const compared = { ...all, points, byRun };
   const other = bestOfOneRun(module, found, compared);
   const chance = chanceOf(module, found, compared) ?? 0;
-  return [
-    ...(other ? [disagreeing(found.centre, other)] : []),
-    ...(chance > LITTLE_CHANCE ? [byChance[module.best](chance)] : []),
-  ];
+  const isLikely = chance > LITTLE_CHANCE;
+  if (!other && !isLikely) return [];
+  return [...(other ? [disagreeing(other)] : []), byChance(module.best, isLikely ? chance : null)];
 }

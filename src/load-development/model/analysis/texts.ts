@@ -149,20 +149,18 @@ export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): 
 export const failedCycles = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not every cycle passed: ${points.map((point) => `${variedText(point)} (${cyclesText(point)})`).join(', ')}.`;
 
-/** Why a setting that was the best on average may be so by chance. */
-export const disagreeing = (
-  { label }: Pick<DevelopmentPointAnalysis, 'label'>,
-  { label: other }: Pick<DevelopmentPointAnalysis, 'label'>,
-): string =>
-  `The runs disagree: one of them alone was best at ${other}. That ${label} is ahead on average may be chance.`;
+export const disagreeing = ({ label }: Pick<DevelopmentPointAnalysis, 'label'>): string =>
+  `The runs disagree: one of them alone was best at ${label}.`;
 
-/** How often nothing special shows as much. */
-export const byChance = {
-  flattest: (of100: number) =>
-    `It may be chance: with this scatter, a straight line without any flat place shows one as flat in ${of100} of 100 tests.`,
-  smallest: (of100: number) =>
-    `It may be chance: with this scatter, one of as many settings that shoot alike does as well in ${of100} of 100 tests.`,
-};
+/** Why a setting that was the best may be so without a reason, and how often nothing special shows as much. */
+export function byChance(best: 'flattest' | 'smallest', of100: number | null): string {
+  if (of100 === null) return 'It may be chance.';
+  const shown =
+    best === 'flattest'
+      ? 'a straight line without any flat place shows one as flat'
+      : 'one of as many settings that shoot alike does as well';
+  return `It may be chance: with this scatter, ${shown} in ${of100} of 100 tests.`;
+}
 
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
