@@ -105,8 +105,7 @@ test.each([
   const runs = [[12, 20, 21], second].map((sizes) => sizes.map(group));
   const { candidates } = runDevelopmentAnalysis(shootStep(step, runs));
   expect(candidates).toMatchObject([{ centreTestPointId: 'point-1', evidenceLevel }]);
-  const told =
-    'The runs disagree: one of them alone was best at 41 gr. That 40 gr is ahead on average may be chance.';
+  const told = 'The runs disagree: one of them alone was best at 41 gr. It may be chance';
   expect(candidates[0]!.finding.includes(told)).toBe(evidenceLevel === 'exploratory');
 });
 
@@ -261,6 +260,19 @@ test('of windows that are equal by hand, the first one counts', () => {
   const run = [10, 10.3, 20, 5, 5.3].map((heightMm) => holes(heightMm));
   const [candidate] = runDevelopmentAnalysis(shootStep(step, [run, run])).candidates;
   expect(candidate?.centreTestPointId).toBe('point-2');
+});
+
+test.each([
+  [[16, 14, 12, 18], 'Of these, 56.5 mm had the smallest groups on average, not the centre.'],
+  [[14, 12, 13, 18], undefined],
+])('a seating window says so where its centre isn’t what shot best: %j mm', (sizes, told) => {
+  const depths = ladder(['56.1', '56.3', '56.5', '56.7'], { kind: 'seating_depth', variable: 'cbto_mm' });
+  const rule = { strategy: 'seating_adjacent_window', maximumAverageGroupSizeMm: 20 } as const;
+  const step = judgedBy(depths, { ...rule, maximumGroupMeanSpreadMm: 5 });
+  const run = sizes.map(group);
+  const [candidate] = runDevelopmentAnalysis(shootStep(step, [run, run])).candidates;
+  expect(candidate?.centreTestPointId).toBe('point-2');
+  expect(/Of these.*centre\./.exec(candidate!.finding)?.[0]).toBe(told);
 });
 
 test('an Audette ladder is judged by heights that were measured by hand', () => {

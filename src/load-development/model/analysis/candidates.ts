@@ -59,10 +59,7 @@ export function findCandidates(
   }
   // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other, nor what chance does alone.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const doubts =
-    ownLevel === 'exploratory'
-      ? []
-      : doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun });
+  const doubts = doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun });
   const pattern = {
     ...found,
     evidenceLevel: weakerLevel(found.evidenceLevel, doubts.length > 0 ? 'exploratory' : ownLevel),

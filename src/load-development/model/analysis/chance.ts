@@ -42,18 +42,18 @@ export interface Compared extends Pick<AnalysedStep, 'points' | 'rule' | 'reject
 const at = (run: Points, { testPointId }: DevelopmentPointAnalysis) =>
   run.find((each) => each.testPointId === testPointId);
 
-/** In how many of them the same rule finds as much; null where too little was repeated to know the scatter. */
+/** In how many of them the same rule finds as much; null where too little was shot to know the scatter. */
 export function chanceOf(
   { find, best }: Pick<CandidateModule, 'find' | 'best'>,
   { score }: Pattern,
   { points, rule, rejected, metric, byRun }: Compared,
 ): number | null {
   const measured = MEASURED[metric];
-  const scatter = scatterOf(points, byRun, measured);
-  if (!scatter) return null;
   const expected = new Map(
     measured.map((each) => [each, best === 'flattest' ? alongLine(points, each) : alike(points, each)]),
   );
+  const scatter = scatterOf(points, byRun, measured) ?? scatterAround(points, expected);
+  if (!scatter) return null;
   const runCounts = points.map((point) => byRun.filter((run) => at(run, point)).length);
   const random = mulberry32(points.length);
   const chance = () => Math.sqrt(-2 * Math.log(1 - random())) * Math.cos(2 * Math.PI * random());
@@ -97,6 +97,18 @@ function scatterOf(points: Points, byRun: readonly Points[], measured: readonly 
         squares += (value - ofRuns[run]! - ofPoints[i]! + ofAll) ** 2;
       }
     }
+  }
+  return { deviation: Math.sqrt(squares / differences), differences };
+}
+
+/** What was shot once has no other scatter than around what was to be expected. */
+function scatterAround(points: Points, expected: ReadonlyMap<Measured, Expected>) {
+  // A line goes through any two.
+  const differences = expected.size * (points.length - 2);
+  if (differences < 1) return null;
+  let squares = 0;
+  for (const [each, expectedAt] of expected) {
+    for (const point of points) squares += (meanAt(point, each) - expectedAt(point)) ** 2;
   }
   return { deviation: Math.sqrt(squares / differences), differences };
 }

@@ -73,6 +73,14 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
   },
 );
 
+test('one shot at each charge tells of chance, too', () => {
+  const step = judgedBy(ladder(CHARGES, { kind: 'audette_ladder' }), TEMPLATE_RULES.audette);
+  const heightsOf = (heights: readonly number[]) => [heights.map((heightMm) => centre(0, heightMm))];
+  const findingOf = (heights: readonly number[]) =>
+    runDevelopmentAnalysis(shootStep(step, heightsOf(heights))).candidates[0]!.finding;
+  expect(findingOf(LIKE_ONE_ANOTHER)).toContain('It may be chance: with this scatter, a straight line');
+});
+
 test('a flat place is repeated only where each run has it by itself', () => {
   const step = judgedBy(ladder(CHARGES.slice(0, 5), { kind: 'velocity_ladder' }), TEMPLATE_RULES.velocity);
   const runs = [

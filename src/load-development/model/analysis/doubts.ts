@@ -17,10 +17,9 @@ export function doubtsOf(module: CandidateModule, found: Pattern, all: Compared)
   const isCompared = (point: DevelopmentPointAnalysis) => ids.has(point.testPointId) && isMeasured(point);
   const byRun = all.byRun.map((run) => run.filter(isCompared)).filter((run) => run.length > 0);
   const compared = { ...all, points, byRun };
-  const other = bestOfOneRun(module, found, compared);
+  const other = all.byRun.length > 1 ? bestOfOneRun(module, found, compared) : undefined;
   const chance = chanceOf(module, found, compared) ?? 0;
-  return [
-    ...(other ? [disagreeing(found.centre, other)] : []),
-    ...(chance > LITTLE_CHANCE ? [byChance[module.best](chance)] : []),
-  ];
+  const isLikely = chance > LITTLE_CHANCE;
+  if (!other && !isLikely) return [];
+  return [...(other ? [disagreeing(other)] : []), byChance(module.best, isLikely ? chance : null)];
 }

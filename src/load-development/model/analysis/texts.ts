@@ -24,6 +24,20 @@ const centred =
   ({ centre }: Pattern) =>
     `${subject} ${centre?.label}`;
 
+const sizeAt = ({ curatedGroupSizeMm }: DevelopmentPointAnalysis): number =>
+  curatedGroupSizeMm.mean ?? Number.POSITIVE_INFINITY;
+
+/** Whoever reads of the centre takes it for the one that shot best. */
+function smallestBeside(
+  points: readonly DevelopmentPointAnalysis[],
+  centre: DevelopmentPointAnalysis | null,
+): string[] {
+  const [smallest] = [...points].sort((a, b) => sizeAt(a) - sizeAt(b));
+  return smallest && centre && sizeAt(smallest) < sizeAt(centre)
+    ? [`Of these, ${smallest.label} had the smallest groups on average, not the centre.`]
+    : [];
+}
+
 /** Every candidate that an analysis can find. */
 export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_review'>, CandidateTexts> = {
   velocity_window: {
@@ -34,8 +48,11 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
   },
   seating_window: {
     title: centred('Seating candidate centred on'),
-    finding: ({ points }) =>
-      `This adjacent ${points.length}-setting window met the user's persisted group-size, consistency, sample, and repeat thresholds. The centre is a tested candidate, not a guarantee of accuracy.`,
+    finding: ({ points, centre }) =>
+      [
+        `This adjacent ${points.length}-setting window met the user's persisted group-size, consistency, sample, and repeat thresholds. The centre is a tested candidate, not a guarantee of accuracy.`,
+        ...smallestBeside(points, centre),
+      ].join(' '),
     none: 'No raw-and-curated seating window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   group_precision: {
@@ -132,20 +149,18 @@ export const groupWithoutShots = (points: readonly DevelopmentPointAnalysis[]): 
 export const failedCycles = (points: readonly DevelopmentPointAnalysis[]): string =>
   `Not every cycle passed: ${points.map((point) => `${variedText(point)} (${cyclesText(point)})`).join(', ')}.`;
 
-/** Why a setting that was the best on average may be so by chance. */
-export const disagreeing = (
-  { label }: Pick<DevelopmentPointAnalysis, 'label'>,
-  { label: other }: Pick<DevelopmentPointAnalysis, 'label'>,
-): string =>
-  `The runs disagree: one of them alone was best at ${other}. That ${label} is ahead on average may be chance.`;
+export const disagreeing = ({ label }: Pick<DevelopmentPointAnalysis, 'label'>): string =>
+  `The runs disagree: one of them alone was best at ${label}.`;
 
-/** How often nothing special shows as much. */
-export const byChance = {
-  flattest: (of100: number) =>
-    `It may be chance: with this scatter, a straight line without any flat place shows one as flat in ${of100} of 100 tests.`,
-  smallest: (of100: number) =>
-    `It may be chance: with this scatter, one of as many settings that shoot alike does as well in ${of100} of 100 tests.`,
-};
+/** Why a setting that was the best may be so without a reason, and how often nothing special shows as much. */
+export function byChance(best: 'flattest' | 'smallest', of100: number | null): string {
+  if (of100 === null) return 'It may be chance.';
+  const shown =
+    best === 'flattest'
+      ? 'a straight line without any flat place shows one as flat'
+      : 'one of as many settings that shoot alike does as well';
+  return `It may be chance: with this scatter, ${shown} in ${of100} of 100 tests.`;
+}
 
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
