@@ -79,7 +79,7 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
       {shot.length > 0 && (
         <>
           <LdChoices
-            caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT / MOVE"
+            caption="REASON FOR NEXT EXCLUSION / REINSTATEMENT"
             disabled={isOff}
             onChoose={setReason}
             options={REASONS}
