@@ -66,6 +66,11 @@ test.each<[string, typed: Partial<LoadProfile>, measured?: object, rifle?: objec
   ['a former barrel', {}, {}, NEW_BARREL],
   ['a whole ladder', {}, { firedGrains: [42, 43, 44] }],
   ['a session whose file tells another charge', {}, { facts: { writtenGrains: [46.5, 140] } }],
+  [
+    'such a session whose mean is in its load',
+    {},
+    { facts: { writtenGrains: [46.5] }, appliedVelocity: { appliedFps: 2614, appliedAt: '' } },
+  ],
   ['a session in Trash', {}, { lifecycle: { state: 'trashed' } }],
   ['a session with that very charge', {}, { meanFps: 2655, firedGrains: [42] }],
 ])('%s says nothing of a velocity', (_, typed, measured, rifle) => {

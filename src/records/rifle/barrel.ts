@@ -244,14 +244,16 @@ export function isKnownBefore(session: Saved, at: string): boolean {
 const isEarlier = (dayOrTime: string, at: string): boolean =>
   dayOrTime < (isDay(dayOrTime) ? localDateOnly(new Date(at)) : at);
 
-/** A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long. */
+/**
+ * A barrel that took the place of another one stays a new one when its record is corrected, though both turn out to be as long: what was
+ * written of it first decides, and no slip of either record.
+ */
 const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
   const now = barrelOf(rifle);
-  const firstMm = now.wrongLengthsMm?.at(-1);
   return (
     isSameBarrel(former, now) &&
     isSameTwist(former.twistInches, rifle.twistInches) &&
-    (!firstMm || hasLengthOf({ barrelLengthMm: firstMm }, former))
+    isSameLength(former.barrelLengthMm, now.wrongLengthsMm?.at(-1))
   );
 };
 

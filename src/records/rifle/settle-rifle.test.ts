@@ -119,3 +119,27 @@ test('a slip of the record that was corrected once doesn’t hide the next barre
     isOfFormerBarrel: true,
   });
 });
+
+const CHANGED = ['IT WAS CHANGED'];
+const TAKEN_BACK = ['ONLY THE RECORD WAS WRONG', 'IT WAS NEVER CHANGED'];
+
+test.each<[whose: string, slip: [barrelLengthMm: number, answers: string[]][]]>([
+  ['the next barrel', []],
+  [
+    'both barrels',
+    [
+      [650, CHANGED],
+      [510, TAKEN_BACK],
+    ],
+  ],
+])('a slip in the record of %s, once taken back, makes no former barrel of the one that is on', (_, slip) => {
+  let rifle = RIFLE;
+  const steps = [...slip, [650, CHANGED], [510, CHANGED], [650, TAKEN_BACK]] as typeof slip;
+  const isOfFormer = steps.map(([barrelLengthMm, answers], i) => {
+    const change = { barrelLengthMm, updatedAt: `2026-06-0${i + 1}T00:00:00.000Z` };
+    const { isOfFormerBarrel, latest } = saved(change, answers, rifle);
+    [rifle] = latest().rifles as [RifleProfile];
+    return isOfFormerBarrel;
+  });
+  expect(isOfFormer).toEqual(steps.map(([mm]) => mm === 650));
+});

@@ -59,12 +59,12 @@ export function settleWrongBarrel(
   });
 }
 
-/** A barrel of this length, with all that its record said before; the first one last. */
+/** A barrel of this length, with all that its record said before. The first one stands last, also where it was right: that tells it from former barrels. */
 const correctedFrom = (mm: number, ...written: Barrel[]): CorrectedLength => ({
   mm,
   wrongMm: written
     .flatMap(({ barrelLengthMm, wrongLengthsMm = [] }) => [barrelLengthMm, ...wrongLengthsMm])
-    .filter((wrongMm) => !isSameLength(wrongMm, mm)),
+    .filter((wrongMm, i, all) => i === all.length - 1 || !isSameLength(wrongMm, mm)),
 });
 
 /** The last barrel that a rifle is said to have had, where only length or twist told it from the next one, and these are typed now. */

@@ -3,7 +3,6 @@ import { listOf, membersOf, numberOrNull, textOf } from '../../shared/stored-val
 import { HOT, isAbove } from '../charges/numbers/charge-words';
 import { weightsIn } from '../charges/numbers/weights-in-words';
 import type { LoadProfile } from '../record-types';
-import { appliedMeans } from '../velocity/applied-values';
 import type { ChronographSession } from '../velocity/chronograph-session';
 
 // A chronograph's file may tell another charge than the load that its rounds were saved for: then nobody knows which of the two they had.
@@ -42,11 +41,11 @@ export function otherChargesAmong(written: readonly number[], { powderChargeGrai
   );
 }
 
-/** The charges that a session's file tells in place of what its load had then. Whoever has put the mean into the load was asked, and said no. */
-export function chargesInFile(session: ChronographSession, loadThen: () => Charged | null): number[] {
+/** The charges that a session's file tells in place of what its load had then: also once its mean is in the load, which says nothing of them. */
+export function chargesInFile(session: ChronographSession, loadThen: () => Charged): number[] {
   const written = weightsWritten(session);
-  if (written.length === 0 || appliedMeans(session).length > 0) return [];
-  const load = loadThen() ?? {};
+  if (written.length === 0) return [];
+  const load = loadThen();
   const { bulletWeightGrains } = membersOf(session.facts);
   return otherChargesAmong(mayBeCharges(written, [bulletWeightGrains, load.bulletWeightGrains]), load);
 }

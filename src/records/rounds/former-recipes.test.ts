@@ -133,6 +133,20 @@ test.each([
   }
 });
 
+test('what a load was before its first save, nobody knows either where a correction was taken back', () => {
+  let load = { ...measured, createdAt: '2026-05-02T12:00:00.000Z' };
+  for (const [day, powderChargeGrains] of [
+    [3, 42],
+    [4, 41.4],
+    [6, 43],
+  ] as const) {
+    const updatedAt = `2026-05-0${day}T12:00:00.000Z`;
+    [load] = loads.edited!([load], [{ ...load, powderChargeGrains, updatedAt }]) as [LoadProfile];
+  }
+  const saved = { createdAt: '2026-05-05T12:00:00.000Z', facts: { firedOn: '2026-05-01' } };
+  expect(otherRecipeOf(load, saved)).toBeNull();
+});
+
 test.each<[how: string, change: Partial<LoadProfile>, firedOn: string, grains?: number]>([
   ['the load was changed', {}, '2026-05-05', 42],
   ['they were fired before their phone had changed it', {}, '2026-05-02', 41.4],

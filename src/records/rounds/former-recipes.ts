@@ -171,8 +171,11 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
   const first = textOf(load.createdAt);
   if (fired < first && load.formerRecipes) {
     // What somebody else loaded by it is nobody's here, and of what an own one was before it was entered, only its first words tell:
-    // whatever was corrected before the rounds were given to it was never in them.
-    const isCorrected = isOtherRound(recipeAt(load, first), recipeAt(load, time));
+    // whatever was corrected before the rounds were given to it was never in them, also where it came back.
+    const since = load.formerRecipes
+      .filter(({ until }) => until <= time)
+      .map(({ until }) => recipeAt(load, until));
+    const isCorrected = since.some((each) => isOtherRound(recipeAt(load, first), each));
     if (isImported(load) || isCorrected) return null;
   }
   return (loadSaid && ownWord(loadSaid, load, firedOn)) ?? recipeAt(load, fired);

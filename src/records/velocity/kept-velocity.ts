@@ -42,17 +42,20 @@ export const keptAsItIs = (load: MeasuredLoad, rifle: Barrelled | undefined): st
       .map((question) => answerTo(question, load.id)),
   ].flat();
 
-/** Whether its owner has said that a velocity holds, though this has changed since it was measured. */
-export function isKept(
-  { of, gap }: Change,
-  load: MeasuredLoad,
-  rifle: Barrelled | undefined,
-  answers: readonly string[],
-): boolean {
-  if (of === 'barrel') return answers.includes(keptForBarrel(load, rifle) ?? '');
-  if (of === 'charges') return answers.includes(keptForCharges(load, gap));
+type Kept = [change: Change, load: MeasuredLoad, rifle: Barrelled | undefined, answers: readonly string[]];
+
+/** Whether its owner stands by a velocity, though this has changed since it was measured. */
+export const isKept = (...kept: Kept): boolean => {
+  const [{ of, isTold }, load] = kept;
   // Whoever has entered it since the load was changed has entered it for that.
-  return of === 'round' && (!roundOfVelocity(load) || isKeptForRound(load, answers));
+  return isSaidToHold(...kept) || ((of === 'round' || isTold === true) && !roundOfVelocity(load));
+};
+
+/** The same where they have answered that question, and not only entered it. */
+export function isSaidToHold(...[{ of, gap, isTold }, load, rifle, answers]: Kept): boolean {
+  if (of === 'barrel') return answers.includes(keptForBarrel(load, rifle) ?? '');
+  if (of === 'charges' && answers.includes(keptForCharges(load, gap))) return true;
+  return (of === 'round' || isTold === true) && isKeptForRound(load, answers);
 }
 
 export const isKeptForRound = (load: MeasuredLoad, answers: readonly string[]): boolean =>

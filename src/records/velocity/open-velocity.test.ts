@@ -183,3 +183,36 @@ test('a velocity that was kept for another primer keeps the temperature of its s
   keepInForm(question);
   expect(measured()).toEqual([10, 'KEPT BY YOU']);
 });
+
+test('a mean that was applied though its file tells another charge is called measured with that one, and asked about once the load is changed', () => {
+  const { change, keep, load, told } = changing();
+  change({ powderChargeGrains: 41 });
+  change({ muzzleVelocityFps: 2730 });
+  const session = {
+    ...{ id: 's', loadId: 'l', source: 'garmin', fileName: 'a.csv', meanFps: 2730 },
+    ...{ createdAt: '2026-05-03T12:00:00.000Z', loadSaid: loadSaidThen(load()) },
+    facts: { firedOn: '2025-08-01', writtenGrains: [43.2] },
+    appliedVelocity: { appliedFps: 2730, appliedAt: '2026-05-03T12:00:00.000Z' },
+  } as unknown as ChronographSession;
+  const said = () => {
+    const document = { ...told(), chronographSessions: [session] };
+    const open = openVelocity(load(), document);
+    const { badge, detail } = muzzleVelocityProvenance(load(), document, undefined, undefined);
+    keep(open?.answers);
+    return { badge, detail, open: open?.text };
+  };
+  const badge = 'MEASURED WITH 43.2 gr, AS ITS FILE SAYS · GARMIN SHOTVIEW · a.csv';
+  expect(said()).toEqual({
+    badge: `ENTERED BY YOU · ${badge}`,
+    detail: 'You have put it into this load as it is now.',
+  });
+  change({ powderChargeGrains: 42 });
+  expect(said()).toMatchObject({
+    badge,
+    open: expect.stringMatching(/^This load’s 2730.fps was measured with 43\.2 gr, as its file says: none/),
+  });
+  expect(said()).toEqual({
+    badge: `KEPT BY YOU · ${badge}`,
+    detail: 'You have said that it holds for what you fire now.',
+  });
+});

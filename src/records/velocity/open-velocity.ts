@@ -225,7 +225,7 @@ function ofOtherCharges(judged: Judged): OpenVelocity | null {
     },
     other: enterAnother(load.id),
     keep: `YES, KEEP ${velocity}`,
-    answers: [keptForCharges(load, open.gap)],
+    answers: [keptForCharges(load, open.gap), ...keptAsItIs(load, rifle)],
   };
 }
 

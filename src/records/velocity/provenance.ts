@@ -5,7 +5,7 @@ import type { ComponentValueOrigin, LoadProfile, PublishedFact, TakenOverG7 } fr
 import type { Barrelled } from '../rifle/barrel';
 import { isSameNumber, latestMatchingApply, matchingApplies } from './applied-values';
 import type { ChronographSession } from './chronograph-session';
-import { isKept } from './kept-velocity';
+import { isKept, isSaidToHold } from './kept-velocity';
 import {
   ENTERED_BEFORE,
   NEVER_MEASURED,
@@ -101,9 +101,10 @@ export function muzzleVelocityProvenance(
   }
   const open = openOf(load, sessions, rifle, developed) ?? NEVER_MEASURED;
   if (!isKept(open, load, rifle, answers)) return open;
-  return open === ENTERED_BEFORE
-    ? NEVER_MEASURED
-    : { badge: `KEPT BY YOU · ${open.badge}`, detail: 'You have said that it holds for what you fire now.' };
+  if (open === ENTERED_BEFORE) return NEVER_MEASURED;
+  return isSaidToHold(open, load, rifle, answers)
+    ? { badge: `KEPT BY YOU · ${open.badge}`, detail: 'You have said that it holds for what you fire now.' }
+    : { badge: `ENTERED BY YOU · ${open.badge}`, detail: 'You have put it into this load as it is now.' };
 }
 
 function workingG7Provenance(load: ValuedLoad, sessions: readonly ChronographSession[]): LoadValueProvenance {

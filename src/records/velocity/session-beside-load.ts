@@ -37,6 +37,8 @@ export interface Change extends LoadValueProvenance {
   gap: VelocityGap;
   /** What its owner can say that the velocity holds for. */
   of?: 'barrel' | 'round' | 'charges';
+  /** They were told so before they put the velocity into the load. */
+  isTold?: boolean;
 }
 
 export const ANOTHER_BARREL = 'measured with another barrel';
@@ -76,7 +78,8 @@ export const saysVelocity = (session: ChronographSession, load: MeasuredLoad): b
 function otherCharges(session: ChronographSession, load: MeasuredLoad): string {
   const { firedGrains = [] } = session;
   if (firedGrains.length === 0) {
-    return listed(chargesInFile(session, () => recipeWhenFired(load as Remade, session)).map(weighed));
+    const loadThen = () => recipeWhenFired(load as Remade, session) ?? (load as Remade);
+    return listed(chargesInFile(session, loadThen).map(weighed));
   }
   const { powderChargeGrains: own = 0 } = load as Partial<Remade>;
   const isOfLoad =
@@ -116,10 +119,14 @@ export function changeSince(
   }
   const charges = otherCharges(session, load);
   if (charges) {
+    // What load development knows of its charges may have come later than the mean into the load.
+    const isInFile = !session.firedGrains?.length;
+    const said = isInFile ? ', as its file says' : '';
     return {
-      gap: `measured with ${charges}`,
+      gap: `measured with ${charges}${said}`,
       of: 'charges',
-      badge: `${measured} WITH ${charges} · ${label}`,
+      isTold: isInFile && appliedMeans(session).length > 0,
+      badge: `${measured} WITH ${charges}${said.toUpperCase()} · ${label}`,
       detail: 'Only shots of its own charge tell how fast this load is. Measure it with that.',
     };
   }
