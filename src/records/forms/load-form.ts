@@ -1,5 +1,7 @@
+import { grouped } from '../../shared/grouped';
 import { isSameContent } from '../../shared/same-content';
 import { nowIso } from '../../shared/times';
+import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type {
   CatalogReferences,
@@ -40,6 +42,27 @@ export const likeLoad = (form: LoadForm, load: LoadProfile): LoadForm => ({
   ...pick(form, ITS_OWN),
   madeLike: load.id,
 });
+
+/**
+ * The loads that a new one for a rifle may be like: that in use first, then its own, then what other rifles fire. Of those with one bullet
+ * and powder, one is enough.
+ */
+export function loadsToBeLike(
+  loads: readonly LoadProfile[],
+  rifleId: string,
+  activeLoadId: string,
+): LoadProfile[] {
+  const isOwn = (load: LoadProfile) => load.rifleId === rifleId;
+  const latestFirst = [...loads].reverse();
+  const inOrder = [
+    ...latestFirst.filter(({ id }) => id === activeLoadId),
+    ...latestFirst.filter(isOwn),
+    ...latestFirst.filter((load) => !isOwn(load)),
+  ];
+  const partsOf = ({ bullet, bulletWeightGrains, powder }: LoadProfile) =>
+    [bareName(bullet), bulletWeightGrains, bareName(powder)].join('/');
+  return [...grouped(inOrder, partsOf).values()].map(([first]) => first!);
+}
 
 /** Whether nothing was entered yet that another load's parts would replace. */
 export const mayBeLike = (form: LoadForm, blank: LoadForm): boolean =>

@@ -22,11 +22,19 @@ import { knownInAccount } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import { selectProjectile } from '../forms/load-bullet';
-import { emptyLoadForm, type LoadForm, likeLoad, mayBeLike, valuedLoadOf } from '../forms/load-form';
+import {
+  emptyLoadForm,
+  type LoadForm,
+  likeLoad,
+  loadsToBeLike,
+  mayBeLike,
+  valuedLoadOf,
+} from '../forms/load-form';
 import { LOAD_NAME, LOAD_NOTES, LOAD_VALUES, typedRecipe } from '../forms/load-lines';
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
+import { nameAmong } from '../names/name-among';
 import { weighedBullet } from '../parts/bullet-names';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profiles/profile-copy';
@@ -144,10 +152,14 @@ export function LoadRecords(screen: RecordScreenProps) {
 
   const fits = (load: LoadProfile) =>
     (load.bullet || load.powder) && rifle && !misfitNotice(rifle, { ...load, rifleId: rifle.id });
-  const fitting = own.filter(fits);
-  // The first one for a rifle may be like that of a friend, or of another rifle.
-  const ofOthers = fitting.length > 0 ? [] : document.loads.filter(isPersonalItemVisible).filter(fits);
-  const like = fitting.find(({ id }) => id === document.activeLoadId) ?? [...ofOthers, ...fitting].at(-1);
+  const alike =
+    !isStored && mayBeLike(form, draft.untouched)
+      ? loadsToBeLike(
+          document.loads.filter(isPersonalItemVisible).filter(fits),
+          rifleId,
+          document.activeLoadId,
+        )
+      : [];
   const values = valuedLoadOf(draft, document.loads);
   const references = Object.entries(form.catalogReferences);
   const cartridge = cartridgeOf(form, document);
@@ -188,13 +200,16 @@ export function LoadRecords(screen: RecordScreenProps) {
           {whose}
           {!isStored && <BegunLoads dialogs={screen.dialogs} document={document} recordForm={recordForm} />}
           <CartridgeOfLoad dialogs={screen.dialogs} document={document} recordForm={recordForm} />
-          {!isStored && like && mayBeLike(form, draft.untouched) && (
-            <Button
-              label={`SAME BULLET AND POWDER AS ${like.name.toUpperCase()}`}
-              onPress={() => change(likeLoad(form, like))}
-              variant="secondary"
-            />
-          )}
+          <FewAtFirst few={3} items={alike}>
+            {(like) => (
+              <Button
+                key={like.id}
+                label={`SAME BULLET AND POWDER AS ${nameAmong('load', like, document).toUpperCase()}`}
+                onPress={() => change(likeLoad(form, like))}
+                variant="secondary"
+              />
+            )}
+          </FewAtFirst>
           <Button compact label="SELECT PROJECTILE" onPress={() => setPicking(true)} variant="secondary" />
           <MissingNote form={recordForm.form} />
           <recordForm.Input field={LOAD_NAME} />

@@ -1003,6 +1003,22 @@ test('the first load for a rifle may be like one of another rifle for the same c
   expect(field('Charge').value).toBe('');
 });
 
+test('a new load may be like each bullet and powder of the rifle, and of others', () => {
+  const second = { ...tikka, id: 'r2', name: 'Tikka barrel 2' };
+  const loads = [
+    { ...match, bullet: 'Karoo 140', powder: 'Harrier' },
+    { ...match, id: 'l2', name: 'Ladder 3', bullet: 'Karoo 140', powder: 'harrier ' },
+    { ...match, id: 'l3', name: 'Fast', bullet: 'Karoo 130', powder: 'Harrier' },
+    { ...match, id: 'l4', rifleId: 'r2', name: 'Fast 2', bullet: 'Karoo 130', powder: 'Harrier' },
+    { ...match, id: 'l5', rifleId: 'r2', name: 'Bare' },
+  ];
+  openRecords(LoadRecords, { rifles: [tikka, second], loads, activeRifleId: 'r2', activeLoadId: 'l4' });
+  const offered = screen
+    .getAllByRole('button', { name: /^SAME BULLET/ })
+    .map(({ textContent }) => textContent);
+  expect(offered).toEqual(['FAST 2', 'LADDER 3'].map((name) => `SAME BULLET AND POWDER AS ${name}`));
+});
+
 test('the card of a load tells what solutions use in place of its own coefficient, in the chosen units', () => {
   const load = { ...match, bcG7: 0.3, muzzleVelocityFps: 2700 };
   const settings = { ...createDefaultData().settings, velocityUnit: 'mps' as const };
