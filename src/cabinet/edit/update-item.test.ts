@@ -318,7 +318,7 @@ describe('another part than the published one', () => {
     const question = '0.31 was the published G7 of 140 gr Karoo 140. Is it published for this bullet, too?';
     const ofOwn = '0.3 was the G7 of 140 gr Karoo 140. Is it right for this bullet?';
     const ofLoad =
-      '2700 fps was the velocity with 41.5 gr H4350 behind 140 gr Karoo 140. Is it right with 41.5 gr H4350 behind 140 gr Sandveld 140? 41.5 gr was the charge of 140 gr Karoo 140. Is it right for this bullet?';
+      'In this load, 2700 fps was the velocity with 41.5 gr H4350 behind 140 gr Karoo 140. Is it right with 41.5 gr H4350 behind 140 gr Sandveld 140? 41.5 gr was the charge of 140 gr Karoo 140. Is it right for this bullet?';
     expect(typed('load', { bullet: 'Sandveld 140' }, known).said).toBe(`${question} ${ofOwn} ${ofLoad}`);
     const found = { muzzleVelocityFps: '2680', powderChargeGrains: '41' };
     const corrected = { bullet: 'Sandveld 140', publishedBcG7: '0.32', bcG7: '0.315', ...found };

@@ -6,7 +6,7 @@ import { nameAmong } from '../../records/names/name-among';
 import { sessionTime } from '../../records/names/session-words';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { nameOfBox } from '../../records/rounds/boxes';
-import { recipeWhenFired } from '../../records/rounds/former-recipes';
+import { toldRecipe } from '../../records/rounds/charges-in-file';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { firedRounds, placesAmong } from '../same-rounds';
 import type { EvidenceSession } from './evidence-session';
@@ -49,7 +49,7 @@ export function setupText(session: ChronographSession, document: LocalData): str
   const [rifle] = setupNames(setup, document);
   const rifleName = rifle ?? linkedName(document, 'rifle', rifleIdOf(session, document));
   const loadName = load
-    ? nameThen(load, recipeWhenFired(load, session), { loads, settings })
+    ? nameThen(load, toldRecipe(load, session), { loads, settings })
     : linkedName(document, 'load', session.loadId);
   return [[rifleName, loadName, nameOfBox(session)].filter(Boolean).join(' / '), sessionTime(session)]
     .filter(Boolean)

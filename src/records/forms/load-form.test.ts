@@ -213,7 +213,7 @@ test.each<[string, Partial<LoadForm>, Partial<LoadForm>, string]>([
     'velocity',
     { weight: '140', powder: 'Harrier', charge: '10', velocity: '1050' },
     { charge: '41' },
-    '1050 fps is very slow for 41 gr of powder. 1050 fps was the velocity with 10 gr Harrier. Is it right with 41 gr Harrier?',
+    '1050 fps is very slow for 41 gr of powder. In this load, 1050 fps was the velocity with 10 gr Harrier. Is it right with 41 gr Harrier?',
   ],
 ])(
   'a %s that was left is no fresh slip, and no other reading of it is offered',

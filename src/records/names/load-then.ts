@@ -3,7 +3,8 @@ import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { type Stored, textOf } from '../../shared/stored-values';
 import type { LoadProfile } from '../record-types';
-import { type Driven, drivenOf, recipeWhenFired, UNSAID, withFormerRecipe } from '../rounds/former-recipes';
+import { toldRecipe } from '../rounds/charges-in-file';
+import { type Driven, drivenOf, UNSAID, withFormerRecipe } from '../rounds/former-recipes';
 import type { ChronographSession } from '../velocity/chronograph-session';
 import { linkedName } from './former-records';
 import { nameAmong } from './name-among';
@@ -33,4 +34,4 @@ export function linkedLoadThen(
 
 /** The load of a chronograph session. */
 export const loadOfSession = (document: LocalData, session: Stored | ChronographSession): string =>
-  linkedLoadThen(document, session.loadId, (load) => recipeWhenFired(load, session as Stored));
+  linkedLoadThen(document, session.loadId, (load) => toldRecipe(load, session as ChronographSession));

@@ -9,8 +9,8 @@ import { powderKinship } from '../charges/names/powder-names';
 import { isOtherWeight } from '../parts/bullet-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isOfThisBarrel } from '../rifle/barrel';
-import { chargesInFile } from '../rounds/charges-in-file';
-import { type Driven, formerRoundText, recipeWhenFired } from '../rounds/former-recipes';
+import { toldRecipe } from '../rounds/charges-in-file';
+import { type Driven, formerRoundText } from '../rounds/former-recipes';
 import { isOtherVelocity } from '../velocity/other-velocity';
 import { risesSteadily } from '../velocity/rising-velocities';
 
@@ -34,8 +34,8 @@ const measuredWith = rememberedBeside<Measuring, RifleProfile, Measured[]>(
       const fps = numberOr(session.meanFps, 0);
       const isMean = fps > 0 && firedGrains.length <= 1 && !risesSteadily(acceptedVelocitiesFps);
       if (!load || !isMean || lifecycleOf(session).state === 'trashed') return [];
-      const fired = isOfThisBarrel(rifle, session) && recipeWhenFired(load, session);
-      if (!fired || (firedGrains.length === 0 && chargesInFile(session, () => fired).length > 0)) return [];
+      const fired = isOfThisBarrel(rifle, session) && toldRecipe(load, session);
+      if (!fired) return [];
       const { powderChargeGrains } = fired;
       return {
         ...fired,

@@ -4,6 +4,7 @@ import { HOT, isAbove } from '../charges/numbers/charge-words';
 import { weightsIn } from '../charges/numbers/weights-in-words';
 import type { LoadProfile } from '../record-types';
 import type { ChronographSession } from '../velocity/chronograph-session';
+import { type Driven, type Remade, recipeWhenFired } from './former-recipes';
 
 // A chronograph's file may tell another charge than the load that its rounds were saved for: then nobody knows which of the two they had.
 
@@ -48,4 +49,11 @@ export function chargesInFile(session: ChronographSession, loadThen: () => Charg
   const load = loadThen();
   const { bulletWeightGrains } = membersOf(session.facts);
   return otherChargesAmong(mayBeCharges(written, [bulletWeightGrains, load.bulletWeightGrains]), load);
+}
+
+/** What a session's rounds were made of; null where nobody knows, or its file tells another charge. */
+export function toldRecipe(load: Remade, session: ChronographSession): Driven | null {
+  const then = recipeWhenFired(load, session);
+  const isOther = then && !session.firedGrains?.length && chargesInFile(session, () => then).length > 0;
+  return isOther ? null : then;
 }

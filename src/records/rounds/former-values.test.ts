@@ -55,7 +55,11 @@ test('the length of a former bullet is asked about as its G7 is, and its diamete
 });
 
 test.each<[string, Partial<LoadProfile>, RegExp | undefined]>([
-  ['another powder', { powder: 'Kestrel' }, /^2710 fps was the velocity with 41\.5 gr Harrier\./],
+  [
+    'another powder',
+    { powder: 'Kestrel' },
+    /^In this load, 2710 fps was the velocity with 41\.5 gr Harrier\./,
+  ],
   ['more powder', { powderChargeGrains: 43 }, /with 41\.5 gr Harrier\./],
   ['a heavier bullet', HEAVIER, /with 41\.5 gr Harrier behind 140 gr Fielding Match\./],
   ['another maker’s bullet of that weight', { bullet: 'Veld Solid 140' }, /behind 140 gr Fielding Match\./],
@@ -80,7 +84,7 @@ test('bullets of one line have a velocity each, though a single letter tells the
 test('a velocity of which neither powder nor charge is known was that of its bullet', () => {
   const bare = { ...stored, bullet: '140 gr', powder: '', powderChargeGrains: 0 };
   expect(formerVelocityDoubt(2710, { ...bare, ...HEAVIER }, bare)?.message).toMatch(
-    /^2710 fps was the velocity with 140 gr\. /,
+    /^In this load, 2710 fps was the velocity with 140 gr\. /,
   );
 });
 

@@ -117,7 +117,8 @@ export function formerVelocityDoubt(
   const isAnswered = isOtherRound(stored, then) && !isOtherRound(load, stored);
   if (isAnswered || !isOtherRound(load, then)) return undefined;
   return {
-    message: velocityQuestion(velocityFps, then, load),
+    // A chronograph's file may tell another charge. The answer goes by the question alone.
+    message: `In this load, ${velocityQuestion(velocityFps, then, load)}`,
     isPossible: true,
   };
 }

@@ -136,7 +136,9 @@ test('a velocity is asked about once, as it was entered, however often its charg
     await act(async () => update((document) => ({ ...document, loads: [changed] })));
   }
   press('SAVE CHANGES');
-  screen.getByText(/^2700\sfps was entered as the velocity with 41\sgr.* Is it right with 39.5\sgr/);
+  screen.getByText(
+    /^In this load, 2700\sfps was entered as the velocity with 41\sgr.* Is it right with 39.5\sgr/,
+  );
   press('Keep 2700 as Muzzle velocity');
   expect(latest().loads).toMatchObject([{ muzzleVelocityFps: 2700, powderChargeGrains: 39.5 }]);
 });
