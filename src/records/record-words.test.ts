@@ -46,13 +46,24 @@ test.each([
 });
 
 test('what a measure throws for a rifle is held to the powders of its loads, unless it names another', () => {
-  const loads = [{ id: 'load-1', rifleId: 'prc', powder: 'Merlin' }];
+  const loads = [{ id: 'load-1', name: 'Winter', rifleId: 'prc', powder: 'Merlin' }];
   const toldOf = (title: string) => {
     const setting = { equipmentId: 'measure', title, value: '55.5', unit: 'gr', rifleId: 'prc' };
     return told(recordNotice('equipmentSetting', setting, { ...(document as object), loads } as never));
   };
   expect(toldOf('Powder drop')).toEqual(['55.5 gr', '53']);
   expect(toldOf('Osprey drop')).toEqual([]);
+});
+
+test('a tin of powder is held to a load that it names, also once that has another powder', () => {
+  const tin = { name: 'Powder 2', values: [{ label: 'Charge Fox', value: '54', unit: 'gr' }] };
+  const toldOf = (load: object) => {
+    const fox = { id: 'load-1', name: 'Fox', rifleId: 'prc', cartridge: '6.5 PRC', powder: 'Osprey' };
+    const loads = [{ ...fox, bullet: 'Fielding Match', bulletWeightGrains: 140, ...load }];
+    return told(recordNotice('component', tin, { ...(document as object), loads } as never));
+  };
+  expect(toldOf({})).toEqual([]);
+  expect(toldOf({ powder: 'Merlin' })).toEqual(['54 gr', '53']);
 });
 
 test.each([

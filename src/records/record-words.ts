@@ -1,9 +1,10 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { rememberedBeside } from '../shared/remembered';
+import { remembered, rememberedBeside } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { partKind } from './catalog/categories';
 import type { Maxima } from './charges/known-charge';
+import { loadsByName } from './charges/named-loads';
 import { withUnit } from './charges/numbers/written-values';
 import { type Subject, writtenNotice } from './charges/written-charges';
 import { loadCautions } from './load-cautions';
@@ -91,19 +92,22 @@ function noticeOf(kind: WrittenKind, item: object, document: Held): string {
   return writtenNotice(WORDS[kind](stored, about).map(textOf), about, document);
 }
 
-/** Only what is set for a load or rifle is judged beside those: a saved load mustn't have years of parts read again. */
 const noticesOf = (kind: WrittenKind, others: readonly (keyof Held)[] = []) =>
   rememberedBeside<Held, object, string>(
-    ['publishedCharges', 'confirmedChanges', ...others],
+    ['publishedCharges', 'confirmedChanges', 'loads', ...others],
     (document, item) => noticeOf(kind, item, document),
   );
+
+/** Only what is set or was fired for a load is judged beside its charge: a saved load mustn't have years of parts read again. */
+const BESIDE_LOADS: readonly WrittenKind[] = ['equipmentSetting', 'chronographSession'];
+const withLoadsByName = remembered((document: Held) => ({ ...document, loads: loadsByName(document.loads) }));
 
 const NOTICES: Readonly<Record<WrittenKind, ReturnType<typeof noticesOf>>> = {
   rifle: noticesOf('rifle'),
   component: noticesOf('component'),
   equipment: noticesOf('equipment'),
-  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'loads', 'reloadingEquipment']),
-  chronographSession: noticesOf('chronographSession', ['loads']),
+  equipmentSetting: noticesOf('equipmentSetting', ['rifles', 'reloadingEquipment']),
+  chronographSession: noticesOf('chronographSession'),
 };
 
 /**
@@ -115,4 +119,4 @@ export const recordNotice = (kind: NoticedKind, item: object, document: Held): s
     ? loadCautions(item as LoadProfile, document)
         .map(({ message }) => message)
         .join(' ')
-    : NOTICES[kind](document, item);
+    : NOTICES[kind](BESIDE_LOADS.includes(kind) ? document : withLoadsByName(document), item);

@@ -1,16 +1,17 @@
-import { farLessDoubt, withSoundOffer } from '../../records/charges/charge-doubts';
+import { farLessDoubt, isOverfull, withSoundOffer } from '../../records/charges/charge-doubts';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
 import { decimal } from '../../records/charges/numbers/weights-in-words';
 import { lowerMaximumIn, partDoubt, powderDoubt } from '../../records/charges/words';
 import { doubtOf } from '../../records/plausible/plausible';
-import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
+import { chargeDoubt, type LoadValues, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { roundDown, roundTo } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, gramsInGrains, weighed } from '../../shared/units';
 import { bareName, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
+import { inUnit } from '../../ui/form/typed-unit';
 import {
   limitsOfPowder,
   otherPowdersIn,
@@ -23,10 +24,10 @@ import {
 import { isNamed, powderText } from '../model/plans/powder';
 import { publishedDoubt } from '../model/plans/printed-words';
 import type { RecipeText } from '../model/plans/recipe-parts';
-import { roundCharges } from '../model/plans/round-charge';
+import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
-import type { DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
-import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+import type { ChargeLimits, DevelopmentStep, RifleProjectileProfile } from '../model/records/plan-types';
+import { chargeText, type DevelopmentQuantity, grainsOf, isSameUnit } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 
 // What in a plan reads like a slip, or like another charge than its rounds have.
@@ -223,62 +224,113 @@ export function lowerInPlan(
   };
 }
 
-/** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
-export function besideTested(grains: number, plan: PowderPlan): Doubt | undefined {
-  const tested = plan.steps
+/** A charge that the plan tests one by one. */
+interface TestedCharge extends Pick<RoundCharge, 'powder' | 'isOfRecipe' | 'limits'> {
+  pointId: string;
+  grains: number;
+}
+
+const testedIn = (plan: PowderPlan, steps = plan.steps): TestedCharge[] =>
+  steps
     .flatMap((step) => roundCharges(plan, step))
-    .flatMap(({ charge, by, isOfRecipe }) =>
-      charge && isOfRecipe && by !== 'recipe' ? grainsOf(charge) : [],
+    .flatMap(({ point, charge, by, ...round }) =>
+      // One in another unit isn't loaded before that is changed.
+      charge && by !== 'recipe' && isSameUnit(charge.unit, 'gr') && grainsOf(charge) > 0
+        ? { ...round, pointId: point.id, grains: grainsOf(charge) }
+        : [],
     );
-  const most = Math.max(0, ...tested);
-  return tested.length > 0 && grains > most
+
+/** What no case holds is a slip, and makes no other charge doubtful. */
+const mostTested = (plan: SeenPlan, tested: readonly TestedCharge[]): number =>
+  Math.max(
+    0,
+    ...tested
+      .filter(({ grains, limits }) => !isOverfull(grains, heldTo(plan, limits)))
+      .map(({ grains }) => grains),
+  );
+
+/** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
+export function besideTested(grains: number, plan: SeenPlan): Doubt | undefined {
+  const most = mostTested(
+    plan,
+    testedIn(plan).filter(({ isOfRecipe }) => isOfRecipe),
+  );
+  return most > 0 && grains > most
     ? {
         message: `${weighed(grains)} is more than any charge that this plan tests; the highest is ${weighed(most)}. Is it right?`,
       }
-    : farLessDoubt(grains, most, `the ${weighed(most)} that this plan tests`);
+    : withSoundOffer(
+        farLessDoubt(grains, most, `the ${weighed(most)} that this plan tests`),
+        grains,
+        heldTo(plan, limitsOfRecipe(plan)),
+      );
 }
 
-/** The least charge of a step, where it looks like a slip by itself or beside others of its powder. It is asked about once, however long the ladder. */
-export function leastCharge(
+/**
+ * The charge of a step that looks most like a slip, by itself or beside others of its powder: one that no case holds, else the least. It is
+ * asked about once, however long the ladder.
+ */
+export function oddCharge(
   plan: SeenPlan,
   step: DevelopmentStep,
 ): { pointId: string; grains: number; doubt: Doubt } | undefined {
-  const weighedRounds = (each: DevelopmentStep) =>
-    roundCharges(plan, each).flatMap(({ point, powder, charge, by }) =>
-      charge && by !== 'recipe' && grainsOf(charge) > 0
-        ? { pointId: point.id, powder, grains: grainsOf(charge) }
-        : [],
-    );
-  const all = plan.steps.flatMap(weighedRounds);
-  const [least] = weighedRounds(step).sort((a, b) => a.grains - b.grains);
-  if (!least) return undefined;
-  const most = Math.max(...all.filter(({ powder }) => powder === least.powder).map(({ grains }) => grains));
+  const tested = testedIn(plan, [step]).sort((one, other) => one.grains - other.grains);
+  const [least, greatest] = [tested[0], tested.at(-1)];
+  if (!least || !greatest) return undefined;
+  const overfull = isOverfull(greatest.grains, heldTo(plan, greatest.limits))
+    ? plannedDoubt(greatest.grains, plan, greatest.limits)
+    : undefined;
+  if (overfull) return { ...greatest, doubt: overfull };
+  const most = mostTested(
+    plan,
+    testedIn(plan).filter(({ powder }) => powder === least.powder),
+  );
   const doubt =
-    plannedDoubt(least.grains, plan) ??
-    farLessDoubt(least.grains, most, `the ${weighed(most)} that this plan tests as well`);
+    plannedDoubt(least.grains, plan, least.limits) ??
+    withSoundOffer(
+      farLessDoubt(least.grains, most, `the ${weighed(most)} that this plan tests as well`),
+      least.grains,
+      heldTo(plan, least.limits),
+    );
   return doubt && { ...least, doubt };
 }
+
+export const limitsOfRecipe = (plan: PowderPlan): ChargeLimits =>
+  limitsOfPowder(publishedIn(plan), plan.fixedRecipe);
+
+/** What a charge is judged beside, and what is offered in its place is held to: its rifle's case, its bullet, and the maximum of its powder. */
+function heldTo({ profile }: SeenPlan, { publishedMaxCharge: maximum }: Partial<ChargeLimits> = {}) {
+  const load = profile && roundOf(profile);
+  const isSlip = maximum && slipOf(grainsOf(maximum), load);
+  return { ...load, published: maximum && !isSlip ? { mostGrains: grainsOf(maximum) } : undefined };
+}
+
+const slipOf = (grains: number, load?: LoadValues): Doubt | undefined =>
+  load ? chargeDoubt(grains, load) : doubtOf('powderChargeGrains', grains);
 
 /** No case that holds a maximum holds twice as much, and a scale may show grams: 2.95 beside a maximum of 47 gr. */
 function inGramsBeside(grains: number, most: number): Doubt | undefined {
   const meant = gramsInGrains(grains);
-  if (most <= 0 || grains <= 0 || meant >= 2 * most) return undefined;
-  const message = `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`;
-  return withSoundOffer({ message, instead: String(meant) }, grains, { published: { mostGrains: most } });
+  return most > 0 && grains > 0 && meant < 2 * most
+    ? {
+        message: `${weighed(grains)} is hardly any powder beside the published ${weighed(most)}. Grams?`,
+        instead: String(meant),
+      }
+    : undefined;
 }
 
-/** Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that. */
-export function plannedDoubt(grains: number, { profile, ...plan }: SeenPlan): Doubt | undefined {
-  const load = profile && roundOf(profile);
-  const slipOf = (charge: number) =>
-    load ? withSoundOffer(chargeDoubt(charge, load), charge, load) : doubtOf('powderChargeGrains', charge);
+/**
+ * Why a charge, or what is published, looks like a slip. All of a plan may have been typed in grams: only its rifle and bullet tell that.
+ * `limits` are those of its powder, where it is a charge.
+ */
+export function plannedDoubt(grains: number, plan: SeenPlan, limits?: ChargeLimits): Doubt | undefined {
+  const load = plan.profile && roundOf(plan.profile);
+  const held = heldTo(plan, limits);
   // Beside a maximum that is a slip itself, such as 432 for 43.2, every charge would look like one.
-  const maxima = publishedIn(plan)
-    .flatMap(({ limits: { publishedMaxCharge: maximum } }) => (maximum ? grainsOf(maximum) : []))
-    .filter((maximum) => !slipOf(maximum));
-  return (
-    doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, Math.max(0, ...maxima)) ?? slipOf(grains)
-  );
+  const maxima = publishedIn(plan).flatMap(({ limits }) => heldTo(plan, limits).published?.mostGrains ?? []);
+  const most = held.published?.mostGrains ?? Math.max(0, ...maxima);
+  const doubt = doubtOf('powderChargeGrains', grains) ?? inGramsBeside(grains, most) ?? slipOf(grains, load);
+  return withSoundOffer(doubt, grains, held);
 }
 
 /** Ladders go up by a hundredth or two of the charge. */
@@ -309,9 +361,13 @@ export function stepInGrams(increment: number, start: number): Doubt | undefined
 }
 
 /** The same of its end. With its unit, that stands for the charge of the ladder that reads so. */
-export function endInGrams(end: number, start: number): Doubt | undefined {
+export function endInGrams(end: number, start: number, plan: SeenPlan): Doubt | undefined {
   const meant = gramsInGrains(end);
-  return end > 0 && end < start / 2 && meant < 2 * start ? gramsToo(end, meant, `${end} g`) : undefined;
+  const doubt =
+    end > 0 && end < start / 2 && meant < 2 * start ? gramsToo(end, meant, `${end} g`) : undefined;
+  return withSoundOffer(doubt, end, heldTo(plan, limitsOfRecipe(plan)), (typed) =>
+    Number(inUnit(typed, 'gr')),
+  );
 }
 
 const roundOf = ({ rifle, projectile }: RoundParts) =>

@@ -171,6 +171,44 @@ test('a ladder whose lowest charge is far below the others is asked about there,
   expect(found).toEqual([['point.point-1.value', told]]);
 });
 
+test.each([
+  [
+    'of all points only the one that no case holds',
+    ['609.58', '40', '40.5'],
+    '.308 Winchester',
+    { 'point.point-1.value': '39.5' },
+  ],
+  [
+    'the same in a case that nobody here knows',
+    ['609.58', '40'],
+    '.300 Thunder',
+    { 'point.point-1.value': '39.5' },
+  ],
+  [
+    'grams that are more than is published, with nothing in their place',
+    ['2.9', '41'],
+    '.300 Thunder',
+    { 'point.point-1.value': undefined },
+  ],
+  [
+    'a charge that was swapped, with nothing above the maximum',
+    ['34.5', '46'],
+    '.300 Thunder',
+    { 'point.point-1.value': undefined },
+  ],
+])('where one charge of a ladder is a slip, its owner is asked about %s', (_, charges, calibre, expected) => {
+  const { profile, plan, revision } = createReadyPlan([ladder(charges)]);
+  const state = {
+    ...editingStateOf(plan, revision),
+    profile: { ...profile, rifle: { ...profile.rifle, calibre } },
+  };
+  const found = measuredFields(state).flatMap((field) => {
+    const problem = judgeField(field, field.load(state), state, false);
+    return problem ? [[field.key, problem.instead]] : [];
+  });
+  expect(Object.fromEntries(found)).toEqual(expected);
+});
+
 test('a ladder that was typed in grams, or by too wide a step, is asked about before and after it fills the points', () => {
   const typed = ladder(['2.5', '2.6', '2.7']);
   const { plan, revision } = createReadyPlan([typed]);
@@ -194,7 +232,7 @@ test.each([
   'the end and the step of a ladder that begins in %s are asked about, or not',
   (_, starts, meant, charges) => {
     const typed = ladder(['']);
-    const { plan, revision } = createReadyPlan([typed]);
+    const { plan, revision } = createReadyPlan([typed], { publishedMaxCharge: charge('43.5') });
     const [start, end, increment] = progressionFields(typed) as [PlanField, PlanField, PlanField];
     const begun = starts.reduce((state, text) => start.enter(text)(state), editingStateOf(plan, revision));
     const state = increment.enter('0.05')(end.enter('2.8')(begun));

@@ -30,7 +30,16 @@ import {
   RECIPE_QUANTITIES,
 } from './inputs';
 import { enterRecipeText } from './lots';
-import { asMaximum, field, needed, numeric, type PlanField, printedBeside, weighed } from './plan-field';
+import {
+  asMaximum,
+  field,
+  needed,
+  numeric,
+  type PlanField,
+  printedBeside,
+  weighed,
+  weighedOf,
+} from './plan-field';
 import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
 import { depthKey, enterDepth, findStep } from './steps';
 
@@ -75,6 +84,8 @@ const QUANTITY_FIELDS = RECIPE_QUANTITIES.map(quantityField);
 /** Where the owner says how much powder is in the rounds of a step that varies something else. */
 export const chargePlaceKey = (stepId: string): string => `step.${stepId}.charge`;
 
+const OF_RECIPE = weighedOf();
+
 /** The one charge of the recipe. It stands among its members, and beneath the test points of each step that gets it. */
 const chargeField = (key: string, label: string): PlanField => ({
   ...field(
@@ -85,13 +96,13 @@ const chargeField = (key: string, label: string): PlanField => ({
     numeric(RECIPE_CHARGE_KEY),
   ),
   read: readTypedNumber,
-  ...weighed,
+  ...OF_RECIPE,
 });
 
 export const CHARGE: PlanField = {
   ...chargeField(RECIPE_CHARGE_KEY, 'Powder charge (gr)'),
   doubt: (grains: number, state: PlanEditorState) =>
-    weighed.doubt(grains, state) ?? abovePublished(grains, state) ?? besideTested(grains, state),
+    OF_RECIPE.doubt(grains, state) ?? abovePublished(grains, state) ?? besideTested(grains, state),
 };
 
 export const chargeOfStep = (stepId: string): PlanField =>
@@ -149,7 +160,8 @@ export const SOURCE = field(
   { doubt: sourceDoubt },
 );
 
-const [PUBLISHED_START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
+const [START, PUBLISHED_MAXIMUM] = PUBLISHED_LIMITS.map(quantityField) as [PlanField, PlanField];
+const PUBLISHED_START = { ...START, ...OF_RECIPE };
 
 export const LIMIT_FIELDS: readonly PlanField[] = [
   PUBLISHED_START,

@@ -178,6 +178,7 @@ test('a ladder fills the points, or is let go', () => {
     { end: '45.9', count: 4 },
     { end: '46.2', count: 5 },
   ]);
+  expect(progressionProblem(ladderOf(missed), 46)?.ends).toEqual([{ end: '45.9', count: 4 }]);
   expect(() => applyProgression(step.id)(missed)).toThrow('not exactly reachable');
   const counted = enter(missed, ['count'], ['5']);
   expect(ladderOf(counted).end).toBe('46.2');

@@ -2,8 +2,9 @@ import { doubtOf } from '../../records/plausible/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Published } from '../model/plans/plan-powders';
+import type { ChargeLimits } from '../model/records/plan-types';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { farAboveStart, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
+import { farAboveStart, limitsOfRecipe, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
 import type { Edit } from './inputs';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -49,8 +50,13 @@ export const needed = (missing: string) => ({
   problem: (text: string) => (text.trim() ? undefined : missing),
 });
 
-/** Of a powder: a charge, or what is published for it. */
-export const weighed = { doubt: plannedDoubt };
+/** What is published for a powder. */
+export const weighed = { doubt: (grains: number, plan: PlanEditorState) => plannedDoubt(grains, plan) };
+
+/** A charge of a powder, which is held to what is published for that: the recipe's, where no other one is named. */
+export const weighedOf = (limitsIn: (plan: PlanEditorState) => ChargeLimits = limitsOfRecipe) => ({
+  doubt: (grains: number, plan: PlanEditorState) => plannedDoubt(grains, plan, limitsIn(plan)),
+});
 
 export const printedBeside = (stepOrPointId?: string) => ({
   doubt: (words: string, state: PlanEditorState) => printedWordsDoubt(words, state, stepOrPointId),

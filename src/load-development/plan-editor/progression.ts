@@ -1,3 +1,4 @@
+import { isAboveMaximum } from '../../records/charges/known-charge';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
 import { isSameContent } from '../../shared/same-content';
@@ -100,9 +101,10 @@ function withDerived(controls: ProgressionControls): ProgressionControls {
   }
 }
 
-/** Why the ladder can't be applied as it stands, and the ends that it does reach. */
+/** Why the ladder can't be applied as it stands, and the ends that it does reach: of charges, none that is more than the published maximum. */
 export function progressionProblem(
   controls: ProgressionControls,
+  mostGrains = Number.POSITIVE_INFINITY,
 ): { message: string; ends: readonly ProgressionEnd[] } | null {
   try {
     resolved(controls);
@@ -110,7 +112,10 @@ export function progressionProblem(
   } catch (error) {
     return {
       message: errorText(error, 'The exact progression is incomplete.'),
-      ends: controls.deriveFrom === 'end' ? reachableEnds(controls) : [],
+      ends:
+        controls.deriveFrom === 'end'
+          ? reachableEnds(controls).filter(({ end }) => !isAboveMaximum(Number(end), mostGrains))
+          : [],
     };
   }
 }

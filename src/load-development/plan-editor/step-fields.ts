@@ -1,6 +1,8 @@
 import { withTypedUnit } from '../../ui/form/chosen-units';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { limitsOfPowder, publishedIn } from '../model/plans/plan-powders';
+import { isNamed } from '../model/plans/powder';
 import { oddestRound } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
@@ -8,7 +10,8 @@ import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-
 import {
   comparedAsPowder,
   endInGrams,
-  leastCharge,
+  limitsOfRecipe,
+  oddCharge,
   plannedDoubt,
   pointNameDoubt,
   stepDoubt,
@@ -24,6 +27,7 @@ import {
   type PlanField,
   printedBeside,
   weighed,
+  weighedOf,
 } from './plan-field';
 import {
   enterPoint,
@@ -61,16 +65,16 @@ function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): D
 /** Entered at one point of a ladder, it says of all numbers there what they are. */
 const IN_MM = 'mm';
 
-/** Why the charge of a point, be it its value or beside that, looks like too little. What may be meant in its place is judged, too. */
-function leastDoubt(
+/** Why the charge of a point, be it its value or beside that, looks like a slip. What may be meant in its place is judged, too. */
+function oddDoubt(
   grains: number | null,
   state: PlanEditorState,
   stepId: string,
   pointId: string,
 ): Doubt | undefined {
   const step = findStep(state, stepId);
-  const least = step && leastCharge(state, step);
-  return least?.pointId === pointId && least.grains === grains ? least.doubt : undefined;
+  const odd = step && oddCharge(state, step);
+  return odd?.pointId === pointId && odd.grains === grains ? odd.doubt : undefined;
 }
 
 const stepText = (
@@ -154,7 +158,7 @@ const ladderDoubt =
   (typed: string, state: PlanEditorState): Doubt | undefined => {
     const step = findStep(state, stepId);
     const grains = readTypedNumber(typed) ?? 0;
-    if (name === 'start') return plannedDoubt(grains, state);
+    if (name === 'start') return plannedDoubt(grains, state, limitsOfRecipe(state));
     if (!step) return undefined;
     const { start, ofGrams } = progressionOf(state, step);
     const first = readTypedNumber(start) ?? 0;
@@ -162,7 +166,7 @@ const ladderDoubt =
     const mayBeGrams = ofGrams?.every((text) => readTypedNumber(text) !== grains);
     return (
       (name === 'increment' ? stepDoubt(grains, first) : undefined) ??
-      (mayBeGrams ? inGrams(grains, first) : undefined)
+      (mayBeGrams ? inGrams(grains, first, state) : undefined)
     );
   };
 
@@ -242,7 +246,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
           pointNameDoubt(state, pointId, 'value') ??
           lengthDoubt(state, stepId, pointId) ??
           (step.variable === 'powder_charge_grains'
-            ? leastDoubt(readTypedNumber(typed), state, stepId, pointId)
+            ? oddDoubt(readTypedNumber(typed), state, stepId, pointId)
             : undefined),
         ...(mustBeNumber(step) && numeric(pointKey(pointId, 'value'))),
         ...unitOf(step),
@@ -273,7 +277,11 @@ export function powderFields(
   pointId: string,
   place: number,
 ): { powder: readonly PlanField[]; limits: readonly PlanField[] } {
-  const weight = (member: PowderMember, label: string): PlanField => ({
+  const ofPowder = weighedOf((state) => {
+    const { powder } = publishedAt(state, stepId, pointId);
+    return limitsOfPowder(publishedIn(state), isNamed(powder) ? powder : state.fixedRecipe);
+  });
+  const weight = (member: PowderMember, label: string, judged: typeof ofPowder): PlanField => ({
     ...field(
       powderKey(pointId, member),
       label,
@@ -282,17 +290,17 @@ export function powderFields(
       { ...numeric(powderKey(pointId, member)), fullName: `Point ${place}, ${label}` },
     ),
     read: readTypedNumber,
-    ...weighed,
+    ...judged,
   });
   const name = pointText(stepId, pointId, 'powderName', 'Powder, if another');
-  const start = weight('publishedStartCharge', 'Published start (gr)');
-  const charge = weight('charge', 'Powder charge (gr)');
+  const start = weight('publishedStartCharge', 'Published start (gr)', ofPowder);
+  const charge = weight('charge', 'Powder charge (gr)', ofPowder);
   return {
     powder: [
       {
         ...charge,
         doubt: (grains: number, state: PlanEditorState) =>
-          charge.doubt?.(grains, state) ?? leastDoubt(grains, state, stepId, pointId),
+          ofPowder.doubt(grains, state) ?? oddDoubt(grains, state, stepId, pointId),
       },
       ...(variable === 'powder'
         ? []
@@ -307,7 +315,7 @@ export function powderFields(
     ],
     limits: [
       start,
-      asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)'), start, (state) =>
+      asMaximum(weight('publishedMaxCharge', 'Published maximum (gr)', weighed), start, (state) =>
         publishedAt(state, stepId, pointId),
       ),
     ],

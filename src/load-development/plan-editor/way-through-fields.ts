@@ -7,7 +7,7 @@ import { unnamedPoints } from '../model/plans/same-charge';
 import { mayBeLadder } from '../model/plans/units';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { leastCharge } from './charge-doubts';
+import { oddCharge } from './charge-doubts';
 import {
   chargePlaceKey,
   depthOfStep,
@@ -43,7 +43,7 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
   ...LIMIT_FIELDS,
   ...state.steps.flatMap((step) => {
     const { name, customVariable, instructions } = stepFields(step.id);
-    const odd = [oddestRound(state, step), leastCharge(state, step)].map((each) => each?.pointId);
+    const odd = [oddestRound(state, step), oddCharge(state, step)].map((each) => each?.pointId);
     // A hundred points have hardly a word of their own.
     const written = step.testPoints.flatMap((point, i) => {
       const { value, label, notes } = pointFields(step, point.id, i + 1);

@@ -12,6 +12,7 @@ import {
   chargeDoubt,
   isNoCharge,
   type LoadValues,
+  roomIn,
   tooLittleDoubt,
   valuesOfLoad,
 } from '../plausible/plausible-load';
@@ -242,6 +243,10 @@ function soundMost({ cartridge, published }: Partial<Compared>): number {
   return chargeDoubt(most, valuesOfLoad({ cartridge })) ? 0 : most;
 }
 
+/** Whether no case for these rounds holds so much: none that holds a maximum holds twice as much. */
+export const isOverfull = (grains: number, known: Partial<Compared>): boolean =>
+  grains > Math.min(roomIn(known.cartridge), 2 * soundMost(known) || Number.POSITIVE_INFINITY);
+
 /** Whether a number can be no charge of these rounds in grains: it was weighed in grams, or its point has slipped. */
 export const isNoChargeOf = (grains: number, known: Partial<Compared>): boolean => {
   const { cartridge, velocityFps, bulletWeightGrains: weightGrains } = known;
@@ -271,7 +276,7 @@ function withPoint<Told extends Doubt>(doubt: Told, grains: number, known: Parti
 }
 
 /**
- * Nobody is offered more than is published. Whoever typed 2.98 and loads in grams reads what that is, and says so:
+ * Nobody is offered more than is published, nor what no case holds. Whoever typed 2.98 and loads in grams reads what that is, and says so:
  * kept as 2.98 gr, it would be compared with no maximum. So little is a charge only for whoever writes that they mean grains.
  */
 export function withSoundOffer<Told extends Doubt>(
@@ -285,6 +290,9 @@ export function withSoundOffer<Told extends Doubt>(
   const told = isNone ? { ...withPoint(doubt, grains, known), needsUnit: 'grains' } : doubt;
   const offered = told.instead ? grainsIn(told.instead) : 0;
   if (!told.instead || !offered) return told;
+  if (isOverfull(offered, known)) {
+    return { ...told, message: askingInstead(told.message, 'Is it right?'), instead: undefined };
+  }
   const most = known.published?.mostGrains ?? Number.POSITIVE_INFINITY;
   if (!isAboveMaximum(offered, most)) return told;
   const isInGrams = asksForUnit(told.message);

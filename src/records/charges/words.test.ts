@@ -122,7 +122,13 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
   );
   expect(notesDoubt('COAL 2.80, 40x 2,75', inGrams)).toBeUndefined();
   expect(notesDoubt('+0,1', inGrams)?.message).toContain('which may mean 43.98 gr');
+  expect(notesDoubt('1,5 gr mehr', inGrams)?.message).toContain('which may mean 43.94 gr');
   expect(notesDoubt('2.95 ogive', KNOWN)).toBeUndefined();
+  // 2.78 g are 42.9 gr, as anybody may weigh them.
+  const asRead = (grams: number) =>
+    knownCharge({ ...RECIPE, powderChargeGrains: 42.9 }, [of(43.4), of(grams, { powder: 'Osprey' })]);
+  expect(nameDoubt('Hirsch 2,95', asRead(38.58))?.message).toContain('which may mean 45.5 gr');
+  expect(nameDoubt('Hirsch 2,95', asRead(38.5))).toBeUndefined();
   // 2.85 g are 43.98 gr, and no scale tells them from 44.
   for (const charge of ['2.85 g', '44 gr'])
     expect(nameDoubt(charge, { ...KNOWN, ofLoad: 43.98, published: of(43.98) })).toBeUndefined();

@@ -1,3 +1,4 @@
+import { remembered } from '../../shared/remembered';
 import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
@@ -10,6 +11,7 @@ import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from '.
 import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
+import type { PublishedCharge } from './published/published-charges';
 
 // Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
 // where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
@@ -44,15 +46,22 @@ export function besideMost(
   return `${written}. ${similar ? saidWords(similar) : ''}`;
 }
 
+/** 2.78 g are 42.9 gr, which anybody may weigh: what else its owner has read in a book tells who loads in grams. */
+const hasReadGrams = remembered((published: readonly PublishedCharge[]) =>
+  published.some(({ loadId, mostGrains }) => !loadId && isOfGrams(mostGrains)),
+);
+
 const besideWords = ({
   bulletWeightGrains: bulletGrains,
   onlyWithUnit,
   ofLoad = 0,
   published,
+  of,
 }: Partial<KnownBesideWords>) => ({
   bulletGrains,
   onlyWithUnit,
-  isInGrams: [ofLoad, published?.mostGrains ?? 0].some(isOfGrams),
+  isInGrams:
+    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && hasReadGrams(of.publishedCharges)),
 });
 
 export interface WrittenAbove {

@@ -72,6 +72,25 @@ test.each<[about: Subject, words: string, most: string | null]>([
   expect(told).toEqual(most ? expect.stringContaining(`${most} is the most`) : '');
 });
 
+test.each([
+  ['Fuchs', '2,8', '37.5 gr'],
+  ['Trommel Hirsch schwer', '2,84', '43 gr'],
+  ['Hirsch', '2,84', null],
+  // Only what is too much for all of them surely is.
+  ['Hirsch schwer, Fuchs', '2,7', null],
+  ['Fuchs', '2,4', null],
+])('what is set for no load but called “%s” is held to the load of that name: %s g', (title, value, most) => {
+  const loads = [
+    { ...ROUNDS, id: 'load-1', name: 'Hirsch schwer', powder: 'Osprey' },
+    { ...ROUNDS, id: 'load-2', name: 'Hirsch', powder: 'Harrier 9' },
+    { ...ROUNDS, id: 'load-3', name: 'Fuchs', powder: 'Merlin' },
+  ].map((load) => ({ ...load, powderChargeGrains: 36 }));
+  const publishedCharges = [...MAXIMA.publishedCharges, of('Osprey', 43), of('Merlin', 37.5)];
+  const known = { ...MAXIMA, publishedCharges, loads: loads as never };
+  const told = writtenValueDoubt(value, { title, unit: 'g' }, { title, isSetting: true }, known)?.message;
+  expect(told ?? '').toEqual(most ? expect.stringContaining(`${most} is the most`) : '');
+});
+
 test('a specification that is called a maximum tells where one belongs', () => {
   const told = (title: string) =>
     writtenValueDoubt('43.5', { title, unit: 'gr' }, { title: 'N150' }, { ...MAXIMA, publishedCharges: [] })

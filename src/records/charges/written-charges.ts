@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import type { LocalData } from '../../document/local-data';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -7,6 +8,7 @@ import { isSameCartridge } from '../cartridges/same-cartridge';
 import { weightsInName } from '../parts/bullet-names';
 import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
+import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powder-names';
 import { chargeBeside } from './numbers/charge-words';
 import { withUnit } from './numbers/written-values';
@@ -16,6 +18,7 @@ import {
   aboveNotice,
   type KnownBesideWords,
   maximumNamed,
+  mostFor,
   nameDoubt,
   notesDoubt,
   writtenAbove,
@@ -78,25 +81,37 @@ const isCountingAmong = remembered((known: readonly PublishedCharge[]) =>
   ),
 );
 
-/** What such words are held to: nothing tells for which rounds they are, so only what is too much for all of them is surely too much. */
-function heldTo(words: string, about: Subject, maxima: Maxima): KnownBesideWords {
+/** By which words are judged: what is published, and for which loads they may be. */
+type Known = Maxima & Partial<Pick<LocalData, 'loads'>>;
+
+/**
+ * What such words are held to. Where neither a load nor its name tells for which rounds they are, only what is too much for all of them is
+ * surely too much.
+ */
+function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords {
   const { load, title, bulletWeightGrains } = about;
   if (load) return { ...knownInAccount(load, maxima), onlyWithUnit: true };
-  const published = [...publishedAbout(`${title} ${words}`, about, maxima)]
+  const text = `${title} ${words}`;
+  const [named] = loadsNamedIn(text, maxima.loads ?? [])
+    // What they may say of its own charge is asked where it is chosen.
+    .map((each) => ({ ...knownInAccount(each, maxima), ofLoad: 0, onlyWithUnit: true }))
+    .sort((one, other) => (mostFor(other)?.mostGrains ?? 0) - (mostFor(one)?.mostGrains ?? 0));
+  if (named && mostFor(named)) return named;
+  const published = [...publishedAbout(text, about, maxima)]
     .sort((one, other) => other.mostGrains - one.mostGrains)
     .find(isCountingAmong(maxima.publishedCharges));
   return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
 }
 
 /** Why words look as if they gave more powder than they may. */
-export const writtenDoubt = (words: string, subject: Subject, maxima: Maxima): Doubt | undefined =>
+export const writtenDoubt = (words: string, subject: Subject, maxima: Known): Doubt | undefined =>
   // Most words tell of no weight at all, and which powder they name isn't soon seen.
   /\d/.test(words)
     ? (subject.isSetting ? nameDoubt : notesDoubt)(words, heldTo(words, subject, maxima))
     : undefined;
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
-export function writtenNotice(words: readonly string[], subject: Subject, maxima: Maxima): string {
+export function writtenNotice(words: readonly string[], subject: Subject, maxima: Known): string {
   const numbered = words.filter((text) => /\d/.test(text));
   if (numbered.length === 0) return '';
   const above = writtenAbove(numbered, heldTo(numbered.join(' '), subject, maxima));
@@ -117,7 +132,7 @@ function unlikeItsLoad(words: readonly string[], load: Recipe | undefined): stri
 /** What a form's words are looked at beside. Those about a bullet tell of its weight. */
 export interface SeenWords {
   about: Subject | undefined;
-  maxima: Maxima;
+  maxima: Known;
 }
 
 /** The same of a value, with its unit and name. */
@@ -125,7 +140,7 @@ export const writtenValueDoubt = (
   value: string,
   seen: object,
   about: Subject,
-  maxima: Maxima,
+  maxima: Known,
 ): Doubt | undefined => {
   const told = withUnit(value, seen, about.thrownGrains);
   const title = textOf(membersOf(seen).title);
@@ -137,7 +152,7 @@ export const writtenValueDoubt = (
   );
 };
 
-type Judge = (text: string, seen: object, ...beside: [Subject, Maxima]) => Doubt | undefined;
+type Judge = (text: string, seen: object, ...beside: [Subject, Known]) => Doubt | undefined;
 
 /** A text in which somebody may write a charge. */
 export const heldToPublished = <Key extends string, Line extends FormField<Key, string>>(

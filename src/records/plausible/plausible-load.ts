@@ -17,7 +17,7 @@ import { weightsIn } from '../charges/numbers/weights-in-words';
 import { isOneBullet, weightsInName } from '../parts/bullet-names';
 import { bulletsOfCartridge, mayBeOfSize, sizeInBullet } from '../parts/bullet-sizes';
 import type { LoadProfile } from '../record-types';
-import { doubtOf, GRAINS, otherMeaning } from './plausible';
+import { doubtOf, GRAINS, otherMeaning, PLAUSIBLE } from './plausible';
 
 /** What a load's values are judged beside; 0 where one isn't known. */
 export interface LoadValues {
@@ -109,6 +109,10 @@ export function velocityDoubt(velocityFps: number, load: LoadValues): Doubt | un
     : { message: `${storedText(velocityFps, 'fps')} is ${beside}. Is it right?` };
   return joules === undefined ? { ...slowDoubt, isPossible: true } : slowDoubt;
 }
+
+/** The most that any case for it holds. */
+export const roomIn = (cartridge = ''): number =>
+  caseCapacityOf(cartridge) ?? PLAUSIBLE.powderChargeGrains.to;
 
 export const chargeDoubt = (chargeGrains: number, load: LoadValues): Doubt | undefined =>
   doubtOf('powderChargeGrains', chargeGrains, { fits: canBeMeantFor(chargeGrains, load) }) ??

@@ -8,8 +8,10 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { mostIn } from '../../model/plans/plan-powders';
 import { mayBeLadder, progressionUnitOptions } from '../../model/plans/units';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import { limitsOfRecipe } from '../../plan-editor/charge-doubts';
 import {
   applyProgression,
   enterProgression,
@@ -44,7 +46,10 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   const unappliedInputKeys = usePlanContent((content) => content.unappliedInputKeys);
   const controls = progressionOf({ progressionByStepId, unappliedInputKeys }, step);
   const isPending = isProgressionPending({ unappliedInputKeys }, id);
-  const problem = isPending ? progressionProblem(controls) : null;
+  const mostGrains = usePlanContent((plan) =>
+    variable === 'powder_charge_grains' ? mostIn(limitsOfRecipe(plan)) : undefined,
+  );
+  const problem = isPending ? progressionProblem(controls, mostGrains) : null;
   const { dialogs } = useCore().platform;
   const form = useFormState();
   // A slip in the ladder would be one in each of its points.

@@ -109,16 +109,16 @@ export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | 
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
 
-/** What came on top of a charge. "0.1 gr" are grains, unless their owner weighs in grams. */
+/** What came on top of a charge. "0.1 gr" are grains, and may be grams where their owner weighs in those. */
 const addedIn = (words: string, { onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
   numbersIn(words).flatMap((at) => {
     if (at.number >= FEWEST_GRAINS || (onlyWithUnit && !at.unit)) return [];
-    const [own = 0, ifInGrams = own] = weighedIn(at.unit || 'gr', at.number);
-    const grains = isInGrams || NAMES_GRAMS.test(words) ? ifInGrams : own;
+    const meant = weighedIn(at.unit || 'gr', at.number);
     const meaning = meaningOf(at);
-    return meaning === 'onTop' || (meaning === 'weight' && grains >= LEAST_ADDED_GRAINS)
-      ? { shown: phraseOf(at), grains }
-      : [];
+    return meant
+      .slice(0, isInGrams || NAMES_GRAMS.test(words) ? undefined : 1)
+      .filter((grains) => meaning === 'onTop' || (meaning === 'weight' && grains >= LEAST_ADDED_GRAINS))
+      .map((grains) => ({ shown: phraseOf(at), grains }));
   });
 
 /** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
