@@ -22,9 +22,9 @@ export const heldIn = remembered(
   },
 );
 
-/** Earlier releases took batches without a charge. Nobody knows what the load of an undated one had. */
+/** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. Nobody knows what the load of an undated batch had. */
 const chargeOfLoadThen = ({ loadSaid, loadId, loadedAt, powder }: ReloadBatchRow): number =>
-  loadSaid?.loadId === loadId && loadedAt !== UNDATED && powderKinship(powder, loadSaid.powder) === 'same'
+  loadSaid?.loadId === loadId && loadedAt !== UNDATED && powderKinship(powder, loadSaid.powder) !== 'other'
     ? numberOr(loadSaid.powderChargeGrains, 0)
     : 0;
 
