@@ -11,8 +11,6 @@ const patient =
 /** What happened in another year is told with that: whenever tests run, it is the year of their fixtures. */
 const BEGIN = Date.parse('2026-12-01T10:00:00.000Z');
 
-const LONGEST_RUN_MS = 24 * 3_600_000;
-
 function inYearOfFixtures(TrueDate: DateConstructor): DateConstructor {
   const aheadMs = TrueDate.now() - BEGIN;
   const now = () => TrueDate.now() - aheadMs;
@@ -25,8 +23,10 @@ function inYearOfFixtures(TrueDate: DateConstructor): DateConstructor {
 /** The diagnostic trace belongs to the device's log. */
 const isTrace = (line: unknown) => String(line).startsWith('TV_DIAG');
 
-// A test that sets the day by itself leaves the true one behind.
-if (Math.abs(Date.now() - BEGIN) > LONGEST_RUN_MS) globalThis.Date = inYearOfFixtures(Date);
+// Also behind a test that has set the day by itself.
+const shared: typeof vi & { dateOfFixtures?: DateConstructor } = vi;
+shared.dateOfFixtures ??= inYearOfFixtures(Date);
+globalThis.Date = shared.dateOfFixtures;
 
 // For these Vitest has no setting. Files of one worker share them.
 if (!('isPatient' in vi)) {
