@@ -53,12 +53,12 @@ export function conditionDoubt(
     return other ?? { ...doubt, instead };
   }
   const slip = slipSinceLast(condition, told, units, lastSolution);
-  if (slip) return slip;
+  if (slip?.instead) return slip;
   const message =
     condition === 'pressureHpa'
       ? seaLevelDoubt(told, units, provenance, lastSolution)
       : condition === 'shotAngleDeg' && heightDoubt(numberOr(value, 0), units, environment);
-  return message ? { message } : undefined;
+  return message ? { message } : slip;
 }
 
 /** What else people type there: how high they are, or hectopascals while inches of mercury are shown. */

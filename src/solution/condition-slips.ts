@@ -26,8 +26,8 @@ interface Air {
   told(stored: number, units: Units): string;
   /** What the number on the screen would be in another unit, as it is stored. */
   inOtherUnit(shown: number, units: Units): readonly [question: string, stored: number] | undefined;
-  /** Whether a number with another digit is soon typed for this one. */
-  hasManyDigits: boolean;
+  /** It is nearly the same from one shot to the next, wherever these are. */
+  isSteady: boolean;
 }
 
 const AIR: { readonly [Name in Condition]?: Air } = {
@@ -38,7 +38,7 @@ const AIR: { readonly [Name in Condition]?: Air } = {
     told: temperatureText,
     inOtherUnit: (shown, { temperatureUnit }) =>
       temperatureUnit === 'f' ? ['Celsius?', shown] : ['Fahrenheit?', storeTemperature(shown, 'f')],
-    hasManyDigits: false,
+    isSteady: false,
   },
   pressureHpa: {
     farFrom: 60,
@@ -47,12 +47,12 @@ const AIR: { readonly [Name in Condition]?: Air } = {
     told: pressureText,
     inOtherUnit: (shown, { pressureUnit }) =>
       pressureUnit === 'hpa' ? ['Millimetres of mercury?', shown * HPA_PER_MMHG] : undefined,
-    hasManyDigits: true,
+    isSteady: true,
   },
 };
 
-/** So soon, nobody stands a thousand metres higher. */
-const SOON_MS = 60 * 60_000;
+/** So soon, nobody stands five hundred metres higher. */
+const SOON_MS = 15 * 60_000;
 
 const hasOtherZeros = (one: string, other: string): boolean => one === `${other}0` || other === `${one}0`;
 const hasOtherDigit = (one: string, other: string): boolean =>
@@ -69,14 +69,16 @@ export function slipSinceLast(
   const before = numberOrNull(last?.inputs?.environment[condition]);
   if (!air || !last || before === null || Math.abs(value - before) <= air.farFrom) return undefined;
   const shown = air.shown(value, units);
-  const asking = (question: string, meant: number): Doubt => ({
+  const asking = (question: string, meant?: number): Doubt => ({
     message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks, ${ageText(nowMs() - Date.parse(last.calculatedAt))}. ${question}`,
-    instead: `${roundTo(air.shown(meant, units), 2)}`,
+    ...(meant !== undefined && { instead: `${roundTo(air.shown(meant, units), 2)}` }),
   });
-  const [typed, formerly] = [shown, air.shown(before, units)].map(String) as [string, string];
-  const isSlip = hasOtherZeros(typed, formerly) || (air.hasManyDigits && hasOtherDigit(typed, formerly));
   const isSoon = Math.abs(nowMs() - Date.parse(last.calculatedAt)) < SOON_MS;
-  if (isSlip && isSoon) return asking('Is a digit wrong?', before);
+  const [typed, formerly] = [shown, air.shown(before, units)].map(String) as [string, string];
+  if (isSoon && (hasOtherZeros(typed, formerly) || (air.isSteady && hasOtherDigit(typed, formerly)))) {
+    return asking('Is a digit wrong?', before);
+  }
   const [question = '', meant = 0] = air.inOtherUnit(shown, units) ?? [];
-  return question && Math.abs(meant - before) <= air.near ? asking(question, meant) : undefined;
+  if (question && Math.abs(meant - before) <= air.near) return asking(question, meant);
+  return isSoon && air.isSteady ? asking('Is it right?') : undefined;
 }

@@ -347,9 +347,11 @@ test.each([
 );
 
 test('a pressure that no weather explains is asked about beside that of the last clicks, once', async () => {
+  onTestFinished(() => void vi.useRealTimers());
   const { shown } = openTab();
   await press(/Range conditions/);
   const calculateAt = async (pressure: string) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
     type('Pressure', pressure);
     await press('CALCULATE + ANNOUNCE');
     return shown.length;
@@ -379,9 +381,9 @@ test.each<[string, string, string, Partial<DocumentSettings>, RegExp | null, str
   ['Pressure', '790', '590', {}, /digit wrong\?$/, '790'],
   ['Temperature', '5', '50', {}, /digit wrong\?$/, '5'],
   ['Temperature', '77', '25', { temperatureUnit: 'f' }, /^25.°F is far from the 77.°F .*Celsius\?$/, '77'],
-  // Who plans for other days and places types such numbers.
+  ['Pressure', '1013', '913', {}, /^913.hPa is far from .*Is it right\?$/],
+  // Who plans for other days types such numbers.
   ['Temperature', '5', '25', {}, null],
-  ['Pressure', '1010', '790', {}, null],
 ])(
   '%s %s, and a moment later %s, is asked about where a slip explains it',
   async (label, first, then, units, told, meant) => {
@@ -398,6 +400,7 @@ test.each<[string, string, string, Partial<DocumentSettings>, RegExp | null, str
     }
     expect(shown).toMatchObject([{ message: expect.stringMatching(told) }]);
     expect(core.documents.latest().lastSolution).toBe(before);
+    if (!meant) return;
     await press(`Change ${label} to ${meant}`);
     expect(screen.getByLabelText(label)).toHaveProperty('value', meant);
   },

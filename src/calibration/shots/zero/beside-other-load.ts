@@ -1,4 +1,4 @@
-import { wholeClicks } from '../../../ballistics/angles';
+import { clickRadians, wholeClicks } from '../../../ballistics/angles';
 import { type MissingClicks, radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { compareText } from '../../../shared/text-order';
@@ -53,6 +53,12 @@ const less = (rad: Angles, by: Angles): Angles => ({
   wind: rad.wind - by.wind,
 });
 
+/** A turret turns by no part of a click. */
+const inWholeClicks = ({ elevation, wind }: Angles, click: ZeroedPair['inputs']): Angles => ({
+  elevation: wholeClicks(elevation, click) * clickRadians(click),
+  wind: wholeClicks(wind, click) * clickRadians(click),
+});
+
 /** The places of a rifle’s loads. Whatever turns or knocks its scope moves all of them by the same angle. */
 function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Place> {
   const { rifleId } = solution;
@@ -69,7 +75,7 @@ function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Pla
     const { loadId, isNew, round } = word;
     const isOfNow = word.rifleId === rifleId && isSameSighting(word, sighting);
     const before = isOfNow && places.get(loadId);
-    if (isNew && before) turn(before.missingRad);
+    if (isNew && before) turn(inWholeClicks(before.missingRad, solution.inputs));
     else if (isNew) places.clear();
     if (isOfNow && isStillRound(loadId, round)) places.set(loadId, { missingRad: HITS, seen: [] });
   };
