@@ -12,11 +12,13 @@ const patient =
 const BEGIN = Date.parse('2026-12-01T10:00:00.000Z');
 
 function inYearOfFixtures(TrueDate: DateConstructor): DateConstructor {
-  const aheadMs = TrueDate.now() - BEGIN;
-  const now = () => TrueDate.now() - aheadMs;
+  const trueNow = TrueDate.now;
+  const aheadMs = trueNow() - BEGIN;
+  const now = () => trueNow() - aheadMs;
+  // A test may put its own in the place of this one, and it back again.
+  TrueDate.now = now;
   return new Proxy(TrueDate, {
     construct: (_, given) => new TrueDate(...((given.length > 0 ? given : [now()]) as [number])),
-    get: (_, name) => (name === 'now' ? now : Reflect.get(TrueDate, name)),
   });
 }
 
