@@ -193,6 +193,20 @@ test.each<[part: string, slip: Partial<RifleProfile>]>([
   expect(hit()).toBe('hit on 1 May');
 });
 
+test('a group that confirms where a load hits beside another one’s zero leaves its clicks in the large number', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(HUNTING, 100, '-6', '-3');
+  answer(HUNTING, 'SCALES READ 0 THERE');
+  shoot(MATCH, 100, '6', '3');
+  expect(besideClicks(MATCH).slice(1)).toEqual(
+    ['8 DOWN', '4 LEFT'].map((clicks) => expect.stringMatching(`^${clicks.replace(' ', '\\s')} .*included$`)),
+  );
+  // Another miss may have been mended by now.
+  shoot(MATCH, 100, '-6');
+  expect(besideClicks(MATCH)[1]).toMatch(/^If not zeroed since/);
+});
+
 test('a scope that was turned for one load is turned for the others: their clicks make up for it', () => {
   const { besideClicks, shoot, answer, sent } = withTwoLoads();
   const isInDoubt = () => isZeroOfOther(sent(), sent().lastSolution!);

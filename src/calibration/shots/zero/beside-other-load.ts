@@ -26,14 +26,30 @@ export function missBesideOther(
   document: Held,
   solution: ZeroedPair,
   set: Zeroing,
+  until?: string,
 ): MissBesideOther | undefined {
   const { loadId, inputs } = solution;
-  const exactRad = placesOf(document, solution).get(loadId)?.missingRad;
+  const exactRad = placesOf(document, solution, until).get(loadId)?.missingRad;
   if (!exactRad) return undefined;
   const [elevation, wind] = [wholeClicks(exactRad.elevation, inputs), wholeClicks(exactRad.wind, inputs)];
   return elevation === 0 && wind === 0
     ? undefined
     : { loadId, zeroedWith: set.loadId, missingClicks: { elevation, wind, exactRad } };
+}
+
+/** Whether a load missed just as was known by then: whoever dials its clicks and hits has confirmed them, and mended nothing. */
+export function isAsBesideOther(
+  document: Held,
+  solution: ZeroedPair,
+  set: Zeroing,
+  result: ZeroResult,
+): boolean {
+  const { usedAt } = result.shot;
+  const known = set.at < usedAt && missBesideOther(document, solution, set, usedAt);
+  if (!known) return false;
+  const exactRad = less(result.missingClicks.exactRad, known.missingClicks.exactRad);
+  const left = { ...result, missingClicks: { ...result.missingClicks, exactRad } };
+  return !TURRETS.some((turret) => isApartAtZero(turret, left));
 }
 
 type Angles = ReturnType<typeof radToCentre>;
@@ -60,7 +76,7 @@ const inWholeClicks = ({ elevation, wind }: Angles, click: ZeroedPair['inputs'])
 });
 
 /** The places of a rifle’s loads. Whatever turns or knocks its scope moves all of them by the same angle. */
-function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Place> {
+function placesOf(document: Held, solution: ZeroedPair, until = '\uffff'): ReadonlyMap<string, Place> {
   const { rifleId } = solution;
   const sighting = sightingOf(document, solution);
   const places = new Map<string, Place>();
@@ -119,7 +135,7 @@ function placesOf(document: Held, solution: ZeroedPair): ReadonlyMap<string, Pla
     );
     return shot ? { at: shot.usedAt, tell: () => begin(shot) } : [];
   });
-  const happened = [...firstShots, ...words, ...results].filter(({ at }) => at > since);
+  const happened = [...firstShots, ...words, ...results].filter(({ at }) => at > since && at < until);
   for (const { tell } of happened.sort((one, other) => compareText(one.at, other.at))) tell();
   return places;
 }

@@ -11,7 +11,7 @@ import { flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
-import { type MissBesideOther, missBesideOther } from './beside-other-load';
+import { isAsBesideOther, type MissBesideOther, missBesideOther } from './beside-other-load';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
@@ -48,6 +48,8 @@ export type ZeroOfLoad =
       result: ZeroResult | SentMiss | MissBesideOther;
       /** The owner’s word that the scope wasn’t zeroed since. */
       word?: Zeroing;
+      /** It was known before that shot: the scope is zeroed with another load. */
+      isKnownBefore?: boolean;
       /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
       turn?: SeenTurn;
       /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
@@ -121,7 +123,11 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     const word = known.turn ? undefined : stillMissing(document, solution, result);
     // By that word, what went otherwise farther away is the load's flight.
     const isDisproved = !word && disprovedBy(flightLedger(document), result) !== undefined;
-    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) return { ...known, word };
+    const set = saidZeroing(document, solution);
+    const isKnownBefore = !known.turn && !!set && isAsBesideOther(document, solution, set, result);
+    if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) {
+      return { ...known, word, isKnownBefore };
+    }
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
     if (missingClicks.wind !== 0) return { ...known, result: { ...result, missingClicks }, word };
@@ -217,8 +223,11 @@ function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }:
  * Whether a miss at the zero is still one, by its owner’s word: that the scope wasn’t zeroed since, or with which other load it was. Whoever sees
  * a miss there zeroes the scope next, and may not have said so yet.
  */
-export const isStanding = ({ word, result }: Extract<ZeroOfLoad, { state: 'misses' }>): boolean =>
-  !!word || 'zeroedWith' in result;
+export const isStanding = ({
+  word,
+  isKnownBefore = false,
+  result,
+}: Extract<ZeroOfLoad, { state: 'misses' }>): boolean => !!word || isKnownBefore || 'zeroedWith' in result;
 
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);
