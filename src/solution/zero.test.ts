@@ -798,9 +798,13 @@ test('a scope that was knocked for one load is in doubt for another one, whateve
   answer(HUNTING, 'NOT ZEROED SINCE');
   expect(besideClicks(HUNTING)[0]).toMatch(/By your word, not zeroed since\.$/);
   shoot(MATCH, 100, '-10');
-  expect(besideClicks(HUNTING)[0]).toMatch(
-    /Since then Match load, which had hit there, misses: .* The scope may have been knocked\.$/,
-  );
+  // By how much it misses now, that old group doesn't tell.
+  expect(besideClicks(HUNTING)).toEqual([
+    expect.stringMatching(
+      /Since then Match load, which had hit there, misses: .* The scope may have been knocked\.$/,
+    ),
+  ]);
+  expect(answer(HUNTING, 'LATER')).not.toContain('turn it to');
 });
 
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });

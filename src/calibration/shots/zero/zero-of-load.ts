@@ -50,8 +50,6 @@ export type ZeroOfLoad =
       word?: Zeroing;
       /** It was known before that shot: the scope is zeroed with another load. */
       isKnownBefore?: boolean;
-      /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
-      turn?: SeenTurn;
       /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
       hitUntil?: string;
     }
@@ -71,6 +69,8 @@ export type ZeroOfLoad =
       hit?: HitAtZero;
       /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
       turn?: SeenTurn;
+      /** It had missed there, and the scope was knocked since: by how much it misses now, nobody knows. */
+      missedBefore?: ZeroResult;
       /** Nothing is known of it here, but to whoever sent the rifle. */
       sent?: StillSent;
     };
@@ -78,7 +78,13 @@ export type ZeroOfLoad =
 /** By shots and words of this account. */
 type KnownHere =
   | Exclude<ZeroOfLoad, { state: 'misses' }>
-  | { state: 'misses'; result: ZeroResult; turn?: SeenTurn; hitUntil?: string };
+  | {
+      state: 'misses';
+      result: ZeroResult;
+      /** Another load of the rifle had hit, and misses since: whatever was said, the scope may have been moved. */
+      turn?: SeenTurn;
+      hitUntil?: string;
+    };
 
 export interface HitAtZero {
   state: 'hits';
@@ -118,13 +124,16 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const sent = known ? null : missOfSender(document, solution);
   if (sent) return sent;
   if (known?.state === 'hits') return known;
+  if (known?.state === 'misses' && known.turn) {
+    return { state: 'unknown', hitting: [], turn: known.turn, missedBefore: known.result };
+  }
   if (known?.state === 'misses') {
     const { result } = known;
-    const word = known.turn ? undefined : stillMissing(document, solution, result);
+    const word = stillMissing(document, solution, result);
     // By that word, what went otherwise farther away is the load's flight.
     const isDisproved = !word && disprovedBy(flightLedger(document), result) !== undefined;
     const set = saidZeroing(document, solution);
-    const isKnownBefore = !known.turn && !!set && isAsBesideOther(document, solution, set, result);
+    const isKnownBefore = !!set && isAsBesideOther(document, solution, set, result);
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) {
       return { ...known, word, isKnownBefore };
     }

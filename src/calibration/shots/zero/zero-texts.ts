@@ -27,13 +27,13 @@ export function zeroText(document: LocalData, solution: ZeroedPair): string {
   return withChosenUnits(doubtText(document, solution, zero), document.settings);
 }
 
-/** Whether the scope was put on since anybody knew of a zero: until it is zeroed, no clicks are worth anything. */
+/** Whether the scope was put on or knocked since anybody knew of a zero: until it is zeroed, no clicks are worth anything. */
 export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
   const zero = zeroOfLoad(document, solution);
   return (
     zero?.state === 'unknown' &&
     zero.hitting.length === 0 &&
-    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined)
+    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked)
   );
 }
 
@@ -73,19 +73,20 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, turn, hitUntil } = zero;
+    const { result, word, hitUntil } = zero;
     const open = hitUntil
       ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
       : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
-    return `${missAtZeroText(document, solution, result)} ${turn ? turnText(document, turn) : since}`;
+    return `${missAtZeroText(document, solution, result)} ${since}`;
   }
   if (zero.inOpenWind) return `${missText(zero.inOpenWind, true)} The wind wasn’t measured.`;
   if (zero.isSaidByWrong) return zeroAgain(zeroDistanceM);
   if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
-  const { hit, turn, hitting, ended } = zero;
+  const { hit, turn, missedBefore, hitting, ended } = zero;
+  if (missedBefore && turn) return `${missText(missedBefore, true)} ${turnText(document, turn)}`;
   if (hit && (turn || change)) {
     const { since, isSaid, distanceM } = hit;
     const known = isSaid
