@@ -55,16 +55,20 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
  * Whether nothing in a step speaks against the charge that stands beneath its test points, such as a tuner's marks 38, 39 and 40 beside 41.5 gr:
  * that is no more powder, whatever it counts.
  */
-const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
-  (isBought(plan) ||
-    (getsRecipeCharge(step) &&
-      roundsIn(plan) === 'loaded' &&
-      recipeCharge(plan.fixedRecipe) !== null &&
-      isNamed(plan.fixedRecipe) &&
-      hasOnlyValues(step) &&
-      !mayMeanPowder(step) &&
-      !mayGetOther(step, plan))) &&
-  !isDoubtful(step, plan);
+function isPlain(step: DevelopmentStep, plan: Plan): boolean {
+  const charge = recipeCharge(plan.fixedRecipe);
+  return (
+    (isBought(plan) ||
+      (getsRecipeCharge(step) &&
+        roundsIn(plan) === 'loaded' &&
+        charge !== null &&
+        isNamed(plan.fixedRecipe) &&
+        hasOnlyValues(step, charge) &&
+        !mayMeanPowder(step) &&
+        !mayGetOther(step, plan))) &&
+    !isDoubtful(step, plan)
+  );
+}
 
 /** The same step with its answer, where nobody needs to be asked. */
 function withPlainAnswer(step: DevelopmentStep, plan: Plan): DevelopmentStep {

@@ -138,6 +138,22 @@ test.each<[string, DevelopmentStep, boolean]>([
   expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
 });
 
+test.each<[words: string, variable: DevelopmentStep['variable'], isAsked: boolean]>([
+  ['ganz am Feld', 'jump_thousandths_in', false],
+  ['Punkt 1', 'cbto_mm', false],
+  ['ganz am Feld', 'custom', true],
+  ['1 mehr', 'cbto_mm', true],
+  ['mehr Pulver', 'cbto_mm', true],
+  ['wie 40', 'cbto_mm', true],
+  ['Varget', 'jump_thousandths_in', true],
+])('a point that is called “%s” in a step of %s is asked about: %s', (words, variable, isAsked) => {
+  const step = typed(variable, variable === 'custom' ? 'count' : 'mm', '20');
+  for (const told of [{ label: words }, { notes: words }]) {
+    const { plan, revision } = planned({ ...step, testPoints: [{ ...step.testPoints[0]!, ...told }] });
+    expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
+  }
+});
+
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();

@@ -1,4 +1,13 @@
-import { chargeAbove, chargeBeside, numbersAbove } from '../../../records/charges/numbers/charge-words';
+import { isSold } from '../../../records/charges/names/made-powders';
+import { phrasesIn } from '../../../records/charges/names/powder-names';
+import { numberNamed } from '../../../records/charges/numbers/charge-names';
+import {
+  chargeAbove,
+  chargeBeside,
+  numbersAbove,
+  perhapsAbove,
+} from '../../../records/charges/numbers/charge-words';
+import { toldInWords } from '../../../records/charges/numbers/on-top';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
@@ -170,10 +179,26 @@ export function doubtfulWords(
   };
 }
 
-/** Whether the owner has written nothing but values at a step's points, and nowhere a weight. */
-export const hasOnlyValues = (step: DevelopmentStep): boolean =>
-  step.testPoints.every((point) => shownAt(point)[1] === '' && point.notes.trim() === '') &&
-  weightsIn(wordsOf(step)).length === 0;
+/** Beside a charge, a single digit is no other one, unless it came on top. */
+const mayTellOfPowder = (words: string, grains: number): boolean =>
+  /\d{2}|\d[.,]\d/.test(words) ||
+  numberNamed(words) === 'charge' ||
+  toldInWords(words) !== undefined ||
+  perhapsAbove(words, grains, { charge: grains }) !== undefined ||
+  phrasesIn(words, 3).some(({ phrase }) => isSold(phrase));
+
+/**
+ * Whether the owner has written nothing but values at a step's points, and nowhere a weight. What a length or temperature is called there, such
+ * as “just off the lands”, tells no more.
+ */
+export const hasOnlyValues = (step: DevelopmentStep, charge: DevelopmentQuantity): boolean =>
+  step.testPoints.every((point) =>
+    [shownAt(point)[1]!, point.notes].every(
+      (words) =>
+        words.trim() === '' ||
+        (MEASURED.includes(step.variable) && !mayTellOfPowder(words, grainsOf(charge))),
+    ),
+  ) && weightsIn(wordsOf(step)).length === 0;
 
 /** What the owner is to look at: "43 count · 44 count". */
 export function valuesText(step: DevelopmentStep): string {
