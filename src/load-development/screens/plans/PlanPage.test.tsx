@@ -93,6 +93,21 @@ test('a ladder’s charges are read in grams, too, as its limits are', async () 
   expect(screen.queryByText(/^Enter a plain number/)).toBeNull();
 });
 
+test('a ladder in grams is asked about before its plan is saved, though nothing is published there yet', async () => {
+  const { workbench } = await openedPlan({ step: ladder(['', '']) });
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  for (const [label, value] of [
+    ['Point 1, value', '2.6'],
+    ['Point 2, value', '2.65'],
+  ] as const) {
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  }
+  const before = workbench.place().revision;
+  await press('SAVE PLAN & CONTINUE');
+  screen.getByRole('button', { name: 'Change Point 1, value to 40.12' });
+  expect(workbench.place().revision).toBe(before);
+});
+
 test('whoever says that the start of a ladder was in grams is asked about its step before the points are filled', async () => {
   const { shown } = await openedPlan({ step: ladder(['']) });
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
