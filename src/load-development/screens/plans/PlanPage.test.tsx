@@ -365,6 +365,20 @@ test('the page moves on to another phone’s revision that plans the same, unles
   expect([openId(), branchName().value]).toEqual([theirs, 'Other powder']);
 });
 
+test('nobody is asked about the powder of a step before all of its points say something', async () => {
+  const step = ladder(['', ''], { variable: 'custom', customVariable: 'Lube' });
+  const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));
+  await openedPlan({ step: { ...step, testPoints } });
+  fireEvent.click(screen.getByRole('button', { name: 'Show FIXED RECIPE FOR THIS REVISION' }));
+  const typed = { Powder: 'N 150', 'Powder charge (gr)': '41', 'Point 1, value': 'Old tin' };
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  for (const [label, value] of Object.entries(typed)) type(label, value);
+  expect(screen.queryByText(/in each of these rounds\?/)).toBeNull();
+  type('Point 2, value', 'New tin');
+  screen.getByText(/in each of these rounds\?/);
+});
+
 test.each<[string, Record<string, number>, string[], string]>([
   [
     'nothing is known of the other, it is looked up once',
