@@ -224,6 +224,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     <PublishedBeside
                       dialogs={screen.dialogs}
                       documents={screen.documents}
+                      editedId={draft.recordId}
                       grains={typed.powderChargeGrains}
                       known={knownInAccount(judged, document)}
                       warned={screen.warned}
