@@ -111,6 +111,28 @@ test('a weight that is too much only in grams is told with what it may mean', ()
   ]);
 });
 
+test.each<[values: string[], charge: string, obstacle: string, asked: RegExp | null]>([
+  [
+    ['2,55 / 10', '2,85 / 10'],
+    '40.12',
+    '“2,85” at point 2 would stand on the box, which may mean 44 gr',
+    null,
+  ],
+  [['2,55 / 10', '2,65 / 10'], '40.12', 'Does every round', /though 2,65 is written there/],
+  [['2,55 / 10', '2,85 / 10'], '40', 'Does every round', /in each of these rounds\?$/],
+])(
+  'beside a charge that was weighed in grams, a matrix of %j may be one of charges',
+  (values, ...expected) => {
+    const [grains, obstacle, asked] = expected;
+    const { revision, ...ready } = planned(typed('custom', '', ...values));
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge(grains));
+    const inGrams = { ...ready, revision: { ...revision, fixedRecipe } };
+    expect(told(inGrams)).toEqual([expect.stringContaining(obstacle)]);
+    const question = chargeQuestion(editingStateOf(ready.plan, inGrams.revision))?.question.title ?? null;
+    expect(question).toEqual(asked && expect.stringMatching(asked));
+  },
+);
+
 test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 Schuss' }])(
   'whoever is asked about more than is published hears so: %o',
   (words) => {

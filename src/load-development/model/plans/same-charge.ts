@@ -10,6 +10,7 @@ import {
 import { toldInWords } from '../../../records/charges/numbers/on-top';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
+import { isOfGrams } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import { otherPowders, otherPowdersIn, type PowderPlan, powderNamedAt, saysOwnCharges } from './plan-powders';
@@ -240,6 +241,7 @@ interface Round {
   by: string;
   powder: string;
   charge: DevelopmentQuantity | null;
+  mayHold?: DevelopmentQuantity | null;
   limits: ChargeLimits;
 }
 
@@ -250,15 +252,17 @@ function namesOf({ point, by }: Pick<Round, 'point' | 'by'>) {
 }
 
 /** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
-export const weightAboveMaximum = ({
+export function weightAboveMaximum({
   limits: { publishedMaxCharge: maximum },
+  mayHold,
   ...round
-}: Omit<Round, 'charge'>): string | undefined =>
-  maximum
-    ? Object.values(namesOf(round))
-        .map((text) => chargeAbove(text, grainsOf(maximum)))
-        .find(Boolean)
-    : undefined;
+}: Omit<Round, 'charge'>): string | undefined {
+  if (!maximum) return undefined;
+  const isInGrams = [maximum, mayHold].some((weighed) => weighed && isOfGrams(grainsOf(weighed)));
+  return Object.values(namesOf(round))
+    .map((text) => chargeAbove(text, grainsOf(maximum), { isInGrams }))
+    .find(Boolean);
+}
 
 /** What reads there like another charge than the round has, be it a smaller one: rounds are taken by their name. */
 export const otherChargeNamed = ({ charge, ...round }: Round, name: 'value' | 'label'): string | undefined =>
