@@ -45,9 +45,11 @@ const HAVE_NAMES: readonly DevelopmentStep['variable'][] = ['primer', 'brass'];
 const mayMeanPowder = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
   phrasesIn(`${name} ${textOf(customVariable)}`, 3).some(({ phrase }) => isSold(phrase)) ||
   testPoints.some(({ value, quantity }) => {
+    // A powder is called 100, and no length is one.
+    if (quantity && isNoWeight(quantity.unit)) return false;
     const entered = textOf(value).trim();
     if (isSold(entered)) return true;
-    if (quantity) return !isNoWeight(quantity.unit) && !/^\d+$/.test(quantity.canonicalDecimal);
+    if (quantity) return !/^\d+$/.test(quantity.canonicalDecimal);
     return entered !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered));
   });
 

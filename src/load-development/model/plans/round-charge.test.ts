@@ -169,7 +169,7 @@ test.each<[words: string, variable: DevelopmentStep['variable'], isAsked: boolea
   ['wie 40', 'cbto_mm', true],
   ['Varget', 'jump_thousandths_in', true],
 ])('a point that is called “%s” in a step of %s is asked about: %s', (words, variable, isAsked) => {
-  const step = typed(variable, variable === 'custom' ? 'count' : 'mm', '20');
+  const step = typed(variable, variable === 'custom' ? 'count' : 'thou', '100');
   for (const told of [{ label: words }, { notes: words }]) {
     const { plan, revision } = planned({ ...step, testPoints: [{ ...step.testPoints[0]!, ...told }] });
     expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
