@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { roundTo } from './numbers';
 import {
+  alsoInGrams,
   bcText,
   chosenFigure,
   chosenUnit,
@@ -163,3 +164,13 @@ test.each([
     expect(changed).toEqual([]);
   },
 );
+
+test.each([
+  [43.21, false, ' (2.80 g)'],
+  // As anybody may weigh it.
+  [42.9, false, ''],
+  [42.9, true, ' (2.78 g)'],
+  [41.5, true, ''],
+])('behind %d gr, whoever loads in grams (%s) reads “%s”', (grains, isInGrams, told) => {
+  expect(alsoInGrams(grains, isInGrams).replace('\u00a0', ' ')).toBe(told);
+});

@@ -278,12 +278,16 @@ export const gramsInGrains = (grams: number): number => roundTo(grams * GRAINS_P
 
 /** Scales for grams show hundredths, and people type grains in tenths. */
 export const isOfGrams = (grains: number): boolean =>
-  roundTo(grains, 2) !== roundTo(grains, 1) &&
+  roundTo(grains, 2) !== roundTo(grains, 1) && mayBeOfGrams(grains);
+
+const mayBeOfGrams = (grains: number): boolean =>
   roundTo(roundTo(grains / GRAINS_PER_GRAM, 2) * GRAINS_PER_GRAM, 2) === roundTo(grains, 2);
 
-/** Behind a charge in grains, what it weighs on the scale of whoever loads in grams. */
-export const alsoInGrams = (grains: number): string =>
-  isOfGrams(grains) ? ` (${roundTo(grains / GRAINS_PER_GRAM, 2).toFixed(2)}\u00a0g)` : '';
+/** Behind a charge in grains, what it weighs on the scale of whoever loads in grams. Of 42.9 gr, only other charges tell that. */
+export const alsoInGrams = (grains: number, isInGrams = false): string =>
+  isOfGrams(grains) || (isInGrams && mayBeOfGrams(grains))
+    ? ` (${roundTo(grains / GRAINS_PER_GRAM, 2).toFixed(2)}\u00a0g)`
+    : '';
 
 export type AllUnits = Units<
   'distanceUnit' | 'velocityUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit' | 'angularUnit'

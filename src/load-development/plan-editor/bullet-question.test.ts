@@ -40,3 +40,16 @@ test.each<[string, string[], string | undefined, customVariable?: string]>([
   expect(titleOf(revision)).toBe(title);
   expect(titleOf(revision, planned)).toBeUndefined();
 });
+
+test.each([
+  ['Funke 200', undefined],
+  ['Funke 210 Magnum', undefined],
+  ['Hornady 147', 'Is 41.5 gr published for a 147 gr bullet, too?'],
+  ['Berger 200 gr', 'Is 41.5 gr published for a 200 gr bullet, too?'],
+])(
+  'a step that compares primers takes “%s” for a heavier bullet only where none is called so',
+  (value, title) => {
+    const planned = createReadyPlan([ladder([value], { variable: 'primer' })]).revision;
+    expect(bulletQuestion(planned, [revision], profile.projectile)?.question.title).toBe(title);
+  },
+);

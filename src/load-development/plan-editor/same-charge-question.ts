@@ -45,9 +45,11 @@ const HAVE_NAMES: readonly DevelopmentStep['variable'][] = ['primer', 'brass'];
 const mayMeanPowder = ({ variable, name, customVariable, testPoints }: DevelopmentStep): boolean =>
   phrasesIn(`${name} ${textOf(customVariable)}`, 3).some(({ phrase }) => isSold(phrase)) ||
   testPoints.some(({ value, quantity }) => {
+    // A powder is called 100, and no length is one.
+    if (quantity && isNoWeight(quantity.unit)) return false;
     const entered = textOf(value).trim();
     if (isSold(entered)) return true;
-    if (quantity) return !isNoWeight(quantity.unit) && !/^\d+$/.test(quantity.canonicalDecimal);
+    if (quantity) return !/^\d+$/.test(quantity.canonicalDecimal);
     return entered !== '' && !(HAVE_NAMES.includes(variable) && /\p{L}/u.test(entered));
   });
 
@@ -55,16 +57,20 @@ const mayMeanPowder = ({ variable, name, customVariable, testPoints }: Developme
  * Whether nothing in a step speaks against the charge that stands beneath its test points, such as a tuner's marks 38, 39 and 40 beside 41.5 gr:
  * that is no more powder, whatever it counts.
  */
-const isPlain = (step: DevelopmentStep, plan: Plan): boolean =>
-  (isBought(plan) ||
-    (getsRecipeCharge(step) &&
-      roundsIn(plan) === 'loaded' &&
-      recipeCharge(plan.fixedRecipe) !== null &&
-      isNamed(plan.fixedRecipe) &&
-      hasOnlyValues(step) &&
-      !mayMeanPowder(step) &&
-      !mayGetOther(step, plan))) &&
-  !isDoubtful(step, plan);
+function isPlain(step: DevelopmentStep, plan: Plan): boolean {
+  const charge = recipeCharge(plan.fixedRecipe);
+  return (
+    (isBought(plan) ||
+      (getsRecipeCharge(step) &&
+        roundsIn(plan) === 'loaded' &&
+        charge !== null &&
+        isNamed(plan.fixedRecipe) &&
+        hasOnlyValues(step, charge) &&
+        !mayMeanPowder(step) &&
+        !mayGetOther(step, plan))) &&
+    !isDoubtful(step, plan)
+  );
+}
 
 /** The same step with its answer, where nobody needs to be asked. */
 function withPlainAnswer(step: DevelopmentStep, plan: Plan): DevelopmentStep {

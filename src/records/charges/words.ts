@@ -1,4 +1,3 @@
-import { remembered } from '../../shared/remembered';
 import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
@@ -11,7 +10,7 @@ import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from '.
 import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import type { PublishedCharge } from './published/published-charges';
+import { loadsInGrams } from './published/published-charges';
 
 // Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
 // where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
@@ -46,11 +45,6 @@ export function besideMost(
   return `${written}. ${similar ? saidWords(similar) : ''}`;
 }
 
-/** 2.78 g are 42.9 gr, which anybody may weigh: what else its owner has read in a book tells who loads in grams. */
-const hasReadGrams = remembered((published: readonly PublishedCharge[]) =>
-  published.some(({ loadId, mostGrains }) => !loadId && isOfGrams(mostGrains)),
-);
-
 const besideWords = ({
   bulletWeightGrains: bulletGrains,
   onlyWithUnit,
@@ -61,7 +55,7 @@ const besideWords = ({
   bulletGrains,
   onlyWithUnit,
   isInGrams:
-    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && hasReadGrams(of.publishedCharges)),
+    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges)),
 });
 
 export interface WrittenAbove {

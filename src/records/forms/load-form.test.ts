@@ -228,6 +228,18 @@ test.each<[string, Partial<LoadForm>, Partial<LoadForm>, string]>([
   },
 );
 
+test('a velocity that its shots have just told belongs to what they were loaded with', () => {
+  const stored = { ...savedLoad({ powder: 'Harrier', charge: '43.2', velocity: '' }), id: 'l1' };
+  const document = {
+    ...memoryDocuments({ rifles, loads: [stored], activeRifleId: 'r1' }).latest(),
+    components: [],
+  };
+  const taken = { ...loadFormOf(stored), velocity: '2625', velocityOfShots: { fps: 2625 } };
+  const asked = (charge: string) => askedOf({ ...taken, charge }, document, 'l1').velocity?.message;
+  expect(asked('41')).toBe('2625 fps was the velocity with 43.2 gr Harrier. Is it right with 41 gr Harrier?');
+  expect(asked('43.2')).toBeUndefined();
+});
+
 test('a bullet that is known with its maker, or without, is offered by that name', () => {
   const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
   const known = { ...form, name: 'A', bullet: 'Fielding 140 Match', weight: '140' };

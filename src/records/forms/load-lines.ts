@@ -1,3 +1,4 @@
+import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
@@ -24,7 +25,13 @@ import {
 import { bulletLengthDoubt } from '../plausible/plausible-spin';
 import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
-import type { CatalogReferences, ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
+import type {
+  CatalogReferences,
+  ComponentRecord,
+  LoadProfile,
+  RifleProfile,
+  VelocityOfShots,
+} from '../record-types';
 import {
   formerDiameterDoubt,
   formerG7Doubt,
@@ -94,6 +101,7 @@ export interface SeenLoad extends RecipeTexts {
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
   publishedG7FactKey: string;
+  velocityOfShots: VelocityOfShots | undefined;
 }
 
 /** The recipe as it is typed. */
@@ -125,6 +133,12 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
     answers: form.answers,
   };
 }
+
+/** What it was made of when it got its velocity: one that its shots have just told was measured with what is stored. */
+const withVelocityOfShots = ({ former, velocityOfShots: taken }: SeenLoad): LoadProfile | undefined =>
+  former && taken && taken.fps !== former.muzzleVelocityFps
+    ? { ...former, muzzleVelocityFps: taken.fps, velocityAt: nowIso() }
+    : former;
 
 /** A value that may be left of another bullet. What the new one's own record says needn't be asked. */
 const ofFormerBullet =
@@ -210,7 +224,7 @@ const RECIPE_LINES = [
     ...measure('velocity', 'Muzzle velocity', 'fps'),
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
-        formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && form.former),
+        formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && withVelocityOfShots(form)),
         velocityDoubt(value ?? 0, enteredValues(form)),
       ) ?? besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
   }),

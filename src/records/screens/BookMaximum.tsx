@@ -26,6 +26,8 @@ import { unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {
   rounds: Recipe;
+  /** The load whose recipe they are, while that is being edited. */
+  editedId?: string;
   /** As they are drawn. */
   published: readonly PublishedCharge[];
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -70,7 +72,7 @@ interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
 }
 
 function MaximumSheet(props: MaximumSheetProps) {
-  const { rounds, before, documents, dialogs, warned, onClose } = props;
+  const { rounds, editedId, before, documents, dialogs, warned, onClose } = props;
   const [grains, setGrains] = useState(before ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
@@ -78,7 +80,7 @@ function MaximumSheet(props: MaximumSheetProps) {
 
   const published = () => documents.latest().publishedCharges;
   function keep(mostGrains: number, overrules?: string[]) {
-    const other = leftBehind(mostGrains, rounds, documents.latest());
+    const other = leftBehind(mostGrains, rounds, documents.latest(), editedId);
     documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
     onClose();
     if (other) takeBack(mostGrains, other, `Is ${weighed(mostGrains)} right for ${other.powder}, too?`);

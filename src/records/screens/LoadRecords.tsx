@@ -20,6 +20,7 @@ import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { knownInAccount } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import { loadsInGrams } from '../charges/published/published-charges';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import { selectProjectile } from '../forms/load-bullet';
 import {
@@ -239,6 +240,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                     <PublishedBeside
                       dialogs={screen.dialogs}
                       documents={screen.documents}
+                      editedId={draft.recordId}
                       grains={typed.powderChargeGrains}
                       known={knownInAccount(judged, document)}
                       warned={screen.warned}
@@ -322,10 +324,13 @@ function bulletLine(load: LoadProfile, settings: DocumentSettings): string {
     .join(' | ');
 }
 
-const recipeLine = ({ powderChargeGrains: charge, powder, primer, brass }: LoadProfile): string =>
-  [[charge ? weighed(charge) + alsoInGrams(charge) : '', powder].filter(Boolean).join(' '), primer, brass]
-    .filter(Boolean)
-    .join(' | ');
+function recipeLine(
+  { powderChargeGrains: charge, powder, primer, brass }: LoadProfile,
+  { publishedCharges }: LocalData,
+): string {
+  const weight = charge ? weighed(charge) + alsoInGrams(charge, loadsInGrams(publishedCharges)) : '';
+  return [[weight, powder].filter(Boolean).join(' '), primer, brass].filter(Boolean).join(' | ');
+}
 
 const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
   const {
@@ -356,7 +361,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
             <Text style={recordStyles.warning}>Made for {load.cartridge}, which this rifle can’t fire.</Text>
           )}
           <Text style={textStyles.cardBody}>{bulletLine(load, document.settings)}</Text>
-          <Text style={textStyles.cardBody}>{recipeLine(load) || 'No recipe recorded'}</Text>
+          <Text style={textStyles.cardBody}>{recipeLine(load, document) || 'No recipe recorded'}</Text>
           <LoadProvenanceSummary
             calibratedBcG7={calibratedBcG7(load)}
             developed={props.developed?.get(load.id)}

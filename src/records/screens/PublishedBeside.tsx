@@ -3,7 +3,8 @@ import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
 
-interface PublishedBesideProps extends Pick<BookMaximumProps, 'documents' | 'dialogs' | 'warned'> {
+interface PublishedBesideProps
+  extends Pick<BookMaximumProps, 'editedId' | 'documents' | 'dialogs' | 'warned'> {
   grains: number;
   known: Parameters<typeof saidOfMaximum>[1];
 }

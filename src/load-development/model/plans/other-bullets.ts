@@ -24,18 +24,25 @@ const NUMBER = new RegExp(
 /** Primers for rifles are called by numbers that bullets weigh as well: "CCI 250", "Fed 210M". */
 const PRIMER = /(?<!\p{L})(?:cci|fed(?:eral)?|primers?)[\s#-]*2\d\d(?![\d.,])/giu;
 
+/** The same where nothing but primers is asked for, whoever makes them. */
+const PRIMER_ITSELF = /(?<![\d.,])2\d\d(?![\d.,])/g;
+
 /** Some bullets are sold in grams. */
-const numbersIn = (text: string): number[] => [
+const numbersIn = (text: string, { variable }: Pick<DevelopmentStep, 'variable'>): number[] => [
   ...weightsIn(text).map(({ grains }) => Math.round(grains)),
-  ...(text.replace(PRIMER, ' ').match(NUMBER) ?? []).map((number) => Number(number.replace(',', '.'))),
+  ...(text.replace(variable === 'primer' ? PRIMER_ITSELF : PRIMER, ' ').match(NUMBER) ?? []).map((number) =>
+    Number(number.replace(',', '.')),
+  ),
 ];
 
 /** Steps that compare what has names: whoever tries primers may try a bullet there, too. */
 const COMPARED: readonly DevelopmentStep['variable'][] = ['custom', 'primer', 'brass'];
 
 /** What may be a bullet's weight in the owner's words at a point: "Hornady 147". No rifle shoots one of half or twice its other's. */
-function weightsAt({ variable }: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number[] {
-  const numbers = COMPARED.includes(variable) ? ownWords([point]).flatMap(numbersIn) : [];
+function weightsAt(step: DevelopmentStep, point: DevelopmentTestPoint, ownGrains: number): number[] {
+  const numbers = COMPARED.includes(step.variable)
+    ? ownWords([point]).flatMap((words) => numbersIn(words, step))
+    : [];
   return numbers.filter((grains) => grains > ownGrains / 2 && grains < ownGrains * 2);
 }
 
@@ -105,11 +112,12 @@ export function namesBullet(
 
 /** What a charge of a point's own is held to: for another bullet that it may name, less may be published from the start. */
 export function limitsAt<Limits extends ChargeLimits>(
-  { variable }: DevelopmentStep,
+  step: DevelopmentStep,
   point: DevelopmentTestPoint,
   limits: Limits,
 ): Limits {
-  const words = COMPARED.includes(variable) ? ownWords([point]) : [];
-  const mayNameBullet = variable === 'custom' ? words.length > 0 : words.flatMap(numbersIn).length > 0;
+  const words = COMPARED.includes(step.variable) ? ownWords([point]) : [];
+  const mayNameBullet =
+    step.variable === 'custom' ? words.length > 0 : words.some((each) => numbersIn(each, step).length > 0);
   return mayNameBullet ? { ...limits, publishedStartCharge: null } : limits;
 }

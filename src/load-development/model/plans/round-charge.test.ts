@@ -111,6 +111,28 @@ test('a weight that is too much only in grams is told with what it may mean', ()
   ]);
 });
 
+test.each<[values: string[], charge: string, obstacle: string, asked: RegExp | null]>([
+  [
+    ['2,55 / 10', '2,85 / 10'],
+    '40.12',
+    '“2,85” at point 2 would stand on the box, which may mean 44 gr',
+    null,
+  ],
+  [['2,55 / 10', '2,65 / 10'], '40.12', 'Does every round', /though 2,65 is written there/],
+  [['2,55 / 10', '2,85 / 10'], '40', 'Does every round', /in each of these rounds\?$/],
+])(
+  'beside a charge that was weighed in grams, a matrix of %j may be one of charges',
+  (values, ...expected) => {
+    const [grains, obstacle, asked] = expected;
+    const { revision, ...ready } = planned(typed('custom', '', ...values));
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge(grains));
+    const inGrams = { ...ready, revision: { ...revision, fixedRecipe } };
+    expect(told(inGrams)).toEqual([expect.stringContaining(obstacle)]);
+    const question = chargeQuestion(editingStateOf(ready.plan, inGrams.revision))?.question.title ?? null;
+    expect(question).toEqual(asked && expect.stringMatching(asked));
+  },
+);
+
 test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 Schuss' }])(
   'whoever is asked about more than is published hears so: %o',
   (words) => {
@@ -136,6 +158,22 @@ test.each<[string, DevelopmentStep, boolean]>([
 ])('whoever compares %s has said enough of their charge: %s', (_, step, isAsked) => {
   const { plan, revision } = planned(step);
   expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
+});
+
+test.each<[words: string, variable: DevelopmentStep['variable'], isAsked: boolean]>([
+  ['ganz am Feld', 'jump_thousandths_in', false],
+  ['Punkt 1', 'cbto_mm', false],
+  ['ganz am Feld', 'custom', true],
+  ['1 mehr', 'cbto_mm', true],
+  ['mehr Pulver', 'cbto_mm', true],
+  ['wie 40', 'cbto_mm', true],
+  ['Varget', 'jump_thousandths_in', true],
+])('a point that is called “%s” in a step of %s is asked about: %s', (words, variable, isAsked) => {
+  const step = typed(variable, variable === 'custom' ? 'count' : 'thou', '100');
+  for (const told of [{ label: words }, { notes: words }]) {
+    const { plan, revision } = planned({ ...step, testPoints: [{ ...step.testPoints[0]!, ...told }] });
+    expect(chargeQuestion(editingStateOf(plan, revision)) !== null).toBe(isAsked);
+  }
 });
 
 test('a greater number beside the charge is named before the plan is saved', () => {

@@ -1,6 +1,16 @@
-import { chargeAbove, chargeBeside, numbersAbove } from '../../../records/charges/numbers/charge-words';
+import { isSold } from '../../../records/charges/names/made-powders';
+import { phrasesIn } from '../../../records/charges/names/powder-names';
+import { numberNamed } from '../../../records/charges/numbers/charge-names';
+import {
+  chargeAbove,
+  chargeBeside,
+  numbersAbove,
+  perhapsAbove,
+} from '../../../records/charges/numbers/charge-words';
+import { toldInWords } from '../../../records/charges/numbers/on-top';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
+import { isOfGrams } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import { otherPowders, otherPowdersIn, type PowderPlan, powderNamedAt, saysOwnCharges } from './plan-powders';
@@ -170,10 +180,26 @@ export function doubtfulWords(
   };
 }
 
-/** Whether the owner has written nothing but values at a step's points, and nowhere a weight. */
-export const hasOnlyValues = (step: DevelopmentStep): boolean =>
-  step.testPoints.every((point) => shownAt(point)[1] === '' && point.notes.trim() === '') &&
-  weightsIn(wordsOf(step)).length === 0;
+/** Beside a charge, a single digit is no other one, unless it came on top. */
+const mayTellOfPowder = (words: string, grains: number): boolean =>
+  /\d{2}|\d[.,]\d/.test(words) ||
+  numberNamed(words) === 'charge' ||
+  toldInWords(words) !== undefined ||
+  perhapsAbove(words, grains, { charge: grains }) !== undefined ||
+  phrasesIn(words, 3).some(({ phrase }) => isSold(phrase));
+
+/**
+ * Whether the owner has written nothing but values at a step's points, and nowhere a weight. What a length or temperature is called there, such
+ * as “just off the lands”, tells no more.
+ */
+export const hasOnlyValues = (step: DevelopmentStep, charge: DevelopmentQuantity): boolean =>
+  step.testPoints.every((point) =>
+    [shownAt(point)[1]!, point.notes].every(
+      (words) =>
+        words.trim() === '' ||
+        (MEASURED.includes(step.variable) && !mayTellOfPowder(words, grainsOf(charge))),
+    ),
+  ) && weightsIn(wordsOf(step)).length === 0;
 
 /** What the owner is to look at: "43 count · 44 count". */
 export function valuesText(step: DevelopmentStep): string {
@@ -215,6 +241,7 @@ interface Round {
   by: string;
   powder: string;
   charge: DevelopmentQuantity | null;
+  mayHold?: DevelopmentQuantity | null;
   limits: ChargeLimits;
 }
 
@@ -225,15 +252,17 @@ function namesOf({ point, by }: Pick<Round, 'point' | 'by'>) {
 }
 
 /** A weight beside the charge that would read on the round's box and target as more than is published: "43.5 gr", "42,5". */
-export const weightAboveMaximum = ({
+export function weightAboveMaximum({
   limits: { publishedMaxCharge: maximum },
+  mayHold,
   ...round
-}: Omit<Round, 'charge'>): string | undefined =>
-  maximum
-    ? Object.values(namesOf(round))
-        .map((text) => chargeAbove(text, grainsOf(maximum)))
-        .find(Boolean)
-    : undefined;
+}: Omit<Round, 'charge'>): string | undefined {
+  if (!maximum) return undefined;
+  const isInGrams = [maximum, mayHold].some((weighed) => weighed && isOfGrams(grainsOf(weighed)));
+  return Object.values(namesOf(round))
+    .map((text) => chargeAbove(text, grainsOf(maximum), { isInGrams }))
+    .find(Boolean);
+}
 
 /** What reads there like another charge than the round has, be it a smaller one: rounds are taken by their name. */
 export const otherChargeNamed = ({ charge, ...round }: Round, name: 'value' | 'label'): string | undefined =>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads, twinOf } from '../../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
@@ -77,6 +78,10 @@ test('a load that was accepted before is known again however it is typed', () =>
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
   expect(twinOf(again, { acceptedLoads: [first] })).toBe(first);
   expect(twinOf(accept(later, { charge: '41.9' }), { acceptedLoads: [first] })).toBeNull();
+  const { load } = projectAcceptedLoadToCabinet({ acceptedLoad: first, profile, existingLoads: [] });
+  const beside = (grains: number) =>
+    twinOf(again, { acceptedLoads: [first], loads: [{ ...load, powderChargeGrains: grains }] });
+  expect([beside(41.8), beside(41)]).toEqual([first, null]);
 });
 
 const OWN = { variable: 'custom', customVariable: 'Configuration' } as const;

@@ -80,7 +80,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           knownSubject: seen(saved),
         });
       },
-      toCheck: () => measuredFields(content()),
+      toCheck: () => measuredFields(seen(content())),
       order: () => keysInOrder(content()),
     };
   }, [editor]);

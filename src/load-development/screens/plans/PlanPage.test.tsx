@@ -93,6 +93,21 @@ test('a ladder’s charges are read in grams, too, as its limits are', async () 
   expect(screen.queryByText(/^Enter a plain number/)).toBeNull();
 });
 
+test('a ladder in grams is asked about before its plan is saved, though nothing is published there yet', async () => {
+  const { workbench } = await openedPlan({ step: ladder(['', '']) });
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  for (const [label, value] of [
+    ['Point 1, value', '2.6'],
+    ['Point 2, value', '2.65'],
+  ] as const) {
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  }
+  const before = workbench.place().revision;
+  await press('SAVE PLAN & CONTINUE');
+  screen.getByRole('button', { name: 'Change Point 1, value to 40.12' });
+  expect(workbench.place().revision).toBe(before);
+});
+
 test('whoever says that the start of a ladder was in grams is asked about its step before the points are filled', async () => {
   const { shown } = await openedPlan({ step: ladder(['']) });
   const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
@@ -348,6 +363,20 @@ test('the page moves on to another phone’s revision that plans the same, unles
   await saveElsewhere();
   screen.getByText(/^By now revision 2 \(saved .*\) counts\. It says the same\.$/);
   expect([openId(), branchName().value]).toEqual([theirs, 'Other powder']);
+});
+
+test('nobody is asked about the powder of a step before all of its points say something', async () => {
+  const step = ladder(['', ''], { variable: 'custom', customVariable: 'Lube' });
+  const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));
+  await openedPlan({ step: { ...step, testPoints } });
+  fireEvent.click(screen.getByRole('button', { name: 'Show FIXED RECIPE FOR THIS REVISION' }));
+  const typed = { Powder: 'N 150', 'Powder charge (gr)': '41', 'Point 1, value': 'Old tin' };
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  for (const [label, value] of Object.entries(typed)) type(label, value);
+  expect(screen.queryByText(/in each of these rounds\?/)).toBeNull();
+  type('Point 2, value', 'New tin');
+  screen.getByText(/in each of these rounds\?/);
 });
 
 test.each<[string, Record<string, number>, string[], string]>([

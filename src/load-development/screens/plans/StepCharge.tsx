@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
+import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -123,11 +124,15 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
   );
 }
 
-/** Where something else may be meant by what is written there, the owner is asked. */
+/**
+ * Where something else may be meant by what is written there, the owner is asked, as they are once more before the plan is saved. While points are
+ * still empty, the next of them may change the question.
+ */
 function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
   const { agree, powderQuestion } = usePlanEditor();
+  const isFilled = step.testPoints.every(({ value }) => textOf(value).trim() !== '');
   const question = usePlanContent((plan) =>
-    isStepOpen(step, plan) ? powderQuestion([step])?.beside : undefined,
+    isFilled && isStepOpen(step, plan) ? powderQuestion([step])?.beside : undefined,
   );
   const asked = question ? powderQuestion([step]) : null;
   if (!asked) return null;

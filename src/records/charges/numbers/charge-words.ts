@@ -1,8 +1,8 @@
 import { roundTo } from '../../../shared/numbers';
-import { gramsInGrains } from '../../../shared/units';
+import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { isAboveMaximum } from '../known-charge';
 import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
-import { meaningOf, numbersIn, phraseOf } from './written-numbers';
+import { meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -22,12 +22,14 @@ export const isSameCharge = (one: number, other: number): boolean => roundTo(Mat
 export const isNear = (grains: number, charge: number): boolean =>
   grains * HOT > charge && grains < charge * HOT;
 
-/** All numbers that may mean more powder than this: where a charge may stand, each of them counts. */
+/** All numbers that may mean more powder than this: where a charge may stand, each of them counts. Beside 2.7 g, 2.85 is one, too. */
 export const numbersAbove = (words: string, most: number, upTo?: number): string[] => {
+  const grainsAt = ({ shown, number }: WrittenNumber) =>
+    isOfGrams(most) && GRAMS.test(shown) ? gramsInGrains(number) : number;
   // Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9.
   const isTooFew = (shown: string) => !/[.,]/.test(shown) && !(Number(shown) >= FEWEST_GRAINS);
   const above = numbersIn(words).filter(
-    (at) => !isTooFew(at.shown) && isAbove(at.number, most, upTo) && meaningOf(at) !== 'measure',
+    (at) => !isTooFew(at.shown) && isAbove(grainsAt(at), most, upTo) && meaningOf(at) !== 'measure',
   );
   return [...new Set(above.map(({ shown }) => shown))];
 };

@@ -8,6 +8,7 @@ import { knownCharge } from '../known-charge';
 import {
   canHaveMaximum,
   impossibleMaximum,
+  leftBehind,
   lowerOfOthers,
   maximumDoubt,
   maximumOfBook,
@@ -185,6 +186,18 @@ describe('what somebody enters of their book', () => {
     expect(lower.map(({ mostGrains }) => mostGrains)).toEqual([40.5, 41]);
     const said = withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own);
     expect(noticeAt(normalizeData(said))).toBe('');
+  });
+
+  test('is left behind by a powder that was corrected, and by none that only got another name', () => {
+    const [load] = document.loads as [LocalData['loads'][0]];
+    const harrier = { ...load, powder: 'Harrier' };
+    expect(leftBehind(43.5, harrier, document, load.id)?.powder).toBe('Varget');
+    // A new load: the other one goes on to have it.
+    expect(leftBehind(43.5, harrier, document, 'load-2')).toBeUndefined();
+    const tin = { ...load, powder: 'Blue tin', partNames: [['Blue tin', 'Varget']] };
+    const renamed = normalizeData({ ...document, loads: [tin] });
+    expect(leftBehind(43.5, harrier, renamed, 'load-2')).toBeUndefined();
+    expect(leftBehind(43.5, tin, renamed, load.id)).toBeUndefined();
   });
 
   test('takes no lower one away from another cartridge that its rifle had', () => {

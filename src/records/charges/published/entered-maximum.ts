@@ -1,4 +1,5 @@
 import type { DocumentChange } from '../../../document/document-store';
+import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { makeId } from '../../../shared/ids';
 import { textOf } from '../../../shared/stored-values';
@@ -119,16 +120,26 @@ export function maximumDoubt(
 
 /**
  * The rounds of the maximum that was entered last, where it is as much behind the same bullet: their powder was perhaps corrected since, and
- * has left it behind.
+ * has left it behind. It hasn't where it holds for these, too, or for any load but the one that is being edited.
  */
-export function leftBehind(grains: number, recipe: Recipe, { statedMaxima }: Stated): Recipe | undefined {
+export function leftBehind(
+  grains: number,
+  recipe: Recipe,
+  { statedMaxima, publishedCharges, loads }: Stated & Pick<LocalData, 'loads'>,
+  editedId?: string,
+): Recipe | undefined {
   const [last] = [...statedMaxima].sort((one, other) => (one.updatedAt < other.updatedAt ? 1 : -1));
-  const isLeft =
-    last?.mostGrains === grains &&
-    isSameCartridge(last.cartridge, recipe.cartridge) &&
-    isOneBullet(last, recipe) &&
-    powderKinship(last.powder, recipe.powder) !== 'same';
-  return isLeft ? { ...last, powderChargeGrains: 0 } : undefined;
+  if (
+    last?.mostGrains !== grains ||
+    !isSameCartridge(last.cartridge, recipe.cartridge) ||
+    !isOneBullet(last, recipe) ||
+    powderKinship(last.powder, recipe.powder) === 'same'
+  )
+    return undefined;
+  const said = publishedCharges.filter(({ planId }) => planId === last.id);
+  const users = loads.filter((load) => load.id !== editedId && isPersonalItemVisible(load));
+  const isInUse = [recipe, ...users].some((each) => knownCharge(each, said).published);
+  return isInUse ? undefined : { ...last, powderChargeGrains: 0 };
 }
 
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */

@@ -2,8 +2,10 @@ import type { PhonePart } from '../../../document/document-part';
 import { listPart } from '../../../document/items/item-part';
 import type { LocalData } from '../../../document/local-data';
 import { preferStored } from '../../../shared/prefer-stored';
+import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
+import { isOfGrams } from '../../../shared/units';
 import { type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
 import type { LoadProfile } from '../../record-types';
 import { saidOfNames } from '../names/powder-question';
@@ -56,6 +58,11 @@ export const statementOf = ({
   mostGrains,
 }: Pick<PublishedCharge, 'mostGrains'> & Partial<PublishedCharge>): string =>
   id ?? `${planId} ${powder} ${mostGrains}`;
+
+/** 2.78 g are 42.9 gr, which anybody may weigh: what else their owner has read in books and entered tells whether they load in grams. */
+export const loadsInGrams = remembered((published: readonly PublishedCharge[]): boolean =>
+  published.some(({ loadId, mostGrains }) => !loadId && isOfGrams(mostGrains)),
+);
 
 const TEXTS = ['planId', 'plan', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
 const NUMBERS = ['bulletWeightGrains', 'mostGrains'] as const;
