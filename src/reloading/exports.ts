@@ -23,12 +23,13 @@ import { bulletText, toldParts } from './batch/loaded-with';
 import { recordBatchArtifact } from './batch/persist-batch';
 import { findBatchRow, findRecordBatch } from './batch/stored-batches';
 import { valuesBesideSheet } from './batch/whole-batch';
-import { aboveText } from './documents/batch-report';
+import { aboveText, CHECK_FIRST } from './documents/batch-report';
 import { createReloadingFiles, numberInFiles } from './documents/files';
 import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
 import { chargeNotice, toldByOthers } from './editor/batch-notices';
+import { tooMuchText } from './editor/value-doubts';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';
@@ -180,7 +181,9 @@ export function createReloadingExports({ documents, paper, hearFirst, files, dia
       await hearFirst();
       const known = knownForRounds({ loadId: draft.loadId }, documents.latest());
       const rows = rowsForReloadPhotoDraft(draft).map((row) => {
-        const above = aboveText(row.powderChargeGrains, known.published?.mostGrains);
+        const grains = row.powderChargeGrains ?? 0;
+        const above =
+          aboveText(grains, known.published?.mostGrains) || (tooMuchText(grains, known) && CHECK_FIRST);
         return above ? { ...row, rowWarning: [above, row.rowWarning].filter(Boolean).join('. ') } : row;
       });
       const options = {

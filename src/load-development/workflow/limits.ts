@@ -1,7 +1,7 @@
 import { sayerOf } from '../../records/charges/known-charge';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { otherMeaning } from '../../records/charges/words';
-import { bulletWithWeight } from '../../records/parts/bullet-names';
+import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
 import { capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
@@ -314,11 +314,17 @@ export function knownBehindBullet(
 ): string | undefined {
   const tooMuch = limitsNotice(() => assertPublishedForBullet(place, step, round));
   if (tooMuch) return tooMuch;
+  const { point } = round;
+  const powder = named(round.powder);
+  // What may be another powder or bullet under a similar name tells of a danger, and never that there is none.
   const published = lowestOf(
     place,
-    named(round.powder),
-    ({ said }, own) =>
-      isForCartridgeOf(said, own) && namesBullet(step, round.point, said, bulletOf(own.projectile)),
+    powder,
+    (each, own) =>
+      isForCartridgeOf(each.said, own) &&
+      kinFor(place.snapshot)(powder, each.powder) === 'same' &&
+      namesBullet(step, point, each.said, bulletOf(own.projectile)) &&
+      ownWords([point]).some((words) => isPartlyNamedIn(words, each.said)),
   );
   return published && '';
 }

@@ -126,6 +126,9 @@ const facts = ({ long }: Report, entries: [label: string, value: unknown, lines?
     }),
   );
 
+/** Where it isn't surely above what is published, and a warning stands in the app. */
+export const CHECK_FIRST = 'CHECK THIS CHARGE BEFORE YOU LOAD OR FIRE';
+
 /** What stands beside the charge: who reads the paper doesn't see the app's warnings. */
 export function chargeRemarks(
   batch: ReloadRecordBatch,
@@ -135,7 +138,7 @@ export function chargeRemarks(
   >,
 ): string[] {
   const { toldByOthers: others, chargeNotice: notice } = context;
-  const above = aboveMaximum(batch, context) || (notice ? 'CHECK THIS CHARGE BEFORE YOU LOAD OR FIRE' : '');
+  const above = aboveMaximum(batch, context) || (notice ? CHECK_FIRST : '');
   const disputed = others ? `ANOTHER PHONE SAYS ${others}` : '';
   return [above, disputed, unreviewedText(batch)].filter(Boolean);
 }

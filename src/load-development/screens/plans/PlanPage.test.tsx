@@ -393,6 +393,16 @@ test.each<[string, Record<string, number>, string[], string]>([
     '',
   ],
   [
+    'the book gives as much only with another powder or bullet of a similar name, it is looked up once',
+    {
+      'Fielding Match 140': 42,
+      'Lathebrook Monolith 140 with Borealis 40 Magnum': 45,
+      'Lathebrook 140': 45,
+    },
+    ['Is 41 gr published for “Lathebrook Monolith 140”, too?'],
+    '',
+  ],
+  [
     'the book gives less for the other, no answer is asked for that wouldn’t count',
     { 'Fielding Match 140': 42, 'Lathebrook Monolith 140': 39 },
     [],
@@ -415,7 +425,10 @@ test.each<[string, Record<string, number>, string[], string]>([
     ...{ bullet, bulletWeightGrains: 140, powder, powderChargeGrains: 36 },
   });
   const entries = [
-    ...Object.entries(book).map(([bullet, most]) => [loadOf(bullet, 'Borealis 40'), most] as const),
+    ...Object.entries(book).map(([rounds, most]) => {
+      const [bullet = '', powder = 'Borealis 40'] = rounds.split(' with ');
+      return [loadOf(bullet, powder), most] as const;
+    }),
     [loadOf('Fielding Match 140', 'Borealis 30'), 37] as const,
   ];
   const loads = normalizeLoads(
