@@ -79,16 +79,18 @@ test('each round of a ladder that was fired round robin reaches its charge, and 
   await press(page, 'ROUND ROBIN');
   await page.getByText(/^The chronograph has 18 rounds, and 19 were loaded/).waitFor();
   await photograph(page, 'ladder-round-missed', 1800);
-  await page.getByRole('button', { name: /^IT MISSED A ROUND OF 41.4 gr/ }).click();
+  await page.getByRole('button', { name: /^A ROUND OF 41.4 gr IS MISSING/ }).click();
   await press(page, 'ADD 18 ROUNDS TO THIS RUN');
+  await press(page, 'FIRED, NOT MEASURED');
   await page.getByText('All of its rounds are in your runs.').waitFor();
   await press(page, 'Hide POINT 1 · 41 gr');
   await seeFigures(page);
   await photograph(page, 'ladder-shared-out', 1800);
 
   await press(page, 'TAKE 18 ROUNDS BACK OUT OF THIS RUN');
-  await page.getByRole('button', { name: /^IT MISSED A ROUND OF 41.4 gr/ }).click();
+  await page.getByRole('button', { name: /^A ROUND OF 41.4 gr IS MISSING/ }).click();
   await press(page, 'ADD 18 ROUNDS TO THIS RUN');
+  await press(page, 'FIRED, NOT MEASURED');
   await page.getByText('All of its rounds are in your runs.').waitFor();
   await seeFigures(page);
 

@@ -15,7 +15,7 @@ import { requirePlace } from '../workbench/place';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
 import { applyDevelopmentChronographImport, createDevelopmentChronographImport } from './chronograph-import';
-import { reviewedSession, seemsMisplaced, shareOut } from './chronograph-rounds';
+import { reviewedSession, seemsMisplaced, shareOut, withUnfired } from './chronograph-rounds';
 import type { RoundChoices } from './known-rounds';
 
 const importData = parseLabradarEntries([
@@ -412,6 +412,18 @@ test.each<[string, FiringOrder, (number | null)[], number[]]>([
   expect(fired()).toEqual(counts);
   expect(await workbench.do.takeBackImport(shared.session.id)).toBe(true);
   expect(fired()).toEqual([0, 0]);
+});
+
+test('a round that wouldn’t feed is no shot, once its owner has said so', async () => {
+  const { workbench } = await openRuns();
+  const place = () => requirePlace('run', workbench.place());
+  const session = parseLabradarEntries([reportFile([2701, 2702, 2703, 2741, 2742].map((fps) => [fps]))]);
+  const high = place().run.results[1]!.testPointId;
+  const choices = { [session.shots[3]!.physicalRoundId]: high };
+  const shared = shareOut(place(), session, { order: 'ascending', choices });
+  expect(Object.values(shared.untold)).toEqual([2, 0]);
+  await workbench.do.addRounds(reviewedSession(place().run, withUnfired(shared), shared.rounds));
+  expect(place().run.results.map(({ actualShotsFired }) => actualShotsFired)).toEqual([3, 2]);
 });
 
 test('velocities give a hint which round the chronograph missed', () => {

@@ -92,7 +92,20 @@ export interface SharedSession {
   doubt: string;
   /** Which one the chronograph seems to have missed. */
   missed: MissedRound | null;
+  /** How many rounds of each test point have passed without a trace: fired or not, only their owner knows. */
+  untold: Readonly<Record<string, number>>;
 }
+
+/** The session once its owner has said that those were never fired. */
+export const withUnfired = ({
+  session,
+  untold,
+}: Pick<SharedSession, 'session' | 'untold'>): DevelopmentChronographImport => ({
+  ...session,
+  missedRounds: Object.fromEntries(
+    Object.entries(session.missedRounds ?? {}).map(([id, missed]) => [id, missed - (untold[id] ?? 0)]),
+  ),
+});
 
 /**
  * Gives each round to the test point whose charge is written of it, else to the one whose turn it was. Where the owner put a
@@ -127,8 +140,9 @@ export function shareOut(
         were: isLoaded ? 'were loaded' : 'were planned',
       })
     : '';
+  const passed = passedIn(run.results, rounds, turns);
   return {
-    session: { ...session, missedRounds: missedIn(run.results, rounds, turns) },
+    session: { ...session, missedRounds: missedIn(passed, rounds) },
     ...orders,
     rounds,
     otherRuns,
@@ -136,6 +150,8 @@ export function shareOut(
     sighters: known.filter(({ isSighter }) => isSighter).length,
     doubt: strays.length > 0 ? atNoPoint(strays) : open,
     missed: isAsked && !isTooMany ? turns.likelyMissed() : null,
+    // The device has counted those that it lost.
+    untold: known.some(({ lostBefore }) => lostBefore > 0) ? {} : passed,
   };
 }
 
@@ -183,19 +199,32 @@ function atTheirPoints(
   return { rounds, strays };
 }
 
-/** How many rounds of each test point have no velocity, though they were fired. */
-const missedIn = (
+/** At how many turns of each test point no round came. */
+const passedIn = (
   results: readonly DevelopmentPointResult[],
   rounds: readonly SharedRound[],
   turns: Turns,
 ): Record<string, number> =>
   Object.fromEntries(
     results.map(({ testPointId }, place) => {
-      const own = rounds.filter((round) => round.testPointId === testPointId);
-      const unread = own.filter(({ velocityFps }) => velocityFps === null).length;
-      return [testPointId, turns.missedAt(place, own.length > 0) + unread];
+      const hasRounds = rounds.some((round) => round.testPointId === testPointId);
+      return [testPointId, turns.missedAt(place, hasRounds)];
     }),
   );
+
+/** How many rounds of each test point have no velocity, though they were fired. */
+const missedIn = (
+  passed: Readonly<Record<string, number>>,
+  rounds: readonly SharedRound[],
+): Record<string, number> => {
+  const unread = rounds.filter(({ velocityFps }) => velocityFps === null);
+  return Object.fromEntries(
+    Object.entries(passed).map(([id, count]) => [
+      id,
+      count + unread.filter(({ testPointId }) => testPointId === id).length,
+    ]),
+  );
+};
 
 /** Many begin a new series with each charge: a handful of rounds doesn't say which one it was. */
 const isOneSeries = (rounds: number, ofPoints: readonly PointRounds[]): boolean =>
@@ -278,7 +307,7 @@ function toMeasureText({ left, all, were }: ToMeasure, only = ''): string {
 }
 
 const tooFew = (measured: number, rounds: ToMeasure) =>
-  `The chronograph has ${countedOf(measured, 'round')}, and ${toMeasureText(rounds)}. If it missed one, press the first round after that and choose its test point: those after it follow.`;
+  `The chronograph has ${countedOf(measured, 'round')}, and ${toMeasureText(rounds)}. If it missed one, or one wasn’t fired, press the first round after that and choose its test point: those after it follow.`;
 
 const tooMany = (measured: number, rounds: ToMeasure) =>
   `The chronograph has ${countedOf(measured, 'round')}, and ${toMeasureText(rounds, 'only ')}. Press each one that is not of this run, such as a sighter, and leave it out.`;

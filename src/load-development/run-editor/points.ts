@@ -70,26 +70,38 @@ export function firedAt(
   return result ? shotsFired(result, typedVelocities(draft.velocities[resultId]).length, takenBack) : 0;
 }
 
-/**
- * Whoever sees more shots than rounds has noted some of them twice, maybe on two phones. Fewer are told where a chronograph has counted
- * them: it may have missed some. Empty where the box is unknown or agrees.
- */
-export function otherThanLoaded(
+type Fired = [
   fired: number,
-  { testPointId, shots, actualShotsFired, countedShots }: DevelopmentPointResult,
+  result: DevelopmentPointResult,
   runId: string,
   boxes: readonly DevelopmentBatch[],
-): string {
-  const box = boxes.find((each) => each.runId === runId && each.testPointId === testPointId);
-  const loaded = box?.actualRoundsLoaded ?? 0;
-  if (loaded === 0 || fired === loaded) return '';
-  const compared = `${counted(fired, 'shot')} for a box of ${counted(loaded, 'round')}.`;
-  if (fired > loaded) {
-    return `${compared} What was noted twice, maybe on two phones, can be left out in SHOT DISPOSITIONS.`;
+];
+
+const besideBox = (fired: number, loaded: number): string =>
+  `${counted(fired, 'shot')} for a box of ${counted(loaded, 'round')}`;
+
+/** 0 where nobody has counted them. */
+const loadedFor = (...[, { testPointId }, runId, boxes]: Fired): number =>
+  boxes.find((each) => each.runId === runId && each.testPointId === testPointId)?.actualRoundsLoaded ?? 0;
+
+/** Whoever sees more shots than rounds has noted some of them twice, maybe on two phones. Empty where there aren't more. */
+export function moreThanLoaded(...point: Fired): string {
+  const [fired, loaded] = [point[0], loadedFor(...point)];
+  return loaded > 0 && fired > loaded ? besideBox(fired, loaded) : '';
+}
+
+/** The same with what to do. Fewer shots are told, too, where a chronograph has counted them: it may have missed some. */
+export function otherThanLoaded(...point: Fired): string {
+  const more = moreThanLoaded(...point);
+  if (more) {
+    return `${more}. What was noted twice, maybe on two phones, can be left out in SHOT DISPOSITIONS.`;
   }
+  const [fired, { shots, actualShotsFired, countedShots }] = point;
+  const loaded = loadedFor(...point);
+  if (loaded === 0 || fired === loaded) return '';
   const isOfFile = shots.some(({ velocitySourceReference }) => velocitySourceReference);
   return isOfFile && countedShots !== actualShotsFired
-    ? `${compared} If the chronograph has missed one, correct the number of shots fired.`
+    ? `${besideBox(fired, loaded)}. If the chronograph has missed one, correct the number of shots fired.`
     : '';
 }
 

@@ -1,8 +1,10 @@
 import { grouped } from '../../shared/grouped';
 import { compareText } from '../../shared/text-order';
+import { METRES_PER_FOOT } from '../../shared/units';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import { isOfFile } from './without-files';
 
 /** Shots of one test point that were probably fired once, and stand there twice. */
 interface TypedTwice {
@@ -10,27 +12,57 @@ interface TypedTwice {
   place: number;
   /** All but the first of each. */
   again: readonly DevelopmentShot[];
+  /** The first of each came from a chronograph's file. */
+  isInFile: boolean;
 }
 
 /**
- * Two people may write down the same shots, each on a phone that can't hear the other one. One phone numbers all that is typed there
- * on: only two give a number twice. Equal velocities can still be different shots, so that the owner is asked, and what anybody has said
- * of a shot is an answer.
+ * Two phones that can't hear each other may be told of the same shots: each has them typed, or one has the chronograph's file. Equal
+ * velocities can still be different shots, so that the owner is asked, and what anybody has said of a shot is an answer.
  */
 export function typedTwice(
   run: DevelopmentRun,
   dispositions: readonly DevelopmentDisposition[],
 ): TypedTwice[] {
   const judged = new Set(dispositions.map(({ targetId }) => targetId));
-  return runWithout(run, takenBackShots(dispositions)).results.flatMap(({ shots }, i) => {
-    const typed = shots.filter(({ id, source, velocityFps }) => {
-      return source === 'manual' && velocityFps !== null && !judged.has(id);
-    });
-    const alike = grouped(typed, ({ shotNumber, velocityFps }) => `${shotNumber} ${velocityFps}`);
-    // Both phones must ask about the same ones.
-    const again = [...alike.values()].flatMap((same) =>
-      [...same].sort((a, b) => compareText(a.id, b.id)).slice(1),
-    );
-    return again.length > 0 ? { place: i + 1, again } : [];
+  const isOpen = (shot: DevelopmentShot): shot is Typed =>
+    shot.source === 'manual' && shot.velocityFps !== null && !judged.has(shot.id);
+  const points = runWithout(run, takenBackShots(dispositions)).results.map(({ shots }, i) => {
+    const typed = shots.filter(isOpen);
+    return { place: i + 1, typed, isInFile: areAmong(typed, shots.filter(isOfFile)) };
+  });
+  // One velocity alone is soon like another one.
+  const isChance = points.flatMap(({ typed, isInFile }) => (isInFile ? typed : [])).length < 2;
+  return points
+    .map(({ place, typed, isInFile }) =>
+      isInFile && !isChance
+        ? { place, again: typed, isInFile }
+        : { place, again: typedOnBoth(typed), isInFile: false },
+    )
+    .filter(({ again }) => again.length > 0);
+}
+
+type Typed = DevelopmentShot & { velocityFps: number };
+
+/** One phone numbers all that is typed there on: only two give a number twice. */
+function typedOnBoth(typed: readonly Typed[]): Typed[] {
+  const alike = grouped(typed, ({ shotNumber, velocityFps }) => `${shotNumber} ${velocityFps}`);
+  // Both phones must ask about the same ones.
+  return [...alike.values()].flatMap((same) => [...same].sort((a, b) => compareText(a.id, b.id)).slice(1));
+}
+
+/** Whether each was typed from the display that shows another one of these: it may round them to whole feet or metres. */
+function areAmong(typed: readonly Typed[], measured: readonly DevelopmentShot[]): boolean {
+  const left = measured.flatMap(({ velocityFps }) => velocityFps ?? []).sort((a, b) => a - b);
+  const slowestFirst = typed.map(({ velocityFps }) => velocityFps).sort((a, b) => a - b);
+  return slowestFirst.every((fps) => {
+    const place = left.findIndex((each) => Math.abs(each - fps) <= roundedBy(fps));
+    left.splice(0, place + 1);
+    return place >= 0;
   });
 }
+
+const isWhole = (value: number): boolean => Math.abs(value - Math.round(value)) < 0.001;
+
+const roundedBy = (fps: number): number =>
+  (!isWhole(fps) && isWhole(fps * METRES_PER_FOOT) ? 1 / METRES_PER_FOOT : 1) * 0.55;

@@ -152,15 +152,15 @@ test('whoever tests a favourite with more shots doesn’t make it look worse, no
     };
   };
   const longer = analyse([shots(5, 12), shots(5, 14)], [shots(5, 13), shots(5, 13.6)], [shots(10, 18)]);
-  expect(longer.title).toBe(
-    'Smallest group average of those compared: 41 gr. Smaller, but left out: 42 gr (only 5 shots)',
-  );
+  expect(longer.title).toBe('Smallest group average, all counted as groups of 5 shots: 41 gr');
   expect(longer.warnings).toContain(
     'More shots make a larger group by that alone, so the averages are compared as those of groups of 5 shots: 41 gr 13.2 mm, 42 gr 13.8 mm.',
   );
   expect(longer.sizes).toEqual([expect.closeTo(14.33, 2), 13.8]);
   const lost = analyse([shots(4, 12), shots(5, 12.5)], [shots(5, 12.2), shots(5, 12.3)]);
-  expect(lost.title).toContain('compared: 42 gr. Smaller, but left out: 41 gr');
+  expect(lost.title).toBe('Smallest group average, all counted as groups of 5 shots: 42 gr');
+  const tooShort = analyse([shots(5, 12), shots(4, 8)], [shots(5, 13), shots(3, 8)], [shots(5, 13), {}]);
+  expect(tooShort.title).toContain('Smaller, but left out: 42 gr (groups of only 4 and 3 shots)');
 });
 
 test.each<[string, [shots: number, sizeMm: number][], string]>([

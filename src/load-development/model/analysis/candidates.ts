@@ -2,11 +2,11 @@ import type { DevelopmentCandidate, DevelopmentPointAnalysis } from '../records/
 import type { DevelopmentStep } from '../records/plan-types';
 import type { DevelopmentRun } from '../records/run-types';
 import { createDevelopmentId, type RandomSource } from '../values/ids';
-import { comparablePoints, runsBehind, shotsPerGroup } from './comparable';
+import { comparablePoints, runsBehind } from './comparable';
 import { doubtsOf } from './doubts';
 import { moduleOf } from './modules';
 import { roundDevelopmentMetric } from './numeric-summary';
-import { passedOver } from './passed-over';
+import { besideSmallest } from './passed-over';
 import { missingFor } from './rule-needs';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
 import { confirmedLevel, weakerLevel } from './strategy';
@@ -15,8 +15,10 @@ import { CANDIDATE_TEXTS, comparedAsAlike, noModuleFor, WARNINGS } from './texts
 /** The test points of a step for whoever looks for candidates. */
 export interface CountedPoints {
   points: readonly DevelopmentPointAnalysis[];
-  /** The same with each group as if of so many shots, where not all were. */
-  alike?: { points: readonly DevelopmentPointAnalysis[]; shots: number };
+  /** Of how many shots the groups are that are compared. */
+  groupShots?: number;
+  /** The points with each group as if it were of so many, where not all were. */
+  alike?: readonly DevelopmentPointAnalysis[];
   /** What each of the runs says alone, as it is compared. */
   byRun: readonly (readonly DevelopmentPointAnalysis[])[];
 }
@@ -24,7 +26,7 @@ export interface CountedPoints {
 /** What the step's own rule finds, at most one candidate, and why there is none. */
 export function findCandidates(
   step: DevelopmentStep,
-  { points, alike, byRun }: CountedPoints,
+  { points, alike, groupShots, byRun }: CountedPoints,
   runs: readonly DevelopmentRun[],
   rejected: ReadonlySet<string>,
   randomSource?: RandomSource,
@@ -45,11 +47,11 @@ export function findCandidates(
   const texts = CANDIDATE_TEXTS[module.kind];
   const { compared, leftOut, warnings } =
     metric === 'group'
-      ? comparablePoints(points, alike?.points ?? points, contributing, rule)
+      ? comparablePoints(points, alike ?? points, contributing, rule)
       : { compared: points, leftOut: new Map<string, string>(), warnings: [] };
   const furtherWarnings = [
     ...warnings,
-    ...(alike ? [comparedAsAlike(compared, alike.shots)] : []),
+    ...(alike ? [comparedAsAlike(compared, groupShots!)] : []),
     ...(kind === 'matrix' ? [WARNINGS.matrix] : []),
   ];
   const found = module.find({ points: compared, rule, runCount: contributing.length, rejected });
@@ -59,17 +61,12 @@ export function findCandidates(
   }
   // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other, nor what chance does alone.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const doubts = doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun });
+  const doubts = doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun, groupShots });
   const pattern = {
     ...found,
     evidenceLevel: weakerLevel(found.evidenceLevel, doubts.length > 0 ? 'exploratory' : ownLevel),
-    passedOver:
-      module.kind === 'group_precision'
-        ? passedOver(found, {
-            ...{ points, compared, leftOut, rule, rejected },
-            shotsAt: (testPointId) => shotsPerGroup(contributing, testPointId),
-          })
-        : [],
+    ...(module.kind === 'group_precision' &&
+      besideSmallest(found, { points, compared, leftOut, rule, rejected, groupShots })),
   };
   const candidate: DevelopmentCandidate = {
     id: createDevelopmentId('candidate', randomSource),

@@ -1,6 +1,7 @@
 import { mulberry32 } from '../../../ballistics/solver/bc-confidence';
 import { pointsInKeyOrder } from '../plans/point-order';
 import type { DevelopmentPointAnalysis } from '../records/outcome-types';
+import { scatterOfGroups } from './group-shots';
 import type { CandidateModule } from './modules';
 import { meanOf, slopeThrough } from './numeric-summary';
 import type { EvidenceMetric } from './run-evidence';
@@ -37,6 +38,8 @@ export interface Compared extends Pick<AnalysedStep, 'points' | 'rule' | 'reject
   metric: EvidenceMetric;
   /** What each of the runs says alone. */
   byRun: readonly Points[];
+  /** Of how many shots the groups are, where these are compared. */
+  groupShots?: number;
 }
 
 const at = (run: Points, { testPointId }: DevelopmentPointAnalysis) =>
@@ -44,32 +47,28 @@ const at = (run: Points, { testPointId }: DevelopmentPointAnalysis) =>
 
 /** In how many of them the same rule finds as much; null where too little was shot to know the scatter. */
 export function chanceOf(
-  { find, best }: Pick<CandidateModule, 'find' | 'best'>,
+  { find }: Pick<CandidateModule, 'find'>,
   { score }: Pattern,
-  { points, rule, rejected, metric, byRun }: Compared,
+  compared: Compared,
 ): number | null {
-  const measured = MEASURED[metric];
-  const expected = new Map(
-    measured.map((each) => [each, best === 'flattest' ? alongLine(points, each) : alike(points, each)]),
-  );
-  const scatter = scatterOf(points, byRun, measured) ?? scatterAround(points, expected);
-  if (!scatter) return null;
-  const runCounts = points.map((point) => byRun.filter((run) => at(run, point)).length);
+  const { points, rule, rejected, byRun } = compared;
   const random = mulberry32(points.length);
   const chance = () => Math.sqrt(-2 * Math.log(1 - random())) * Math.cos(2 * Math.PI * random());
+  const shoot = compared.groupShots
+    ? groupsAlike(compared, compared.groupShots, chance)
+    : straightLine(compared, chance);
+  if (!shoot) return null;
   const trial = (): Points => {
-    // The scatter itself is only known by a few differences.
-    let squares = 0;
-    for (let i = 0; i < scatter.differences; i += 1) squares += chance() ** 2;
-    const deviation = scatter.deviation * Math.sqrt(scatter.differences / squares);
+    const shot = Object.entries(shoot()) as [Measured, readonly number[]][];
     return points.map((point, i) => {
-      const shot = { ...point };
-      for (const each of measured) {
-        const mean = expected.get(each)!(point) + (chance() * deviation) / Math.sqrt(runCounts[i]!);
-        shot[`raw${each}`] = { ...point[`curated${each}`], mean };
-        shot[`curated${each}`] = shot[`raw${each}`];
-      }
-      return shot;
+      const summaries = shot.flatMap(([each, means]) => {
+        const summary = { ...point[`curated${each}`], mean: means[i]! };
+        return [
+          [`raw${each}`, summary],
+          [`curated${each}`, summary],
+        ];
+      });
+      return { ...point, ...Object.fromEntries(summaries) };
     });
   };
   const limitless = withoutLimits(rule);
@@ -79,6 +78,52 @@ export function chanceOf(
     if (found && found.score <= score) asGood += 1;
   }
   return asGood;
+}
+
+/** Shoots all points once more, and gives the mean of each. */
+type Shoot = () => Partial<Record<Measured, readonly number[]>>;
+
+type Chance = () => number;
+
+const runCountsOf = ({ points, byRun }: Compared): number[] =>
+  points.map((point) => byRun.filter((run) => at(run, point)).length);
+
+/** As if all settings were the same. How far groups of so many shots differ is known: a few that happen to be alike say nothing against it. */
+function groupsAlike(compared: Compared, shots: number, chance: Chance): Shoot | null {
+  const { points } = compared;
+  if (points.length < 2) return null;
+  const mean = meanOf(points.map((point) => meanAt(point, 'GroupSizeMm')));
+  const scatters = runCountsOf(compared).map((runs) => scatterOfGroups(shots) / Math.sqrt(runs));
+  return () => {
+    // There are more very large ones than very small ones.
+    const sizes = scatters.map((scatter) => (1 + (chance() * scatter) / 2) ** 2);
+    // How good the best one is, only the others tell.
+    const scale = mean / meanOf(sizes);
+    return { GroupSizeMm: sizes.map((size) => size * scale) };
+  };
+}
+
+/** As if each step along the ladder did as much as the others. */
+function straightLine(compared: Compared, chance: Chance): Shoot | null {
+  const { points, metric, byRun } = compared;
+  const measured = MEASURED[metric];
+  const expected = new Map(measured.map((each) => [each, alongLine(points, each)]));
+  const scatter = scatterOf(points, byRun, measured) ?? scatterAround(points, expected);
+  if (!scatter) return null;
+  const runCounts = runCountsOf(compared);
+  return () => {
+    // The scatter itself is only known by a few differences.
+    let squares = 0;
+    for (let i = 0; i < scatter.differences; i += 1) squares += chance() ** 2;
+    const deviation = scatter.deviation * Math.sqrt(scatter.differences / squares);
+    const shot: ReturnType<Shoot> = {};
+    for (const [each, expectedAt] of expected) {
+      shot[each] = points.map(
+        (point, i) => expectedAt(point) + (chance() * deviation) / Math.sqrt(runCounts[i]!),
+      );
+    }
+    return shot;
+  };
 }
 
 /** How far a setting differs from run to run, apart from what all settings of a run have in common, such as the temperature. */
@@ -115,13 +160,6 @@ function scatterAround(points: Points, expected: ReadonlyMap<Measured, Expected>
 
 type Expected = (point: DevelopmentPointAnalysis) => number;
 
-/** As if all settings were the same. */
-function alike(points: Points, measured: Measured): Expected {
-  const mean = meanOf(points.map((point) => meanAt(point, measured)));
-  return () => mean;
-}
-
-/** As if each step along the ladder did as much as the others. */
 function alongLine(points: Points, measured: Measured): Expected {
   const ladder = pointsInKeyOrder(points).map(({ point, key }) => ({
     point,

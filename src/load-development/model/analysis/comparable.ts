@@ -24,9 +24,13 @@ export const runsBehind = (
   metric: EvidenceMetric,
 ): number => Math.min(...points.map(({ testPointId }) => resultsAt(runs, testPointId, metric).length));
 
-/** On average, as far as anybody has counted them. */
+/** Of each group, as far as anybody has counted them. */
+const shotsOfGroups = (runs: readonly DevelopmentRun[], testPointId: string): number[] =>
+  resultsAt(runs, testPointId, 'group').flatMap((result) => shotsOfGroup(result) ?? []);
+
+/** On average. */
 export function shotsPerGroup(runs: readonly DevelopmentRun[], testPointId: string): number | null {
-  const counts = resultsAt(runs, testPointId, 'group').flatMap((result) => shotsOfGroup(result) ?? []);
+  const counts = shotsOfGroups(runs, testPointId);
   return counts.length > 0 ? meanOf(counts) : null;
 }
 
@@ -72,7 +76,9 @@ export function comparablePoints(
   const left = [...hasFewerShots, ...hasFewerRuns];
   return {
     leftOut: new Map([
-      ...hasFewerShots.map(({ testPointId: id }) => [id, PASSED_OVER.shots(shots.get(id)!)] as const),
+      ...hasFewerShots.map(
+        ({ testPointId: id }) => [id, PASSED_OVER.shots(shotsOfGroups(runs, id))] as const,
+      ),
       ...hasFewerRuns.map(
         (point) => [point.testPointId, PASSED_OVER.runs(runsBehind([point], runs, 'group'))] as const,
       ),

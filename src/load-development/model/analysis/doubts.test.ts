@@ -73,6 +73,18 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
   },
 );
 
+test('groups that happen to be alike in both runs are no surer than groups of so many shots are', () => {
+  const step = judgedBy(ladder(CHARGES.slice(0, 5), { kind: 'charge_groups' }), TEMPLATE_RULES.groups);
+  const runs = [
+    [23, 19, 15.4, 12, 17],
+    [21, 22, 13, 16, 15],
+  ].map((sizes) => sizes.map(group));
+  const { finding } = runDevelopmentAnalysis(shootStep(step, runs)).candidates[0]!;
+  const [, inTests] = /does as well in (\d+) of 100 tests/.exec(finding)!;
+  // By shots that scatter alike to all sides, in 56 of 100.
+  expect(Math.abs(Number(inTests) - 56)).toBeLessThan(10);
+});
+
 test('one shot at each charge tells of chance, too', () => {
   const step = judgedBy(ladder(CHARGES, { kind: 'audette_ladder' }), TEMPLATE_RULES.audette);
   const heightsOf = (heights: readonly number[]) => [heights.map((heightMm) => centre(0, heightMm))];

@@ -19,6 +19,9 @@ function expectedSize(shots: number): number {
 export const growthOfGroup = (fromShots: number, toShots: number): number =>
   expectedSize(toShots) / expectedSize(fromShots);
 
+/** How far the size of one group is from the next one of the same rounds, as a part of it. */
+export const scatterOfGroups = (shots: number): number => (1 - 0.11 * Math.log(shots)) / expectedSize(shots);
+
 /** As far as anybody has counted them. */
 export function shotsOfGroup({
   actualShotsFired,
@@ -41,17 +44,21 @@ const grown = <Group extends Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeM
   groupSizeMoa: group.groupSizeMoa === null ? null : group.groupSizeMoa * times,
 });
 
-/** The runs with each group as large as the same rounds make it with the usual count of shots; null where all were shot with that. */
-export function withGroupsAlike(
-  runs: readonly DevelopmentRun[],
-): { runs: readonly DevelopmentRun[]; shots: number } | null {
+/** Of each group that somebody has counted. */
+function shotsOfGroups(runs: readonly DevelopmentRun[]): number[] {
   const isSized = ({ groupSizeMm, groupSizeMoa }: DevelopmentPointResult) =>
     groupSizeMm !== null || groupSizeMoa !== null;
-  const counts = runs.flatMap(({ results }) =>
-    results.filter(isSized).flatMap((result) => shotsOfGroup(result) ?? []),
-  );
-  const groups = counts.filter((count) => count > 1);
-  if (new Set(groups).size < 2) return null;
+  const sized = runs.flatMap(({ results }) => results.filter(isSized));
+  return sized.flatMap((result) => shotsOfGroup(result) ?? []).filter((count) => count > 1);
+}
+
+/** The runs with each group as large as the same rounds make it with the usual count of shots; themselves where all were shot with that. */
+export function withGroupsAlike(
+  runs: readonly DevelopmentRun[],
+  planned: number,
+): { runs: readonly DevelopmentRun[]; shots: number } {
+  const groups = shotsOfGroups(runs);
+  if (new Set(groups).size < 2) return { runs, shots: groups[0] ?? planned };
   const usual = usualShots(groups);
   const alike = (result: DevelopmentPointResult): DevelopmentPointResult => {
     const shots = shotsOfGroup(result);

@@ -15,24 +15,27 @@ interface Comparison {
   leftOut: ReadonlyMap<string, string>;
   rule: DevelopmentAnalysisRule;
   rejected: ReadonlySet<string>;
-  shotsAt: (testPointId: string) => number | null;
+  /** Of how many shots the groups are that were compared. */
+  groupShots: number | undefined;
 }
 
-/** The settings with smaller groups than the one that is named, each with the reason: a headline must be true of all that was shot. */
-export function passedOver(
+/**
+ * What a headline must say of the settings with smaller groups than the one that it names, to be true of all that was shot: why each was left
+ * out, or that with as many shots as the others it isn't smaller.
+ */
+export function besideSmallest(
   { centre }: Pattern,
-  { points, compared, leftOut, rule, rejected, shotsAt }: Comparison,
-): NonNullable<Pattern['passedOver']> {
+  { points, compared, leftOut, rule, rejected, groupShots }: Comparison,
+): Pick<Pattern, 'passedOver' | 'asGroupsOf'> {
   const named = points.find(({ testPointId }) => testPointId === centre?.testPointId);
   const stillSmaller = new Set(smallerThan(centre, compared).map(({ testPointId }) => testPointId));
-  const why = ({ testPointId, rawGroupSizeMm: { n } }: DevelopmentPointAnalysis): string => {
+  const why = ({ testPointId, rawGroupSizeMm: { n } }: DevelopmentPointAnalysis): string | undefined => {
     if (rejected.has(testPointId)) return PASSED_OVER.rejected;
-    const reason = leftOut.get(testPointId);
-    if (reason) return reason;
-    const shots = shotsAt(testPointId);
-    // With as many shots as the others it isn't smaller.
-    if (shots !== null && !stillSmaller.has(testPointId)) return PASSED_OVER.shots(shots);
+    if (leftOut.has(testPointId)) return leftOut.get(testPointId);
+    if (!stillSmaller.has(testPointId)) return undefined;
     return n < rule.minimumGroupSamplesPerPoint ? PASSED_OVER.groups(n) : PASSED_OVER.exclusions;
   };
-  return smallerThan(named, points).map((point) => ({ label: point.label, why: why(point) }));
+  const smaller = smallerThan(named, points).map((point) => ({ label: point.label, why: why(point) }));
+  const passedOver = smaller.flatMap(({ label, why }) => (why ? { label, why } : []));
+  return { passedOver, ...(passedOver.length < smaller.length && { asGroupsOf: groupShots }) };
 }

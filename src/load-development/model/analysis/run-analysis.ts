@@ -114,11 +114,14 @@ function countedPoints(
   // The limits of a confirmation are for its groups as they are; what is compared with others isn’t.
   const metric = evidenceMetricOf(kind);
   const isCompared = metric === 'group' && !CONFIRMING_KINDS.includes(kind);
-  const alike = isCompared ? withGroupsAlike(runs) : null;
+  const alike = isCompared ? withGroupsAlike(runs, testPoints[0]!.shotsPlanned) : null;
   return {
     points: standing || metric === 'impact' ? pointsOf(runs) : pointAnalyses,
     byRun: runsWithEvidence(alike?.runs ?? runs, metric).map((run) => pointsOf([run])),
-    ...(alike && { alike: { shots: alike.shots, points: pointsOf(alike.runs) } }),
+    ...(alike && {
+      groupShots: alike.shots,
+      ...(alike.runs !== runs && { alike: pointsOf(alike.runs) }),
+    }),
   };
 }
 

@@ -28,6 +28,8 @@ export interface Pattern {
   slopeFpsPerC?: number;
   /** Settings with lower values that the rule passes over, and why. */
   passedOver?: readonly { label: string; why: string }[];
+  /** Where it only is the best with all groups counted as of so many shots. */
+  asGroupsOf?: number;
 }
 
 export function repeatedLevel(runCount: number): EvidenceLevel {

@@ -56,10 +56,13 @@ export const CANDIDATE_TEXTS: Record<Exclude<DevelopmentCandidateKind, 'manual_r
     none: 'No raw-and-curated seating window met every persisted threshold. Exclusions cannot create or move a candidate.',
   },
   group_precision: {
-    title: ({ centre, passedOver = [] }) =>
-      passedOver.length === 0
-        ? `Smallest recorded group average: ${centre?.label}`
-        : `Smallest group average of those compared: ${centre?.label}. Smaller, but left out: ${passedOver.map(({ label, why }) => `${label} (${why})`).join(', ')}`,
+    title: ({ centre, passedOver = [], asGroupsOf }) => {
+      const smallest = asGroupsOf
+        ? `Smallest group average, all counted as groups of ${asGroupsOf} shots`
+        : `Smallest ${passedOver.length === 0 ? 'recorded group average' : 'group average of those compared'}`;
+      const left = passedOver.map(({ label, why }) => `${label} (${why})`).join(', ');
+      return `${smallest}: ${centre?.label}${left && `. Smaller, but left out: ${left}`}`;
+    },
     finding: () =>
       "This tested setting met the user's persisted group-mean, sample, and repeat thresholds. It remains a confirmation candidate, not proof of inherent accuracy.",
     none: 'No setting met the persisted group-precision, sample, and repeat thresholds in both raw and curated evidence.',
@@ -157,14 +160,17 @@ export function byChance(best: 'flattest' | 'smallest', of100: number | null): s
   if (of100 === null) return 'It may be chance.';
   const shown =
     best === 'flattest'
-      ? 'a straight line without any flat place shows one as flat'
+      ? 'with this scatter, a straight line without any flat place shows one as flat'
       : 'one of as many settings that shoot alike does as well';
-  return `It may be chance: with this scatter, ${shown} in ${of100} of 100 tests.`;
+  return `It may be chance: ${shown} in ${of100} of 100 tests.`;
 }
 
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
-  shots: (average: number) => `only ${counted(Number(average.toFixed(1)), 'shot')}`,
+  shots: (ofGroups: readonly number[]) =>
+    new Set(ofGroups).size === 1
+      ? `only ${counted(ofGroups[0]!, 'shot')}`
+      : `groups of only ${listed(ofGroups.map(String))} shots`,
   runs: (runs: number) => `only ${counted(runs, 'run')}`,
   groups: (groups: number) => `only ${counted(groups, 'group')}`,
   rejected: 'you rejected it',

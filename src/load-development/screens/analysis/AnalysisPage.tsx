@@ -1,8 +1,10 @@
 import { listed } from '../../../shared/words';
 import { LdNotice } from '../../../ui/strong/panels';
+import { takenBackShots } from '../../model/evidence/taken-back';
 import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { placedApart } from '../../run-editor/placed-apart';
+import { moreThanLoaded, shotsFired } from '../../run-editor/points';
 import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, revisionAbove, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
@@ -23,7 +25,7 @@ import { ConfirmationAnswer } from './ConfirmationAnswer';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
 
 const notedApart = (runs: readonly DevelopmentRun[]) =>
-  `Shots that two phones have noted may count twice here, or at the wrong test point. Say what is right in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
+  `Some shots may count twice here, or at the wrong test point. Say what is right in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
 
 /** What the runs of the open step show. */
 export function AnalysisPage({ place }: PlaceProps<'step'>) {
@@ -39,8 +41,12 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   );
   const analysed = snapshot.runs.filter(({ id }) => analysis?.selectedRunIds.includes(id));
   const shotWith = shotWithText(analysed, snapshot);
+  const takenBack = takenBackShots(snapshot.dispositions);
   const isNotedApart = (run: DevelopmentRun) =>
-    typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0;
+    typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0 ||
+    run.results.some((result) =>
+      moreThanLoaded(shotsFired(result, 0, takenBack), result, run.id, snapshot.developmentBatches),
+    );
   const inDoubt = analysed.filter(isNotedApart);
   return (
     <>

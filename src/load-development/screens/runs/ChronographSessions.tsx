@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { rifleIdOf, setupOf, setupText } from '../../../chronograph/session/session-setup';
-import { isConfirmed, type Question } from '../../../core/asking';
+import { askWhich, isConfirmed, type Notice, type Question } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
@@ -12,7 +12,7 @@ import { nameOfBox } from '../../../records/rounds/boxes';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { membersOf } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
-import { counted } from '../../../shared/words';
+import { counted, listed } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { onceDrawn } from '../../../ui/once-drawn';
@@ -27,6 +27,7 @@ import {
   type SharedRound,
   seemsMisplaced,
   shareOut,
+  withUnfired,
 } from '../../run-editor/chronograph-rounds';
 import { pointsInTurn } from '../../run-editor/firing-order';
 import type { RoundChoices } from '../../run-editor/known-rounds';
@@ -82,6 +83,11 @@ const COUNT_DOUBT = {
   confirm: 'ADD THEM SO',
   cancel: 'LOOK AGAIN',
 };
+
+const unmeasured = (rounds: readonly string[]): Notice => ({
+  title: 'Fired, or not?',
+  message: `The chronograph has no velocity of ${listed(rounds)}. A round that was fired counts for its group.`,
+});
 
 const otherRifleQuestion = (rifle: string, otherSetup: string): Question => ({
   title: `Were these rounds fired with ${rifle}?`,
@@ -279,7 +285,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
   const typed = useRunContent(({ draft }) => draft.velocities);
   const powder = usePlannedPowder();
   const { mayStand } = useWrittenWords();
-  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, sighters, doubt, missed } = useMemo(
+  const shared = useMemo(
     () =>
       shareOut({ run, step, snapshot, powder }, importData, {
         choices: told.rounds,
@@ -290,6 +296,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       }),
     [run, step, snapshot, powder, importData, told, typed],
   );
+  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, sighters, doubt, missed } = shared;
   const waiting = rounds.filter(({ isCounted }) => !isCounted);
   const added = rounds.flatMap(({ id, isCounted, testPointId }) => (isCounted && testPointId ? id : []));
   const elsewhere = rounds.filter(
@@ -318,7 +325,19 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
     if (!otherSetup && otherLoad && !(await isFiredHere(otherLoad))) return;
     if (doubt && !(await isConfirmed(dialogs, { ...COUNT_DOUBT, message: doubt }))) return;
     if (!(await mayStand(toAdd))) return;
-    if (!(await bench.addRounds(reviewedSession(run, session, rounds)))) return;
+    const untold = Object.entries(shared.untold).flatMap(([id, count]) =>
+      count > 0 ? `${counted(count, 'round')} of ${placeLabel(id)}` : [],
+    );
+    if (untold.length > 0) {
+      askWhich(dialogs, unmeasured(untold), {
+        'FIRED, NOT MEASURED': () => void save(session),
+        'NOT FIRED': () => void save(withUnfired(shared)),
+      });
+    } else await save(session);
+  }
+
+  async function save(reviewed: typeof session) {
+    if (!(await bench.addRounds(reviewedSession(run, reviewed, rounds)))) return;
     const left = { ...NOTHING_TOLD, order: told.order };
     setTold(left);
     unsaved.remember(formName, told.order ? left : null);
@@ -358,7 +377,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
               {missed && (
                 <LdButton
                   disabled={isLocked}
-                  label={`IT MISSED A ROUND OF ${placeLabel(missed.testPointId)}, BEFORE ${roundText(velocityOf(missed.nextId), units)}`}
+                  label={`A ROUND OF ${placeLabel(missed.testPointId)} IS MISSING, BEFORE ${roundText(velocityOf(missed.nextId), units)}`}
                   onPress={() => move(missed.nextId, missed.nextPointId)}
                 />
               )}

@@ -12,7 +12,13 @@ import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { shotsLostFromGroup } from '../../model/analysis/outlived-group';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
-import { chronographSummary, firedAt, otherThanLoaded, pointSummary } from '../../run-editor/points';
+import {
+  chronographSummary,
+  firedAt,
+  moreThanLoaded,
+  otherThanLoaded,
+  pointSummary,
+} from '../../run-editor/points';
 import { pointFields, pointKey, velocitiesKey } from '../../run-editor/run-fields';
 import { isOpen as isPlaceOpen } from '../../workbench/place';
 import { usePlace } from '../bench-context';
@@ -47,28 +53,32 @@ interface PointPartProps {
 
 /** One test point: a line with what is known of it, until somebody writes there. */
 export const PointPart = memo(function PointPart(props: PointPartProps) {
-  const { result, runName, place, excludedShots, isOpen, onOpen } = props;
+  const { result, runName, place: at, excludedShots, isOpen, onOpen } = props;
   const { id } = result;
   const units = useChosenUnits();
   const nameOf = usePointName();
-  const size = useMemo(() => ofRun(pointFields(id, place).groupSize), [id, place]);
+  const size = useMemo(() => ofRun(pointFields(id, at).groupSize), [id, at]);
   const typed = useRunContent(({ draft }) => draft.velocities[id] ?? '');
   const groupSize = useRunContent((content) => (size.problemIn(content) ? '' : size.load(content)));
-  const chronograph = useRunContent((content) => chronographSummary(content, id, place, units));
+  const chronograph = useRunContent((content) => chronographSummary(content, id, at, units));
   const cycles = useRunContent(({ draft }) => draft.cycles[id]);
   const summary = useMemo(() => {
     const functionObservations = [...result.functionObservations, ...(cycles ?? [])];
     const shot = { ...result, functionObservations };
     return pointSummary(shot, typed, groupSize, excludedShots, units, chronograph);
   }, [result, cycles, typed, groupSize, excludedShots, units, chronograph]);
+  const place = usePlace();
+  const fired = useRunContent((content) => firedAt(content, id));
+  const more = moreThanLoaded(fired, result, place.run?.id ?? '', place.snapshot.developmentBatches);
+  const closed = [more, summary].filter(Boolean).join(' · ') || 'No results yet';
   // The points of every run look alike: the open one says whose it is, where its fields tell the rest.
   const heading = result.shots.length > 0 ? `${runName} · ${summary}` : runName;
   return (
     <ListedPart
       isOpen={isOpen}
       onToggle={() => onOpen(id)}
-      summary={isOpen ? heading : summary || 'No results yet'}
-      title={`POINT ${place} · ${nameOf(result)}`}
+      summary={isOpen ? heading : closed}
+      title={`POINT ${at} · ${nameOf(result)}`}
     >
       {isOpen && <PointFields {...props} />}
     </ListedPart>

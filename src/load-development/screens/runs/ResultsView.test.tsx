@@ -255,6 +255,8 @@ test('more shots than rounds were loaded are told where they are written down', 
   expect(screen.queryByText(/for a box of/)).toBeNull();
   type('2700 2705 2710 2715');
   screen.getByText(/^4 shots for a box of 3 rounds\./);
+  fireEvent.click(screen.getByRole('button', { name: /^Hide POINT 1 / }));
+  screen.getByText(/^4 shots for a box of 3 rounds · N 4/);
 });
 
 test('a shot that was taken back and written down anew, or moved away and back, is one shot', async () => {

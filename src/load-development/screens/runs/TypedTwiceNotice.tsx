@@ -9,16 +9,17 @@ import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 
-/** Asks about shots that stand in the run twice, because two phones have noted them. */
+/** Asks about shots that stand in the run twice, because two phones were told of them. */
 export function TypedTwiceNotice({ place: { run, snapshot } }: { place: Places['run'] }) {
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
   const units = useChosenUnits();
-  return typedTwice(run, snapshot.dispositions).map(({ place, again }) => {
+  return typedTwice(run, snapshot.dispositions).map(({ place, again, isInFile }) => {
     const ids = again.map(({ id }) => id);
     const velocities = listed(again.map(({ velocityFps }) => measuredVelocityText(velocityFps!, units)));
     const isOne = again.length === 1;
-    const told = `Point ${place}: ${velocities} ${isOne ? 'was' : 'were'} typed on two phones, and ${isOne ? 'counts' : 'count'} twice. Fired once?`;
+    const how = isInFile ? 'typed, and came in the chronograph’s file, too' : 'typed on two phones';
+    const told = `Point ${place}: ${velocities} ${isOne ? 'was' : 'were'} ${how}. ${isOne ? 'It counts' : 'They count'} twice. Fired once?`;
     return (
       <View key={place} style={{ gap: 8 }}>
         <LdNotice warning>{told}</LdNotice>
