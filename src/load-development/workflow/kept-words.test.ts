@@ -93,20 +93,19 @@ test('a load is called after its bullet, whose maker may make powder, and is rea
   expect(asked('Filled with Norvik 545', 2, 'brass')).toContain('do not load or fire 42 gr');
 });
 
-test('digits of an id beside a powder are no charge, and those beside it are', () => {
+test.each([
+  '379cbd48-81c9-4344-a894-9d9bc57832c6 N 150',
+  'maximum-mx4j14e7-1falgw3g 2026-12-01T10:00:56.959Z',
+])('the maximum that an answer names is nothing that its owner wrote: %s', (named) => {
   const { revision } = createReadyPlan();
-  const rounds = revision.steps.flatMap((step) => roundCharges(revision, step));
-  const asked = (text: string) =>
-    doubtfulWords(
-      [{ record: { overrules: [text] } }],
-      [],
-      () => rounds,
-      {},
-      () => false,
-    )[0]?.text;
-  const id = '379cbd48-81c9-4344-a894-9d9bc57832c6';
-  expect(asked(`${id} N 150`)).toBeUndefined();
-  expect(asked(`${id} N 150 48 gr`)).toBe('N 150 48 gr');
+  const asked = doubtfulWords(
+    [{ record: { overrules: [named] } }],
+    [],
+    () => revision.steps.flatMap((step) => roundCharges(revision, step)),
+    {},
+    () => false,
+  );
+  expect(asked).toEqual([]);
 });
 
 test.each(['bought', 'dummies'] as const)(

@@ -37,15 +37,15 @@ const NOTES: ReadonlySet<string> = new Set([
 const isNoteOf = (value: Stored, member: string): boolean =>
   NOTES.has(member) || (member === 'name' && 'testPoints' in value);
 
-/** An answer repeats the words that it was given to, the recipe's charge is one itself, and the app makes the codes of boxes. */
-const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'powderCharge', 'batchCode']);
+/**
+ * An answer repeats the words that it was given to, or names the maximum by its id, whose letters and digits may read like a weight. The
+ * recipe's charge is one itself, and the app makes the codes of boxes.
+ */
+const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode']);
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
   /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text) && !isPrintedCode(text));
-
-/** Answers name what they were given to, such as a revision's powder: the digits of an id are no charge. */
-const ID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 /** An accepted load is one test point's, and not its whole ladder's. */
 const pointOf = (value: Stored): string =>
@@ -57,7 +57,7 @@ const pointOf = (value: Stored): string =>
 function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false): Words[] {
   if (value === before) return [];
   if (typeof value === 'string') {
-    const text = value.replace(ID, '').trim();
+    const text = value.trim();
     const isKept = isWritten(text) || (isNote && text !== '');
     return isKept ? [{ text, pointId, isNote, before: textOf(before) }] : [];
   }

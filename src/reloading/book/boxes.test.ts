@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
-import { boxNoteOf } from './boxes';
+import { formerRoundText } from '../../records/rounds/former-recipes';
+import { boxNoteOf, otherBoxesBy } from './boxes';
 
 test.each([
   [41.5, '2026-05-01', /^Its rounds are from “Old box”/],
@@ -19,4 +20,20 @@ test.each([
   };
   const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
   expect(boxNoteOf({ ...load, powderChargeGrains }, load, firedOn, { reloadBatches })).toMatch(told);
+});
+
+test.each([
+  ['Osprey', {}, 'Osprey'],
+  ['Osprey', { powderChargeGrains: 40 }, '40 gr Osprey'],
+  ['Harrier', {}, '41.5 gr Harrier'],
+  // Its part has another name by now, and the box had that one.
+  ['the red can', {}, '41.5 gr Harrier'],
+])('a box without a charge has none of another powder’s: %s %j', (powder, says, told) => {
+  const loadSaid = { loadId: exampleLoad.id, powder: 'the red can', powderChargeGrains: 41.5 };
+  const partNames = [['the red can', 'Harrier']];
+  const load = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 43, partNames };
+  const box = { id: 'box', loadId: load.id, loadedAt: '2026-02-14', lot: 'Box', powder, loadSaid, ...says };
+  const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
+  const [other] = otherBoxesBy(load, '2026-05-01', { reloadBatches });
+  expect(other && formerRoundText(other, load)).toBe(told);
 });

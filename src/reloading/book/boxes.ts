@@ -26,6 +26,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 import { batchRows } from '../batch/stored-batches';
+import { mayHavePowderOf } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
 // What the rounds in a load's boxes really hold, for whoever shoots or measures them.
@@ -71,8 +72,9 @@ function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
     .filter((part) => others.includes(part) || lotIn(load[part]) !== '')
     .map((part) => [part, rounds[part]]);
   const { bulletWeightGrains, upToGrains } = rounds;
-  // What their load had is no charge of rounds of which nobody knows it.
-  const powderChargeGrains = isChargeUnknown && !said.powderChargeGrains ? 0 : rounds.powderChargeGrains;
+  // What their load had is no charge of another powder, nor of rounds of which nobody knows it.
+  const isOfLoad = !isChargeUnknown && mayHavePowderOf(row.loadSaid ?? load, row, load);
+  const powderChargeGrains = said.powderChargeGrains || isOfLoad ? rounds.powderChargeGrains : 0;
   return {
     ...drivenOf({
       ...{ ...load, ...Object.fromEntries(own) },

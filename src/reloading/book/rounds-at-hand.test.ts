@@ -3,7 +3,12 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { withFormer } from '../../records/names/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { POWDER_CHARGE_KEY } from '../batch/flat-values';
+import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { withRoundsSpent } from '../batch/spent-rounds';
+import { withRecordBatch } from '../batch/stored-batches';
+import { newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BoxAtHand, cautionsAtHand } from './rounds-at-hand';
 
 const LOAD = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42.8 };
@@ -34,6 +39,21 @@ const recordWith = (box: object, loads = [LOAD]): LocalData =>
       },
     ],
   } as unknown as Partial<LocalData>).latest();
+
+/** Each of its rounds was weighed. */
+function weighedBox(...charges: string[]): LocalData {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: [POWDER_CHARGE_KEY],
+  });
+  const batch = newBatch({ id: 'box', loadId: LOAD.id, template, intendedRoundCount: charges.length });
+  const weighed = charges.reduce(
+    (filled, charge, rowIndex) =>
+      setManualReloadRoundValue(filled, { pageIndex: 1, rowIndex, fieldKey: POWDER_CHARGE_KEY }, charge),
+    batch,
+  );
+  return withRecordBatch({ ...recordWith({}), reloadBatches: [] }, weighed, ROUNDS);
+}
 
 const deleted = (document: LocalData): LocalData => ({
   ...withFormer(document, { kind: 'load', id: FORMER.id }, '2026-03-01'),
@@ -77,6 +97,8 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
   ['it is taken', recordWith({}), 'box', true],
   ['its shooter takes what the load has now', recordWith({}), null, false],
   ['it has nearly what the load has now', recordWith({ powderChargeGrains: 43.1 }), null, true],
+  ['some of its rounds have what the load has now', weighedBox('42.8', '45'), null, true],
+  ['none of its rounds has what the load has now', weighedBox('44', '45'), null, false],
   ['it holds no more than is published', recordWith({ powderChargeGrains: 43 }), undefined, false],
   ['it is archived', recordWith(putAway('archived')), undefined, true],
   ['only its record was cleared away', recordWith(putAway('trashed')), undefined, true],

@@ -5,6 +5,8 @@ import type { WarnedIn } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
+import type { Box } from '../../records/rounds/boxes';
+import { isOtherRound } from '../../records/rounds/former-recipes';
 import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
@@ -204,6 +206,13 @@ export const warnedBatches: WarnedIn = (document) =>
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
 export type BoxAtHand = string | null | undefined;
 
+/** Of rounds that were weighed and differ, the one that is most like its load's. */
+function likestRound(box: Box, load: LoadProfile): Box {
+  const { powderChargeGrains: least, upToGrains: most = least } = box;
+  const powderChargeGrains = Math.min(Math.max(load.powderChargeGrains, least), most);
+  return { ...box, powderChargeGrains, upToGrains: undefined };
+}
+
 /**
  * What speaks against firing the rounds at hand, wherever somebody chooses, names or fires them: those of the box that they come from, or
  * else what their load has, with each box that may be meant.
@@ -214,8 +223,10 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
   const above = boxesAbove(document, load);
   if (box === undefined) return [...firingCautions(load, document), ...cautionsOfBoxes(above)];
-  // Whoever says that the rounds are the load's may have them from a box that has nearly the same.
-  const others = otherBoxesBy(load, localDateOnly(), document).map(({ id }) => id);
+  // Whoever says that the rounds are the load's may have them from a box that has nearly the same, be it in some of them.
+  const others = otherBoxesBy(load, localDateOnly(), document)
+    .filter((box) => isOtherRound(load, likestRound(box, load)))
+    .map(({ id }) => id);
   const meant = above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
   return [...firingCautions(load, document), ...cautionsOfBoxes(meant)];
 }

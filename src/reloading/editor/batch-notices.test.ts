@@ -124,6 +124,10 @@ test('a round that holds too much by its weight stays marked, whatever charge wa
 
 test.each([
   [{}, /^No charge was recorded, and their load had 43 gr\. 43 gr exceeds .* of 41 gr/],
+  [
+    { powder: 'Harrier', partNames: [['Varget', 'Harrier']] },
+    /^No charge was recorded, and their load had 43 gr\./,
+  ],
   [{ powder: 'Varget Magnum' }, /^No charge was recorded, .* 43 gr\. .* Is “Varget Magnum” another powder/],
   [{ powder: 'N 150' }, /^$/],
   [{ loadedAt: UNDATED }, /^$/],

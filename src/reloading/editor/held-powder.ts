@@ -1,10 +1,11 @@
 import { powderKinship } from '../../records/charges/names/powder-names';
+import { asCalledNow } from '../../records/parts/part-names';
 import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { UNDATED } from '../batch/create-batch';
-import { bulletText } from '../batch/loaded-with';
+import { bulletText, type LoadedWith } from '../batch/loaded-with';
 import { recordBatchOf } from '../batch/stored-batches';
 import { mostHeld } from './powder-by-weight';
 
@@ -22,11 +23,17 @@ export const heldIn = remembered(
   },
 );
 
-/** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. Nobody knows what the load of an undated batch had. */
-const chargeOfLoadThen = ({ loadSaid, loadId, loadedAt, powder }: ReloadBatchRow): number =>
-  loadSaid?.loadId === loadId && loadedAt !== UNDATED && powderKinship(powder, loadSaid.powder) !== 'other'
+/** Whether rounds may have the powder that their load had, whatever the two are called by `now`. */
+export const mayHavePowderOf = (ofLoad: LoadedWith, row: LoadedWith, now = row): boolean =>
+  powderKinship(asCalledNow(row, now).powder, asCalledNow(ofLoad, now).powder) !== 'other';
+
+/** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. Nobody knows what the load of an undated one had. */
+const chargeOfLoadThen = (row: ReloadBatchRow): number => {
+  const { loadSaid, loadId, loadedAt } = row;
+  return loadSaid?.loadId === loadId && loadedAt !== UNDATED && mayHavePowderOf(loadSaid, row)
     ? numberOr(loadSaid.powderChargeGrains, 0)
     : 0;
+};
 
 /** What tells of a charge that nobody has written down. */
 export function sourceText(row: ReloadBatchRow): string {
