@@ -230,8 +230,8 @@ interface TestedCharge extends Pick<RoundCharge, 'powder' | 'isOfRecipe' | 'limi
   grains: number;
 }
 
-const testedIn = (plan: PowderPlan, steps = plan.steps): TestedCharge[] =>
-  steps
+const testedIn = (plan: PowderPlan): TestedCharge[] =>
+  plan.steps
     .flatMap((step) => roundCharges(plan, step))
     .flatMap(({ point, charge, by, ...round }) =>
       // One in another unit isn't loaded before that is changed.
@@ -242,12 +242,9 @@ const testedIn = (plan: PowderPlan, steps = plan.steps): TestedCharge[] =>
 
 /** What no case holds is a slip, and makes no other charge doubtful. */
 const mostTested = (plan: SeenPlan, tested: readonly TestedCharge[]): number =>
-  Math.max(
-    0,
-    ...tested
-      .filter(({ grains, limits }) => !isOverfull(grains, heldTo(plan, limits)))
-      .map(({ grains }) => grains),
-  );
+  [...tested]
+    .sort((one, other) => other.grains - one.grains)
+    .find(({ grains, limits }) => !isOverfull(grains, heldTo(plan, limits)))?.grains ?? 0;
 
 /** Why a charge for whole steps looks like a slip beside those that the plan tests one by one, such as 42.4 for 41.4, or 14 for 41. */
 export function besideTested(grains: number, plan: SeenPlan): Doubt | undefined {
@@ -274,8 +271,11 @@ export function oddCharge(
   plan: SeenPlan,
   step: DevelopmentStep,
 ): { pointId: string; grains: number; doubt: Doubt } | undefined {
-  const tested = testedIn(plan, [step]).sort((one, other) => one.grains - other.grains);
-  const [least, greatest] = [tested[0], tested.at(-1)];
+  const tested = testedIn(plan);
+  const ofStep = tested
+    .filter(({ pointId }) => step.testPoints.some(({ id }) => id === pointId))
+    .sort((one, other) => one.grains - other.grains);
+  const [least, greatest] = [ofStep[0], ofStep.at(-1)];
   if (!least || !greatest) return undefined;
   const overfull = isOverfull(greatest.grains, heldTo(plan, greatest.limits))
     ? plannedDoubt(greatest.grains, plan, greatest.limits)
@@ -283,7 +283,7 @@ export function oddCharge(
   if (overfull) return { ...greatest, doubt: overfull };
   const most = mostTested(
     plan,
-    testedIn(plan).filter(({ powder }) => powder === least.powder),
+    tested.filter(({ powder }) => powder === least.powder),
   );
   const doubt =
     plannedDoubt(least.grains, plan, least.limits) ??

@@ -12,7 +12,7 @@ const LIMITS = { publishedStartCharge: charge('38'), publishedMaxCharge: charge(
 const magazines = ladder(['A', 'B'], { variable: 'custom', customVariable: 'Magazine' });
 
 /** What one press enters into a new plan of this step, where an earlier one has told what is published. */
-function taken(step: DevelopmentStep, powderName = '', powderChargeGrains = 41) {
+function taken(step: DevelopmentStep, powderName = '', powderChargeGrains = 41, mostGrains = 41.5) {
   const load = { ...LOAD, powderChargeGrains };
   const before = createReadyPlan([ladder(['41'])], { ...LIMITS, publishedDataReference: 'Manual 9, p. 12' });
   const { plan, revision } = before;
@@ -29,7 +29,7 @@ function taken(step: DevelopmentStep, powderName = '', powderChargeGrains = 41) 
     fixedRecipe: { ...fixedRecipe, powderName, primer: '', brass: '', additional: {} },
     safetyEnvelope: { ...revision.safetyEnvelope, ...nothing },
   });
-  const parts = partsOfLoad(load, state, known);
+  const parts = partsOfLoad(load, state, known, mostGrains);
   const { safetyEnvelope } = enterParts(parts)(state);
   return [parts.map(({ told }) => told).join(' · '), safetyEnvelope.publishedDataReference];
 }
@@ -45,4 +45,6 @@ test.each<[string, DevelopmentStep, string, string[]]>([
 
 test('the charge of a load that is above what is published is proposed by no button', () => {
   expect(taken(magazines, '', 41.7)[0]).toBe('N 150 · published 38 gr to 41.5 gr');
+  // As a friend's book says.
+  expect(taken(magazines, '', 41, 40.5)[0]).toBe('N 150 · published 38 gr to 41.5 gr');
 });

@@ -2,7 +2,14 @@ import { isAboveMaximum, knownCharge } from '../../records/charges/known-charge'
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { weighed } from '../../shared/units';
-import { loadsRecipePowder, named, type PowderPlan } from '../model/plans/plan-powders';
+import {
+  limitsOfPowder,
+  loadsRecipePowder,
+  mostIn,
+  named,
+  type PowderPlan,
+  publishedIn,
+} from '../model/plans/plan-powders';
 import { isSamePowder } from '../model/plans/powder';
 import { limitsText, revisionWithLimits } from '../model/plans/published-limits';
 import { isBought, recipeCharge } from '../model/plans/recipe-charge';
@@ -61,17 +68,25 @@ export const enterLimits =
       return known?.unit === input.unit ? enterQuantity(input, known.enteredText)(current) : current;
     }, enterPublishedSource(source)(state));
 
-/** What a load says that the plan doesn't yet. A charge that the plan is to find isn't its load's. */
-export function partsOfLoad(load: Load, plan: PowderPlan, known?: KnownLimits): Part[] {
+/**
+ * What a load says that the plan doesn't yet. A charge that the plan is to find isn't its load's. `mostGrains` is what counts for the load,
+ * whoever gives it: others' limits are entered by no press.
+ */
+export function partsOfLoad(
+  load: Load,
+  plan: PowderPlan,
+  known?: KnownLimits,
+  mostGrains = Number.POSITIVE_INFINITY,
+): Part[] {
   // Nobody loads anything into those.
   if (isBought(plan)) return [];
   const { fixedRecipe, safetyEnvelope, steps } = plan;
   const { powderName, primer, brass } = fixedRecipe;
   const isOfPowder = load.powder.trim() !== '' && loadsRecipePowder(plan);
   const isSame = isOfPowder && (!powderName.trim() || isSamePowder(fixedRecipe, named(load.powder)));
-  const most = known?.limits.publishedMaxCharge;
   // No button proposes more than is published.
-  const isSound = !most || !isAboveMaximum(load.powderChargeGrains, grainsOf(most));
+  const most = Math.min(mostGrains, mostIn(limitsOfPowder(publishedIn(plan), named(load.powder))));
+  const isSound = !isAboveMaximum(load.powderChargeGrains, most);
   const hasCharge =
     load.powderChargeGrains > 0 && isSound && steps.length > 0 && steps.every(getsRecipeCharge);
   const texts = [

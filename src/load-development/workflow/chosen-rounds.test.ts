@@ -8,7 +8,7 @@ import { boxText, roundCharges, roundName } from '../model/plans/round-charge';
 import { seatedText } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { analysisWithCandidate } from '../model/testing/analysis-fixture';
-import { charge, createReadyPlan, createRun, ladder, quantity } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, createRun, ladder, quantity, rifle } from '../model/testing/plan-fixture';
 import { chosenDepth, otherChargeQuestion, stepAfterChoice } from './chosen-rounds';
 
 const seating = ladder(['56.75', '56.9'], { id: 'seating', variable: 'cbto_mm', kind: 'seating_depth' });
@@ -100,14 +100,23 @@ test.each([
   ['40.2', 'Harrier', 'typed now', '42', undefined],
   ['40.2', 'N 150', 'saved since the choice', '42', undefined],
   ['40.2', 'N 150', 'typed now', '41.5', undefined],
+  ['40.2', 'N 150', 'typed now', '42', undefined, 41.5],
 ])(
   'a plan goes on with %s gr of %s, %s and held to %s gr, after 42 gr of N 150 was chosen',
-  (typed, powderName, when, most, asked) => {
-    const { revision } = planned(ladder(['41', '42']), confirmation);
+  (typed, powderName, when, most, asked, mostInBook?: number) => {
+    const { profile, plan, revision } = planned(ladder(['41', '42']), confirmation);
     const analysis = analysisWithCandidate(revision, 'point-2');
     const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' as const };
     const selected = createDevelopmentDecision({ ...choice, now: '2026-05-01T10:00:00.000Z' });
-    const results = { analyses: [analysis], revisions: [revision], decisions: [selected] };
+    const book = {
+      ...{ planId: 'book', plan: '', isOfBook: true, rifleId: rifle.id, cartridge: rifle.calibre },
+      ...{ bullet: 'Fielding Match', bulletWeightGrains: 140, powder: 'Kestrel N 150' },
+    };
+    const results = {
+      ...{ analyses: [analysis], revisions: [revision], decisions: [selected] },
+      ...{ plans: [plan], profiles: [profile] },
+      elsewhere: mostInBook ? [{ ...book, mostGrains: mostInBook }] : [],
+    };
     const fixedRecipe = withRecipeCharge({ ...revision.fixedRecipe, powderName }, charge(typed));
     const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge(most) };
     const content = { ...revision, fixedRecipe, safetyEnvelope };

@@ -31,6 +31,7 @@ import { chargePlaceKey } from '../plan-editor/fields';
 import { runsCountedFor, stepCountedFor } from './counting-runs';
 import { lotMeasuredAt } from './loaded-lots';
 import type { Plans } from './plan-words';
+import { countingInstead } from './published-by-plans';
 
 // What the owner has chosen of a plan's results is what its later steps go on with.
 
@@ -131,9 +132,12 @@ interface ChosenCharge {
   createdAt: string;
 }
 
-/** The charge of the rounds that the owner last chose in the plan; undefined once its recipe has another powder, or less is published. */
+/**
+ * The charge of the rounds that the owner last chose in the plan; undefined once its recipe has another powder, or less is published, be it in
+ * another plan or their book: buttons propose it.
+ */
 export function chosenCharge(
-  results: Results & Pick<Plans, 'powders'>,
+  results: Results & Plans,
   planId: string,
   { fixedRecipe, safetyEnvelope }: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope'>,
 ): ChosenCharge | undefined {
@@ -141,7 +145,10 @@ export function chosenCharge(
   const last = newest(choicesIn(ofPlan, results).filter(({ rounds }) => rounds.powderCharge));
   const charge = last?.rounds.powderCharge;
   if (!charge || !isOnePowder(named(last.rounds.powder), fixedRecipe, results.powders)) return undefined;
-  const { publishedMaxCharge: maximum } = safetyEnvelope;
+  const plan = results.plans.find(({ id }) => id === planId);
+  const own = safetyEnvelope.publishedMaxCharge;
+  const instead = plan && countingInstead({ plan, snapshot: results }, fixedRecipe, own);
+  const maximum = instead?.maximum ?? own;
   return maximum && isMore(charge, maximum) ? undefined : { charge, createdAt: last.createdAt };
 }
 
@@ -169,7 +176,7 @@ export function stepAfterChoice(
 
 /** The chosen charge of a ladder that no step of the plan shoots by itself. */
 export function chargeToConfirm(
-  results: Results & Pick<Plans, 'powders'>,
+  results: Results & Plans,
   tested: Pick<DevelopmentStep, 'variable'>,
   current: DevelopmentRevision,
 ): DevelopmentQuantity | undefined {
@@ -187,7 +194,7 @@ export function chargeToConfirm(
 
 /** The recipe's charge and the chosen one, where the rounds of the step would still get the former. */
 export function otherThanChosen(
-  results: Results & Pick<Plans, 'powders'>,
+  results: Results & Plans,
   revision: DevelopmentRevision,
   step: DevelopmentStep,
 ): { charge: DevelopmentQuantity; chosen: DevelopmentQuantity } | undefined {
@@ -200,7 +207,7 @@ export function otherThanChosen(
 
 /** Asked once of a recipe that goes on with another charge than the chosen one: two digits are soon swapped. */
 export function otherChargeQuestion(
-  results: Results & Pick<Plans, 'powders'>,
+  results: Results & Plans,
   before: Pick<DevelopmentRevision, 'planId' | 'fixedRecipe' | 'createdAt'>,
   content: Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>,
 ): { question: Question; mendAt: string } | null {

@@ -491,6 +491,19 @@ test('a lower maximum holds under another name of the bullet until the two are c
   ]);
 });
 
+test('what the book says of a bullet by its former name is for no other bullet', () => {
+  const { profile, plan, revision } = createReadyPlan();
+  const told = (names?: string[]) => {
+    const said = {
+      ...{ planId: 'book', plan: '', isOfBook: true, rifleId: rifle.id, cartridge: rifle.calibre },
+      ...{ bullet: 'Tarn Varmint', bulletWeightGrains: 140, powder: 'Kestrel N 150', mostGrains: 40, names },
+    };
+    const snapshot = { plans: [plan], revisions: [revision], profiles: [profile], elsewhere: [said] };
+    return nicknamesAt({ plan, revision, snapshot }).length;
+  };
+  expect([told(), told(['Fielding Match', 'Tarn Varmint'])]).toEqual([1, 0]);
+});
+
 test.each([
   ['compared', '', 42.5],
   ['lowered once more', '39.5', 39.5],

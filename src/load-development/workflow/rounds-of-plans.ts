@@ -54,9 +54,13 @@ export const mayBeForSameRounds = (
   plans: Plans,
 ): boolean => mayBeForRoundsOf(roundsOf(one, plans), other, plans);
 
-/** Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. */
+/**
+ * Whether it is for a bullet that has nothing but its weight in common with the own one, unless either has a nickname. What is told by a former
+ * name of the own bullet is for no other.
+ */
 export const isForOneWeight = (said: ForWhat, own: RifleProjectileProfile, { answers }: Plans): boolean =>
   isForCartridgeOf(said, own) &&
+  !said.names?.some((bullet) => isForBulletOf({ ...said, bullet }, own)) &&
   namesOfBullet(own).every(
     (bullet) => isOnlyOfOneWeight(said, bullet) && saidOfBullets(bullet, said, answers) === undefined,
   );

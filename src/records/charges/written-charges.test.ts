@@ -55,6 +55,8 @@ const FRIENDS = {
     of('N140', 47, { ...SMK, planId: 'friend', loadId: 'theirs', rifleId: 'rifle-3' }),
     of('N140', 46.5, { bullet: '150 SMK', bulletWeightGrains: 150 }),
     of('N140', 55, PRC),
+    of('N140', 44, { bullet: 'Karoo Solid', bulletWeightGrains: 150 }),
+    of('N140', 48, { bullet: 'Karoo Light', bulletWeightGrains: 125, isUnsaved: true }),
   ],
   confirmedChanges: [],
 };
@@ -67,6 +69,9 @@ test.each<[about: Subject, words: string, most: string | null]>([
   [RIFLE, '46.8 gr N140', '46.5 gr'],
   [TOOL, '6.5 PRC: 54 gr N140', null],
   [TOOL, '54 gr N140', null],
+  [RIFLE, '45 gr N140, Karoo Solid', '44 gr'],
+  // The higher one of a draft lets nothing through.
+  [RIFLE, '47.5 gr N140', '46.5 gr'],
 ])('held to what counts for the rounds that the words name, %j: “%s”', (about, words, most) => {
   const told = writtenDoubt(words, about, FRIENDS)?.message ?? '';
   expect(told).toEqual(most ? expect.stringContaining(`${most} is the most`) : '');

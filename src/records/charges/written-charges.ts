@@ -5,7 +5,7 @@ import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { Doubt, FormField } from '../../ui/form/fields';
 import { isSameCartridge } from '../cartridges/same-cartridge';
-import { weightsInName } from '../parts/bullet-names';
+import { isCalledIn, weightsInName } from '../parts/bullet-names';
 import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { loadsNamedIn } from './named-loads';
@@ -51,7 +51,7 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 /** "6.5 Creedmoor Ackley Improved" */
 const LONGEST_CARTRIDGE = 4;
 
-/** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet's weight that they name. */
+/** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
 function publishedAbout(words: string, { rifle, loads = [] }: Subject, { publishedCharges }: Maxima) {
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
@@ -66,11 +66,15 @@ function publishedAbout(words: string, { rifle, loads = [] }: Subject, { publish
       .map((text) => powdersNamedIn(text, published))
       .find((named) => named.length > 0) ?? [];
   const weights = weightsInName(words);
-  return namedOf(
-    namedOf(inCase, ({ powder }) => powders.includes(powder)),
+  const narrowing: readonly ((said: PublishedCharge) => boolean)[] = [
+    ({ powder }) => powders.includes(powder),
     // That of "N 140" is no bullet's.
     ({ bulletWeightGrains: weight, powder }) => weights.includes(weight) && !powder.includes(String(weight)),
-  );
+    (said) => isCalledIn(words, said),
+    // Its owner may have been asked about it and said no.
+    ({ isUnsaved }) => !isUnsaved,
+  ];
+  return narrowing.reduce(namedOf, inCase);
 }
 
 /** Where several tell of the same rounds, one of them counts: a friend's book may give more than the own one. */

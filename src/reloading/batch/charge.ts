@@ -9,7 +9,7 @@ import { chargeColumn, columnGrains } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { LEGACY_BATCH_TEMPLATE, QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 import type { ReloadBatchRow } from './batch-row';
-import type { ReloadRecordBatch } from './batch-types';
+import type { ReloadRecordBatch, ReloadRoundRow } from './batch-types';
 import { isCounted, isFilled, type ReloadCell } from './cell';
 import { POWDER_CHARGE_KEY } from './flat-values';
 import { enterReloadBatchNumber } from './manual-entry';
@@ -57,6 +57,16 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   const charges = [...loadedCharges(batch).measured, ...read, ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
+
+/** What one of its rounds has, in grains, where that was weighed. */
+export function chargeOfRound(
+  batch: ReloadRecordBatch,
+  { cells }: Pick<ReloadRoundRow, 'cells'>,
+): number | undefined {
+  const key = chargeField(batch)?.key ?? POWDER_CHARGE_KEY;
+  const [charge] = numbersIn(cells.filter((cell) => cell.fieldKey === key && isCounted(cell)));
+  return charge && chargeInGrains(batch, charge);
+}
 
 /** Left empty, the charge of a new batch is what its load had that day, unless its rounds were weighed. */
 export const withKnownCharge = (

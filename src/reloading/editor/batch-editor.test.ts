@@ -279,6 +279,11 @@ test('a measurement of one’s own is asked about where it reads like another ch
     undefined,
     aboveMost,
   ]);
+  // A round that was weighed has its own charge.
+  const weighed = entryValueInput(template.fields.find(({ key }) => key === 'powder_charge')!, FIRST);
+  editor.type(weighed, '42.4');
+  expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST))?.kept).toBe('THE CHARGE IS 42.4 GR');
+  editor.type(weighed, '');
 
   editor.type(inputs[0]!, '42');
   await editor.save();

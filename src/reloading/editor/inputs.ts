@@ -185,6 +185,12 @@ export function isOfOneColumn(one: string, other: string): boolean {
   return column !== undefined && column === ofOther;
 }
 
+/** The round that an input's key belongs to. */
+export function roundOfKey(batch: ReloadRecordBatch, key: string): ReloadRoundRow | undefined {
+  const [, pageIndex, rowIndex] = /^(\d+)\.(\d+) /.exec(key) ?? [];
+  return rowAt(batch, Number(pageIndex), Number(rowIndex));
+}
+
 /** Whether an input's key belongs to a value on this page. */
 export const isOnPage = (key: string, pageIndex: number): boolean => key.startsWith(`${pageIndex}.`);
 

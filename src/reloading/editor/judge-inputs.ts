@@ -6,12 +6,12 @@ import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { greatestCharge } from '../batch/charge';
+import { chargeOfRound, greatestCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import { type BatchEditorState, inputText } from './editor-state';
 import { isUnknown } from './held-powder';
-import { type BatchInput, isOfOneColumn, placeKey, weightDoubt } from './inputs';
+import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,
   formerLoadDoubt,
@@ -118,7 +118,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
   function wordsDoubt(input: BatchInput): Doubt | undefined {
     const state = stateOf();
     const stored = storedBatch();
-    const [charge, before] = [state.batch, stored].map((batch) => batch?.powderChargeGrains);
+    const [charge, before] = [state.batch, stored].map((batch) => {
+      const round = batch && roundOfKey(batch, input.key);
+      return (round && chargeOfRound(batch, round)) ?? batch?.powderChargeGrains;
+    });
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
     const { wordsDoubt: doubtOf = weightDoubt } = input;

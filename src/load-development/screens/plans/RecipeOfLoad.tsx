@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { ownNote } from '../../../records/app-notes';
+import { knownCharge } from '../../../records/charges/known-charge';
 import { notedText, quotesIn } from '../../../records/charges/noted-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import { textOf } from '../../../shared/stored-values';
@@ -22,8 +23,9 @@ export function usePartsOfLoad({ profile, snapshot }: RecipeOfLoadProps['place']
   const load = useDocument((document) => loadOfWorkspace(profile, document, snapshot));
   const published = useDocument(({ publishedCharges }) => publishedCharges);
   const known = useMemo(() => load && limitsOfLoad(load, published, snapshot), [load, published, snapshot]);
+  const mostGrains = useMemo(() => knownCharge(load, published).published?.mostGrains, [load, published]);
   const partsIn = (plan: PowderPlan) =>
-    load && isPersonalItemVisible(load) ? partsOfLoad(load, plan, known) : [];
+    load && isPersonalItemVisible(load) ? partsOfLoad(load, plan, known, mostGrains) : [];
   return { load, partsIn };
 }
 
