@@ -228,6 +228,18 @@ test.each<[string, Partial<LoadForm>, Partial<LoadForm>, string]>([
   },
 );
 
+test('a velocity of load development is of the charge that the load had when its form took it over', () => {
+  const stored = savedLoad({ powder: 'Harrier', charge: '43.2' });
+  const measured = { fps: 2625, analysisId: 'analysis', testPointId: 'point' };
+  const taken = { ...loadFormOf(stored), velocity: '2625', velocityOfShots: measured };
+  const document = memoryDocuments({ rifles, loads: [stored], activeRifleId: 'r1' }).latest();
+  const asked = (charge: string) => askedOf({ ...taken, charge }, document, stored.id).velocity?.message;
+  expect(asked('43.2')).toBeUndefined();
+  expect(asked('41')).toContain('2625 fps was the velocity with 43.2 gr Harrier. Is it right with 41 gr');
+  const kept = (charge: string) => savedLoad({ ...taken, charge }, [stored]).velocityOfShots;
+  expect([kept('43.2'), kept('41')]).toEqual([measured, undefined]);
+});
+
 test('a bullet that is known with its maker, or without, is offered by that name', () => {
   const documents = memoryDocuments({ rifles, activeRifleId: 'r1' });
   const known = { ...form, name: 'A', bullet: 'Fielding 140 Match', weight: '140' };

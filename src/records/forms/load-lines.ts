@@ -24,7 +24,13 @@ import {
 import { bulletLengthDoubt } from '../plausible/plausible-spin';
 import { besideMeasuredDoubt } from '../plausible/plausible-velocity';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
-import type { CatalogReferences, ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
+import type {
+  CatalogReferences,
+  ComponentRecord,
+  LoadProfile,
+  RifleProfile,
+  VelocityOfShots,
+} from '../record-types';
 import {
   formerDiameterDoubt,
   formerG7Doubt,
@@ -81,6 +87,8 @@ export interface RecipeTexts extends JudgedTexts {
 export interface SeenLoad extends RecipeTexts {
   /** The load as it is stored. */
   stored: LoadProfile | undefined;
+  /** With which shots the form has taken its velocity over. */
+  velocityOfShots?: VelocityOfShots;
   /** Of its rifle's barrel; 0 where that isn't known. */
   twistInches: number;
   /** The load whose bullet, powder and values these were, before anybody typed another one: see `asMeant`. */
@@ -141,6 +149,12 @@ const ofFormerBullet =
   };
 const g7OfFormer = ofFormerBullet(formerG7Doubt, 'bc_g7');
 const lengthOfFormer = ofFormerBullet(formerLengthDoubt, 'projectile_length_in');
+
+/** The load as it was when its form took a velocity over from load development, which is of those rounds. */
+const ofTaken = ({ former, velocityOfShots: taken }: SeenLoad): LoadProfile | undefined =>
+  former && taken?.analysisId !== undefined && taken.fps !== former.muzzleVelocityFps
+    ? { ...former, muzzleVelocityFps: taken.fps, formerRecipes: undefined }
+    : former;
 
 /** The name of a part, which may be the former one of another. */
 const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
@@ -210,7 +224,7 @@ const RECIPE_LINES = [
     ...measure('velocity', 'Muzzle velocity', 'fps'),
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(
-        formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && form.former),
+        formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && ofTaken(form)),
         velocityDoubt(value ?? 0, enteredValues(form)),
       ) ?? besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
   }),

@@ -9,7 +9,8 @@ import { normalizeChambering } from '../cartridges/chambering';
 import { asCompared } from '../charges/load-notices';
 import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../join/record-fields';
 import { twistFor } from '../plausible/plausible-spin';
-import type { CatalogReferences, LoadProfile } from '../record-types';
+import type { CatalogReferences, LoadProfile, VelocityOfShots } from '../record-types';
+import { isOtherRound } from '../rounds/former-recipes';
 import { asMeant } from '../rounds/former-values';
 import { withRoundsAsLoaded } from '../rounds/rounds-as-loaded';
 import { verifiedEnded } from '../rounds/verified';
@@ -233,7 +234,7 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
     dragModel: 'G7',
     publishedG7FactKey: form.publishedG7FactKey || undefined,
     takenOverG7: takenOverG7Of({ bcG7: texts.bcG7, takenOverG7: form.takenOverG7 }),
-    velocityOfShots: takenVelocityOf({ ...texts, velocityOfShots: form.velocityOfShots }),
+    velocityOfShots: velocityTaken(form, texts, stored),
     verified: stored?.verified ?? false,
     catalogReferences: matchingReferences(form.catalogReferences, cartridge),
     replaced: keptOfReplaced(LOAD_LINES, form, emptyLoadForm(undefined)),
@@ -241,6 +242,17 @@ function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: Load
     createdAt: stored?.createdAt ?? now,
     updatedAt: now,
   };
+}
+
+/** Load development has measured the rounds that the load had: for others, somebody has only said that it holds. */
+function velocityTaken(
+  form: LoadForm,
+  texts: Pick<LoadProfile, 'muzzleVelocityFps'>,
+  stored: LoadProfile | undefined,
+): VelocityOfShots | undefined {
+  const taken = takenVelocityOf({ ...texts, velocityOfShots: form.velocityOfShots });
+  const isNew = taken?.analysisId !== undefined && taken.fps !== stored?.muzzleVelocityFps;
+  return isNew && stored && isOtherRound(typedRecipe(form), stored) ? undefined : taken;
 }
 
 function matchingReferences(references: CatalogReferences, cartridge: string): CatalogReferences {
