@@ -39,11 +39,17 @@ export function cabinetLoadOf(
   );
 }
 
-/** The same while it is still what was tested: no velocity from there is that of another recipe. */
-export function testedLoadOf(accepted: AcceptedLoad, loads: readonly LoadProfile[]): LoadProfile | undefined {
+/** Whether its owner has given it another recipe in the cabinet. */
+export function isOtherByNow(accepted: AcceptedLoad, loads: readonly LoadProfile[]): boolean {
   const load = cabinetLoadOf(accepted, loads);
-  return load && changedSinceAccepted(load) === '' ? load : undefined;
+  return load !== undefined && changedSinceAccepted(load) !== '';
 }
+
+/** The load in the cabinet while it is still what was tested: no velocity from there is that of another recipe. */
+export const testedLoadOf = (
+  accepted: AcceptedLoad,
+  loads: readonly LoadProfile[],
+): LoadProfile | undefined => (isOtherByNow(accepted, loads) ? undefined : cabinetLoadOf(accepted, loads));
 
 /** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */
 export function projectAcceptedLoadToCabinet({

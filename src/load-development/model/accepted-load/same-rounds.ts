@@ -1,3 +1,4 @@
+import type { LoadProfile } from '../../../records/record-types';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { enteredAt } from '../plans/point-words';
@@ -6,6 +7,7 @@ import type { AcceptedLoad } from '../records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { newest } from '../values/newest';
 import { type DevelopmentQuantity, grainsOf } from '../values/quantity';
+import { isOtherByNow } from './cabinet-load';
 import { type TestedRecipe, testedRecipe } from './tested-recipe';
 
 // Whether rounds are those of a load, however their parts and charge were typed, and wherever they were tested. Another lot makes no
@@ -63,9 +65,16 @@ const loadOfRounds = (rounds: TestedRecipe, profileId: string, { acceptedLoads, 
     ),
   );
 
-/** A load that was accepted earlier, of which this is one more. */
-export const twinOf = (load: AcceptedLoad, known: Known): AcceptedLoad | null =>
-  loadOfRounds(recipeOf(load), load.rifleProjectileProfileId, known);
+/** A load that was accepted earlier, of which this is one more. One that has another recipe in the cabinet by now isn't. */
+export const twinOf = (
+  load: AcceptedLoad,
+  { acceptedLoads, powders }: Known,
+  inCabinet: readonly LoadProfile[],
+): AcceptedLoad | null =>
+  loadOfRounds(recipeOf(load), load.rifleProjectileProfileId, {
+    acceptedLoads: acceptedLoads.filter((each) => !isOtherByNow(each, inCabinet)),
+    powders,
+  });
 
 interface ConfirmedLoad {
   testPointId: string;

@@ -105,9 +105,10 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 
   /** Whether it is to stand in the cabinet, though the same load may be there: that one can take the velocity of these shots. */
   function isAnother(load: AcceptedLoad): Promise<boolean> {
-    const twin = twinOf(load, snapshot);
+    const inCabinet = documents.latest().loads;
+    const twin = twinOf(load, snapshot, inCabinet);
     if (!twin) return Promise.resolve(true);
-    const known = testedLoadOf(twin, documents.latest().loads);
+    const known = testedLoadOf(twin, inCabinet);
     const { measured } = velocityAt(load.provenance.testPointId, analysis, place.snapshot);
     return new Promise((answer) => {
       const isNew =

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { LoadProfile } from '../../../records/record-types';
+import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
 import { confirmedLoads, twinOf } from '../../model/accepted-load/same-rounds';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
@@ -75,8 +77,14 @@ test.each([
 test('a load that was accepted before is known again however it is typed', () => {
   const first = accept(earlier, { charge: '41.80' });
   const again = accept(later, { charge: '41,8', powder: ' kestrel  n 150', name: 'Again' });
-  expect(twinOf(again, { acceptedLoads: [first] })).toBe(first);
-  expect(twinOf(accept(later, { charge: '41.9' }), { acceptedLoads: [first] })).toBeNull();
+  const twin = (load: AcceptedLoad, inCabinet: LoadProfile[] = []) =>
+    twinOf(load, { acceptedLoads: [first] }, inCabinet);
+  expect(twin(again)).toBe(first);
+  expect(twin(accept(later, { charge: '41.9' }))).toBeNull();
+  // Its owner may load it otherwise by now.
+  const { load } = projectAcceptedLoadToCabinet({ acceptedLoad: first, profile, existingLoads: [] });
+  expect(twin(again, [load])).toBe(first);
+  expect(twin(again, [{ ...load, powderChargeGrains: 41 }])).toBeNull();
 });
 
 const OWN = { variable: 'custom', customVariable: 'Configuration' } as const;
@@ -103,7 +111,9 @@ test.each<[string, string, Partial<FixedRecipe>, DevelopmentStep, string?]>([
   const fixedRecipe = { ...withRecipeCharge(planned.revision.fixedRecipe, charge('41.5')), ...changes };
   const revision = { ...planned.revision, fixedRecipe, rifleProjectileProfileId: profile.id };
   const known = { acceptedLoads: [found] };
-  expect(twinOf(acceptedAt({ ...planned, revision }, 'again', 'later'), known)).toBe(isOther ? null : found);
+  expect(twinOf(acceptedAt({ ...planned, revision }, 'again', 'later'), known, [])).toBe(
+    isOther ? null : found,
+  );
   expect(confirmedLoads(revision, revision.steps.at(-1)!, known)).toEqual(
     isOther ? [] : [{ testPointId: 'again', load: found }],
   );
