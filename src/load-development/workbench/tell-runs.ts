@@ -5,6 +5,7 @@ import type { LocalData } from '../../document/local-data';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { compareText } from '../../shared/text-order';
 import { isOver } from '../model/analysis/run-evidence';
+import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { measuredSession } from '../run-editor/measured-sessions';
 import { sharedSoFar } from '../run-editor/rounds-so-far';
@@ -27,7 +28,15 @@ const isLoaded = ({ id, status, loadedAt }: DevelopmentRun, { developmentBatches
   loadedAt !== null ||
   developmentBatches.some(({ runId, actualRoundsLoaded }) => runId === id && (actualRoundsLoaded ?? 0) > 0);
 
-/** The runs that still wait for results: those that were loaded come first, and of them the latest. */
+/** Whether a chronograph can have measured rounds of it that the run has no velocity of. Groups may be missing for weeks. */
+const lacksVelocities = (run: DevelopmentRun, { dispositions }: BenchSnapshot): boolean =>
+  runWithout(run, takenBackShots(dispositions)).results.some(
+    ({ testPointId, shots }) =>
+      shots.filter(({ velocityFps }) => velocityFps !== null).length <
+      (run.intendedSampleCountsByTestPoint[testPointId] ?? 1),
+  );
+
+/** The runs that still wait for results of a chronograph: those that were loaded come first, and of them the latest. */
 const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
   snapshot.runs
     .flatMap((run) => {
@@ -37,7 +46,8 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         place.plan.status !== 'abandoned' &&
         run.status !== 'stopped' &&
         !isOver(run, place.step, snapshot.dispositions) &&
-        !isTakenOver(run, snapshot);
+        !isTakenOver(run, snapshot) &&
+        lacksVelocities(run, snapshot);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];
     })
     .sort(

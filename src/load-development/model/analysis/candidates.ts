@@ -9,6 +9,7 @@ import { roundDevelopmentMetric } from './numeric-summary';
 import { besideSmallest } from './passed-over';
 import { missingFor } from './rule-needs';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
+import { settingsCompared } from './settings-compared';
 import { confirmedLevel, weakerLevel } from './strategy';
 import { CANDIDATE_TEXTS, comparedAsAlike, noModuleFor, WARNINGS } from './texts';
 
@@ -54,14 +55,16 @@ export function findCandidates(
     ...(alike ? [comparedAsAlike(compared, groupShots!)] : []),
     ...(kind === 'matrix' ? [WARNINGS.matrix] : []),
   ];
+  const all = { points: compared, rule, rejected, metric, byRun, groupShots };
+  const beside = module.isComparison ? settingsCompared(all) : [];
   const found = module.find({ points: compared, rule, runCount: contributing.length, rejected });
   if (!found) {
     const untold = points.filter(({ testPointId }) => !leftOut.has(testPointId));
-    return none(texts.none, ...missingFor(step, untold, runs), ...furtherWarnings);
+    return none(texts.none, ...beside, ...missingFor(step, untold, runs), ...furtherWarnings);
   }
   // Runs that were shot elsewhere repeat nothing here, nor do those that contradict each other, nor what chance does alone.
   const ownLevel = confirmedLevel(runsBehind(found.points, contributing, metric));
-  const doubts = doubtsOf(module, found, { points: compared, rule, rejected, metric, byRun, groupShots });
+  const doubts = doubtsOf(module, found, all);
   const pattern = {
     ...found,
     evidenceLevel: weakerLevel(found.evidenceLevel, doubts.length > 0 ? 'exploratory' : ownLevel),
@@ -75,7 +78,7 @@ export function findCandidates(
     centreTestPointId: pattern.centre?.testPointId ?? null,
     title: texts.title(pattern, kind),
     // Whoever reads of a candidate, wherever that is, reads what there is to doubt in it.
-    finding: [texts.finding(pattern), ...doubts].join(' '),
+    finding: [texts.finding(pattern), ...beside, ...doubts].join(' '),
     evidenceLevel: pattern.evidenceLevel,
     exclusionSensitive: pattern.exclusionSensitive,
     score: roundDevelopmentMetric(pattern.score, module.decimals),

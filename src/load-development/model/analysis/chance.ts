@@ -48,7 +48,7 @@ const at = (run: Points, { testPointId }: DevelopmentPointAnalysis) =>
 /** In how many of them the same rule finds as much; null where too little was shot to know the scatter. */
 export function chanceOf(
   { find }: Pick<CandidateModule, 'find'>,
-  { score }: Pattern,
+  { score }: Pick<Pattern, 'score'>,
   compared: Compared,
 ): number | null {
   const { points, rule, rejected, byRun } = compared;

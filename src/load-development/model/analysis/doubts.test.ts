@@ -103,3 +103,22 @@ test('a flat place is repeated only where each run has it by itself', () => {
   expect(candidate).toMatchObject({ evidenceLevel: 'exploratory' });
   expect(candidate!.finding).toContain('The runs disagree: one of them alone was best at');
 });
+
+test('a comparison says which primer is better, and what of that may be chance', () => {
+  const primers = ladder(['Bench 5', 'Magnum 7'], { kind: 'component_comparison', variable: 'primer' });
+  const shot = (sizeMm: number, fps: number) => ({
+    ...group(sizeMm),
+    ...velocities(fps - 5, fps, fps + 5, fps - 2, fps + 2),
+  });
+  const findingOf = (one: number, other: number, fps = 2588) => {
+    const runs = [1, 2].map(() => [shot(one, 2575), shot(other, fps)]);
+    const step = judgedBy(primers, TEMPLATE_RULES.components);
+    return runDevelopmentAnalysis(shootStep(step, runs)).candidates[0]!.finding;
+  };
+  const alike = findingOf(18, 15);
+  expect(alike).toContain('Smallest groups: “Magnum 7”, 15 mm on average, and the next 18 mm.');
+  expect(Number(/as well in (\d+) of 100/.exec(alike)![1])).toBeGreaterThan(40);
+  expect(alike).toContain('“Magnum 7” is 13 fps faster than “Bench 5”: that is more than chance.');
+  expect(findingOf(18, 15, 2577)).toContain('2 fps faster than “Bench 5”: that may be chance.');
+  expect(Number(/as well in (\d+) of 100/.exec(findingOf(29, 8))![1])).toBeLessThan(5);
+});

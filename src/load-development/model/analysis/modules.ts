@@ -19,6 +19,8 @@ export interface CandidateModule {
   needs: readonly Need[];
   /** What the one that it names is, beside the others: chance makes one of them so always. */
   best?: 'flattest' | 'smallest';
+  /** Several settings are held against each other, whichever of them meet the limits. */
+  isComparison?: boolean;
   /** Of the score; 4 unless it is a share or a slope. */
   decimals?: number;
 }
@@ -71,6 +73,7 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
     kind: 'categorical_comparison',
     steps: ['component_comparison'],
     needs: NEEDS.groups,
+    isComparison: true,
   },
   temperature_trend: {
     find: velocitySlope,
@@ -90,6 +93,7 @@ const MODULES: Record<Exclude<DevelopmentStrategy, 'manual_only'>, CandidateModu
     kind: 'matrix_cell',
     steps: ['matrix'],
     needs: NEEDS.groups,
+    isComparison: true,
   },
 };
 

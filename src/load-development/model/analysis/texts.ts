@@ -165,6 +165,15 @@ export function byChance(best: 'flattest' | 'smallest', of100: number | null): s
   return `It may be chance: ${shown} in ${of100} of 100 tests.`;
 }
 
+/** Which of several settings shot best, and whether that says anything. */
+export function bySmallest(name: string, sizeMm: number, nextMm: number, of100: number): string {
+  const [size, next] = [sizeMm, nextMm].map((mm) => roundDevelopmentMetric(mm, 1));
+  return `Smallest groups: ${name}, ${size} mm on average, and the next ${next} mm. Of as many settings that shoot alike, one does as well in ${of100} of 100 tests.`;
+}
+
+export const fasterThan = (fastest: string, slowest: string, fps: number, isClear: boolean): string =>
+  `${fastest} is ${roundDevelopmentMetric(fps, 1)} fps faster than ${slowest}: ${isClear ? 'that is more than chance.' : 'that may be chance.'}`;
+
 /** Why a setting with smaller groups isn't the one that is named. */
 export const PASSED_OVER = {
   shots: (ofGroups: readonly number[]) =>

@@ -177,12 +177,15 @@ test('another analysis brings its own runs, a redrawn list leaves the choice alo
 });
 
 test('a newer run counts once it was chosen and the analysis was made again', () => {
-  const { onGenerate } = open({
+  const newer = { ...second!, updatedAt: '2999-01-01T00:00:00Z' };
+  const { onGenerate, change } = open({
     analysis: { ...runDevelopmentAnalysis({ ...shot, runs: [first!] }), createdAt: first!.createdAt },
-    runs: [first!, { ...second!, updatedAt: '2999-01-01T00:00:00Z' }],
+    runs: [first!, { ...newer, distanceM: null }],
   });
+  screen.getByText(/^1 newer run is not counted yet.* Distance: 100.m \/ not entered\. Correct/);
+  change({ runs: [first!, newer] });
+  expect(screen.getByText(/^1 newer run is not counted yet\. Select/)).toBeTruthy();
   press(/run 2 ·/);
-  expect(screen.getByText(/^1 newer run is not counted yet/)).toBeTruthy();
   press(RECALCULATE);
   expect(onGenerate).toHaveBeenCalledWith([first!.id, second!.id]);
 });

@@ -26,8 +26,12 @@ const STALE =
 const INCOMPATIBLE =
   'Selected runs are not compatible for automatic pooling. Choose a matching subset or compare their separate analyses.';
 
-const uncountedNote = (count: number) =>
-  `${count} newer run${count === 1 ? ' is' : 's are'} not counted yet. Select what belongs to this test, then recalculate.`;
+const uncountedNote = (count: number, differences: string) =>
+  `${count} newer run${count === 1 ? ' is' : 's are'} not counted yet. ${
+    differences
+      ? `The runs were shot otherwise, as far as they say: ${differences} Correct what is wrong or missing at the top of a run’s results.`
+      : 'Select what belongs to this test, then recalculate.'
+  }`;
 
 /** A repeat is mostly called one already. */
 const nameOf = (label: string, kind: string): string => (label.includes(kind) ? label : `${label} · ${kind}`);
@@ -57,9 +61,11 @@ export function RunSelection({
   const selected = runs.filter(({ id }) => selectedIds.includes(id));
   const shot = runsShot(selected, dispositions);
   const isCompatible = areCompatible(shot);
-  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(shot), useChosenUnits())}`;
-  const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }).length : 0;
-  const isSettled = analysis !== null && !analysisStale && uncounted === 0;
+  const units = useChosenUnits();
+  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(shot), units)}`;
+  const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }) : [];
+  const differences = withChosenUnits(differencesBetween([...shot, ...uncounted]), units);
+  const isSettled = analysis !== null && !analysisStale && uncounted.length === 0;
   const counted = isSettled ? runsCountedIn(analysis, runs, dispositions) : [];
   const choice = (
     <>
@@ -92,7 +98,7 @@ export function RunSelection({
       eyebrow={`${selected.length} RUN${selected.length === 1 ? '' : 'S'} SELECTED`}
       title={`${step.name} analysis`}
     >
-      {uncounted > 0 && <LdNotice warning>{uncountedNote(uncounted)}</LdNotice>}
+      {uncounted.length > 0 && <LdNotice warning>{uncountedNote(uncounted.length, differences)}</LdNotice>}
       <LdNotice warning>{LIMITS}</LdNotice>
       {analysisStale && <LdNotice warning>{STALE}</LdNotice>}
       {isSettled ? (

@@ -515,7 +515,17 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   };
   workbench.goTo(runRoute(runs[0]));
   await act(() => workbench.do.saveRun((run) => updateDevelopmentRun(run, { status: 'loaded' })));
-  const later = nowAfter(runs[1].createdAt);
+  // A run that only waits for its groups has no use for a chronograph.
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(() => workbench.do.repeatRun());
+  const shotsOfPoint = () => [2701, 2702, 2703, 2704, 2705].map((fps, i) => typedShot(i + 1, fps));
+  await act(() =>
+    workbench.do.saveRun((run) => {
+      const results = run.results.map((result) => ({ ...result, shots: shotsOfPoint() }));
+      return updateDevelopmentRun(run, { status: 'loaded', results });
+    }),
+  );
+  const later = nowAfter(workbench.place().run!.createdAt);
   const sessions = [
     session('ladder', 'load-1', later),
     session('long-ago', 'load-1', '2020-01-01T00:00:00.000Z'),

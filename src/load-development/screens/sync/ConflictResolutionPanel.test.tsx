@@ -1,5 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
+import { createReadyPlan, createRun } from '../../model/testing/plan-fixture';
+import { typedShot } from '../../model/testing/shot-fixture';
 import { describeLoadDevelopmentConflictDifferences } from '../../store/sync/conflict-differences';
 import type { LoadDevelopmentConflictResolutionRequest } from '../../store/sync/conflict-resolution';
 import { ConflictResolutionPanel } from './ConflictResolutionPanel';
@@ -58,6 +61,20 @@ test('one choice is sent at a time, and one that could not be saved can be made 
   await act(async () => end());
   await press('Close conflict review without choosing a copy');
   expect(screen.queryByText('PHONE · Gusty')).toBeNull();
+});
+
+test('what is kept of both copies stands in no way of the one thing to choose', async () => {
+  const run = createRun(createReadyPlan());
+  const { testPointId } = run.results[0]!;
+  const version = (groupSizeMm: number, fps: number) =>
+    updateDevelopmentPointResult(run, testPointId, { groupSizeMm, shots: [typedShot(1, fps)] });
+  const [here, there] = [version(28, 2700), version(27, 2750)] as unknown as Record<string, unknown>[];
+  const differences = describeLoadDevelopmentConflictDifferences(here!, there!);
+  const ofRun = { ...conflict, localPayload: here!, remotePayload: there!, differences };
+  render(<ConflictResolutionPanel conflict={ofRun} onResolve={async () => {}} records={records} />);
+  await press('REVIEW DIFFERENCES · 1 FIELD');
+  screen.getByText('PHONE · 28 mm');
+  screen.getByText(/The shots and measurements of both are kept, whichever you choose/);
 });
 
 test('another question neither takes the place of an open review nor is told why the last answer failed', async () => {

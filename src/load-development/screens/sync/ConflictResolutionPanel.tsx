@@ -39,6 +39,8 @@ export function ConflictResolutionPanel({
     return differencesInWords(conflict, { revisions, asCounted: (run) => asCounted(run, records) }, units);
   }, [conflict, records, units]);
 
+  const { length: fields } = differences.filter(({ isKept }) => !isKept);
+
   return (
     <LdCard>
       <Text style={common.accent}>SYNC CONFLICT · YOUR DATA IS RETAINED</Text>
@@ -51,7 +53,7 @@ export function ConflictResolutionPanel({
       </Text>
       <LdButton
         expanded={isOpen}
-        label={`REVIEW DIFFERENCES · ${differences.length} ${differences.length === 1 ? 'FIELD' : 'FIELDS'}`}
+        label={`REVIEW DIFFERENCES · ${fields} ${fields === 1 ? 'FIELD' : 'FIELDS'}`}
         onPress={() => setReviewed(conflict.conflictId)}
         primary
       />

@@ -19,11 +19,12 @@ import {
 } from './conflict-choice';
 
 const FEW = 6;
-const ONE_RECORD =
-  'The phone and server copies differ. Nothing was merged automatically. This choice affects only this record.';
+const oneRecord = (isSomeKept: boolean): string =>
+  `The phone and server copies differ. ${isSomeKept ? 'The shots and measurements of both are kept, whichever you choose.' : 'Nothing was merged automatically.'} This choice affects only this record.`;
 
 /** The phone's own entries sound lost by that. */
-const WHAT_BECOMES_OF_THEM = 'If you keep the phone copy, the whole of it goes to the server instead.';
+const WHAT_BECOMES_OF_THEM =
+  'If you keep the phone copy, what it says here goes to the server instead, and nothing else is lost there.';
 
 const WAIT = 'You can choose in a moment: something else is still being saved or sent.';
 
@@ -50,6 +51,7 @@ export function ConflictReview(props: ConflictReviewProps) {
   const saving = useOutcome('The choice could not be confirmed. Your conflict remains available for review.');
   const isSaving = saving.doing !== null;
   const isOff = busy || isSaving;
+  const contested = differences.filter(({ isKept }) => !isKept);
 
   const choose = (choice: LoadDevelopmentConflictResolutionRequest['choice']) =>
     saving.run('Saving your choice', async () => {
@@ -76,19 +78,19 @@ export function ConflictReview(props: ConflictReviewProps) {
           {`Choose which ${conflictKind(conflict)} to keep`}
         </Text>
         <Text style={common.text}>{conflictName(conflict)}</Text>
-        <Text style={common.muted}>{ONE_RECORD}</Text>
+        <Text style={common.muted}>{oneRecord(contested.length < differences.length)}</Text>
         <Text style={common.muted}>{bothCopies(conflict)}</Text>
-        {(showsAll ? differences : differences.slice(0, FEW)).map(({ path, label, phone, server }) => (
+        {(showsAll ? contested : contested.slice(0, FEW)).map(({ path, label, phone, server }) => (
           <LdCard key={path}>
             <Text style={common.accent}>{label}</Text>
             <Text style={[common.text, styles.phone]}>{`PHONE · ${phone}`}</Text>
             <Text style={[common.text, styles.server]}>{`SERVER · ${server}`}</Text>
           </LdCard>
         ))}
-        {differences.length > FEW && (
+        {contested.length > FEW && (
           <LdButton
             compact
-            label={showsAll ? 'SHOW FEWER CHANGED FIELDS' : `SHOW ALL CHANGED FIELDS · ${differences.length}`}
+            label={showsAll ? 'SHOW FEWER CHANGED FIELDS' : `SHOW ALL CHANGED FIELDS · ${contested.length}`}
             onPress={() => setShowsAll(!showsAll)}
           />
         )}

@@ -22,6 +22,8 @@ export interface DifferenceInWords {
   label: string;
   phone: string;
   server: string;
+  /** Of both versions, whichever is chosen. */
+  isKept?: true;
 }
 
 /** What a member is called, and how its value reads. Null: it is an id, which tells nobody anything. */
@@ -224,5 +226,5 @@ const addedInWords = (
     if (more + moreThere === 0) return [];
     const told = (count: number) => `${count || 'no'} ${thing}${count === 1 ? '' : 's'} more`;
     const label = `At ${point}, kept either way`;
-    return { path, label, phone: `${told(more)} here`, server: `${told(moreThere)} there` };
+    return { path, label, phone: `${told(more)} here`, server: `${told(moreThere)} there`, isKept: true };
   });

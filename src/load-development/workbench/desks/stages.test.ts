@@ -130,6 +130,22 @@ test('an analysis isn’t done while results wait to be counted, and “all” c
   expect(status()).toBe('ACTIVE');
 });
 
+test('a repeat has the distance of the run before it, so that both count together', async () => {
+  const { workbench, stages, runs } = await openPlan(1);
+  const shoot = (change: Partial<DevelopmentRun> = {}) =>
+    workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm: 12 }, ...others] }, change),
+    );
+  workbench.goTo(runRoute(runs[0]!));
+  await shoot({ distanceM: 100, muzzleDevice: 'Brake', boreState: 'fouled' });
+  await workbench.do.generateAnalysis([runs[0]!.id]);
+  workbench.goTo(runRoute(runs[0]!));
+  await workbench.do.repeatRun();
+  await shoot();
+  await stages.analyseAll();
+  expect(workbench.place().analysis?.selectedRunIds).toHaveLength(2);
+});
+
 test('where no run lies open, the stages tell how far the plan has come with all of its runs', async () => {
   const { workbench, stages, runs } = await openPlan(2);
   const { revision } = workbench.place();
