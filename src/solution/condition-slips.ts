@@ -1,4 +1,3 @@
-import { ageText } from '../ballistics/environment/age';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
@@ -70,7 +69,7 @@ export function slipSinceLast(
   if (!air || !last || before === null || Math.abs(value - before) <= air.farFrom) return undefined;
   const shown = air.shown(value, units);
   const asking = (question: string, meant?: number): Doubt => ({
-    message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks, ${ageText(nowMs() - Date.parse(last.calculatedAt))}. ${question}`,
+    message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks. ${question}`,
     ...(meant !== undefined && { instead: `${roundTo(air.shown(meant, units), 2)}` }),
   });
   const isSoon = Math.abs(nowMs() - Date.parse(last.calculatedAt)) < SOON_MS;

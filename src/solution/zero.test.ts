@@ -202,6 +202,14 @@ test('a group that confirms where a load hits beside another one’s zero leaves
   expect(besideClicks(MATCH).slice(1)).toEqual(
     ['8 DOWN', '4 LEFT'].map((clicks) => expect.stringMatching(`^${clicks.replace(' ', '\\s')} .*included$`)),
   );
+  // Nor does what the other load does beside its own zero.
+  const { besideClicks: unseen, ...again } = withTwoLoads();
+  again.answer(MATCH, 'ZEROED WITH THIS LOAD');
+  again.shoot(HUNTING, 100, '-6', '-3');
+  again.answer(HUNTING, 'SCALES READ 0 THERE');
+  again.shoot(HUNTING, 100, '1.8', '0', { shotCount: '8' });
+  expect(unseen(MATCH)[1]).toMatch(/DOWN .*included$/);
+
   // Another miss may have been mended by now.
   shoot(MATCH, 100, '-6');
   expect(besideClicks(MATCH)[1]).toMatch(/^If not zeroed since/);

@@ -236,7 +236,9 @@ test('a velocity that its shots have just told belongs to what they were loaded 
   };
   const taken = { ...loadFormOf(stored), velocity: '2625', velocityOfShots: { fps: 2625 } };
   const asked = (charge: string) => askedOf({ ...taken, charge }, document, 'l1').velocity?.message;
-  expect(asked('41')).toBe('In this load, 2625 fps was the velocity with 43.2 gr Harrier. Is it right with 41 gr Harrier?');
+  expect(asked('41')).toBe(
+    'In this load, 2625 fps was the velocity with 43.2 gr Harrier. Is it right with 41 gr Harrier?',
+  );
   expect(asked('43.2')).toBeUndefined();
 });
 

@@ -161,7 +161,7 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     return zero ? zero.state === 'hits' : isProven(load);
   };
   const hitting = others.filter(doesHit);
-  const beside = known ? null : missBesideHitting(document, solution, hitting);
+  const beside = known ? null : missBesideZeroed(document, solution);
   if (beside) return beside;
   return {
     state: 'unknown',
@@ -187,14 +187,10 @@ function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   return set && result ? missSince(document, solution, set, result) : null;
 }
 
-/** The scope was turned for a load that hits by now, and so for this one, too. */
-function missBesideHitting(
-  document: Held,
-  solution: ZeroedPair,
-  hitting: readonly LoadProfile[],
-): ZeroOfLoad | null {
+/** The scope was turned for another load, and so for this one, too. */
+function missBesideZeroed(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const set = saidZeroing(document, solution);
-  if (!set || !hitting.some(({ id }) => id === set.loadId)) return null;
+  if (!set || set.loadId === solution.loadId) return null;
   const result = missBesideOther(document, solution, set);
   return result ? missSince(document, solution, set, result) : null;
 }
