@@ -4,7 +4,7 @@ import { normalizeData } from '../../../document/normalize';
 import { knownForRounds } from '../../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../../profiles/profile-export';
 import { maximumNotice, similarQuestion } from '../charge-doubts';
-import { knownCharge } from '../known-charge';
+import { knownCharge, saidWords } from '../known-charge';
 import {
   canHaveMaximum,
   impossibleMaximum,
@@ -198,6 +198,28 @@ describe('what somebody enters of their book', () => {
     const renamed = normalizeData({ ...document, loads: [tin] });
     expect(leftBehind(43.5, harrier, renamed, 'load-2')).toBeUndefined();
     expect(leftBehind(43.5, tin, renamed, load.id)).toBeUndefined();
+  });
+
+  test('is corrected for one of two powders that have swapped their names, and stays with the other', () => {
+    const [load] = document.loads as [LocalData['loads'][0]];
+    const part = (name: string, before: string) => ({
+      ...{ id: name, categoryCode: 'powder', name, names: [name, before], values: [], ...TIMES },
+    });
+    const [dorn, elm] = ['Dorn 1', 'Elm 2'].map((powder) => ({ ...load, id: powder, powder })) as [
+      typeof load,
+      typeof load,
+    ];
+    const before = entered(entered(phone({ loads: [dorn, elm] }), 35, dorn), 42, elm);
+    const components = [part('Dorn 1', 'Elm 2'), part('Elm 2', 'Dorn 1')];
+    const swapped = normalizeData({ ...before, components });
+    const mostIn = (known: LocalData) =>
+      [dorn, elm].map((each) => knownCharge(each, known.publishedCharges).published?.mostGrains);
+    // Until its owner has said what each of them is, the lower one holds for both.
+    expect(mostIn(swapped)).toEqual([35, 35]);
+    const lower = lowerOfOthers(42, elm, swapped.publishedCharges);
+    expect(lower.map(saidWords)).toEqual([expect.stringContaining('It was entered for “Dorn 1”')]);
+    const corrected = withMaximumOfBook(elm, 42, lower.map(statementOf))(swapped);
+    expect(mostIn(normalizeData(corrected))).toEqual([35, 42]);
   });
 
   test('takes no lower one away from another cartridge that its rifle had', () => {

@@ -43,6 +43,11 @@ export interface PublishedCharge extends OtherNames {
   isOtherName?: boolean;
   /** All names of that powder or bullet. */
   names?: readonly string[];
+  /**
+   * The name that it was entered for, where another part is called so by now. It holds for both until its owner says otherwise, and is
+   * corrected at that one alone.
+   */
+  enteredFor?: string;
   /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
   saidOfNames?: readonly SaidOfName[];
 }
