@@ -222,6 +222,28 @@ describe('what somebody enters of their book', () => {
     expect(mostIn(normalizeData(corrected))).toEqual([35, 42]);
   });
 
+  test('holds that a friend has sent for a powder also by the name that it had in an earlier load of theirs', () => {
+    const sent = (powder: string, mostGrains: number, names?: string[]) => ({
+      ...{ ...LOAD, id: powder, name: powder, powder },
+      publishedCharge: {
+        ...LOAD,
+        powder,
+        names,
+        id: `p ${mostGrains}`,
+        planId: 'p',
+        plan: 'Ladder',
+        mostGrains,
+      },
+    });
+    const mostWith = (names?: string[]) => {
+      const { loads, publishedCharges } = phone({
+        loads: [sent('Dachs 7', 43.45), sent('Steinbock', 42.1, names)],
+      });
+      return knownCharge(loads[0], publishedCharges).published?.mostGrains;
+    };
+    expect([mostWith(), mostWith(['Steinbock', 'Dachs 7'])]).toEqual([43.45, 42.1]);
+  });
+
   test('takes no lower one away from another cartridge that its rifle had', () => {
     const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
     const friends = { ...phone().loads[0]!, id: 'l2', publishedCharge: said };

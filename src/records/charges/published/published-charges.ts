@@ -117,7 +117,16 @@ export const broughtByLoads = (
   loads
     .flatMap(broughtBy)
     .filter(({ planId }) => !told.some((said) => said.planId === planId))
+    .flatMap(byEachName)
     .map((said) => withNamesHere(said, rifles));
+
+/** What its sender has given another name since may stand by the former one in a load that they sent before. */
+function byEachName(said: PublishedCharge): PublishedCharge[] {
+  const names = listOf(said.names).map(textOf).filter(Boolean);
+  const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
+  const others = part ? names.filter((name) => name !== said[part]) : [];
+  return [said, ...others.map((name) => ({ ...said, [part!]: name, isOtherName: true }))];
+}
 
 /** Its sender may know the cartridge by another name than its owner here. */
 function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNamesOf>[1]): PublishedCharge {
