@@ -5,6 +5,7 @@ import { knownForRounds } from '../../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../../profiles/profile-export';
 import { maximumNotice, similarQuestion } from '../charge-doubts';
 import { knownCharge, saidWords } from '../known-charge';
+import { powderQuestion } from '../names/powder-question';
 import {
   canHaveMaximum,
   impossibleMaximum,
@@ -173,6 +174,22 @@ describe('what somebody enters of their book', () => {
     const said = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, [statementOf(lower)])(own));
     expect(noticeAt(said)).toBe('');
     expect(noticeAt(beside(said, 40))).toContain('40 gr');
+  });
+
+  test('counts beside a lower one for rounds whose powder has a nickname, too, once that is said to be the same', () => {
+    const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
+    const friends = { ...document.loads[0]!, id: 'l2', publishedCharge: said };
+    const [same] = powderQuestion('Oma', ['Varget']).answers;
+    const own = normalizeData({
+      ...{ ...entered(document, 44.5), loads: [document.loads[0]!, friends] },
+      confirmedChanges: same!.keeps,
+    });
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges);
+    const counted = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own));
+    expect([noticeAt(own, { powder: 'Oma' }), noticeAt(counted, { powder: 'Oma' })]).toEqual([
+      expect.stringContaining('42 gr'),
+      '',
+    ]);
   });
 
   test('counts beside several lower ones at once', () => {
