@@ -95,6 +95,7 @@ export type Published = Pick<
   | 'loadId'
   | 'revisionId'
   | 'isOfBook'
+  | 'enteredFor'
 > &
   Partial<Pick<PublishedCharge, 'cartridge'>>;
 
@@ -364,7 +365,9 @@ export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 
   names.includes(powder) ? names[0]! : powder;
 
 export const saidWords = (said: Said): string => {
-  const { mostGrains, otherCartridge, because } = said;
+  const { mostGrains, otherCartridge, enteredFor } = said;
+  const because =
+    said.because ?? (enteredFor && `It was entered for “${enteredFor}”, which another one is called by now.`);
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 

@@ -62,7 +62,9 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
   ['Weighed in grains, over the bookshelf', null, null],
-  ['Tin for 45,50 €, here $44.90, primers 44.-', null, null],
+  ['Tin for 45,50 €, here $44.90, primers 44.-, 45 euros a pound, 44 Rand', null, null],
+  ['wind 45', null, null],
+  ['Light wind, 45', '45', '45'],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
   ['Old book: max 40 gr. Went to 44 gr, no signs', '44 gr', '44 gr'],
 ])('“%s” beside a charge of 41.7 gr and a maximum of 42.5 gr', (words, inName, inNotes) => {

@@ -28,8 +28,12 @@ const nextOf = (behind: string): string => {
 };
 
 const MONEY = /[€$£]\s*$/;
+const CURRENCY = /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|franken|gbp|quid)$/i;
 const isOtherUnit = rememberedText(
-  (word) => /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) || !['gr', 'g', undefined].includes(unitCalled(word)),
+  (word) =>
+    /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) ||
+    CURRENCY.test(word) ||
+    !['gr', 'g', undefined].includes(unitCalled(word)),
 );
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */

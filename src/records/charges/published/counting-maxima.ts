@@ -4,7 +4,7 @@ import { mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import type { Recipe } from '../known-charge';
-import { isSurelyOne, powderKinship } from '../names/powder-names';
+import { isOneName, isSurelyOne, powderKinship } from '../names/powder-names';
 import { type PublishedCharge, statementOf } from './published-charges';
 
 // Which published maxima are for a rifle's cartridge, and which of them its owner has set aside.
@@ -47,6 +47,12 @@ function isForFirstAlone(
   );
 }
 
+/** By its name, or as its owner has said. */
+function isSurelyOf({ powder, saidOfNames = [] }: PublishedCharge, name: string): boolean {
+  const answers = saidOfNames.filter((said) => isOneName(said.name, name));
+  return isSurelyOne(powder, name) || (answers.length > 0 && answers.every(({ isSame }) => isSame));
+}
+
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
  * rounds with the very powder or bullet that only the other one names.
@@ -65,7 +71,7 @@ export function countingFor(
         (word) =>
           word.overrules?.includes(statementOf(said)) &&
           powderKinship(word.powder, said.powder) === 'same' &&
-          isSurelyOne(word.powder, textOf(powder) || said.powder) &&
+          isSurelyOf(word, textOf(powder) || said.powder) &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.
           (word.powder !== '' || said.powder === '') &&
           // Compared with 143 gr, a maximum for 134 gr says nothing of the rounds with that.

@@ -4,7 +4,8 @@ import { normalizeData } from '../../../document/normalize';
 import { knownForRounds } from '../../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../../profiles/profile-export';
 import { maximumNotice, similarQuestion } from '../charge-doubts';
-import { knownCharge } from '../known-charge';
+import { knownCharge, saidWords } from '../known-charge';
+import { powderQuestion } from '../names/powder-question';
 import {
   canHaveMaximum,
   impossibleMaximum,
@@ -175,6 +176,22 @@ describe('what somebody enters of their book', () => {
     expect(noticeAt(beside(said, 40))).toContain('40 gr');
   });
 
+  test('counts beside a lower one for rounds whose powder has a nickname, too, once that is said to be the same', () => {
+    const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
+    const friends = { ...document.loads[0]!, id: 'l2', publishedCharge: said };
+    const [same] = powderQuestion('Oma', ['Varget']).answers;
+    const own = normalizeData({
+      ...{ ...entered(document, 44.5), loads: [document.loads[0]!, friends] },
+      confirmedChanges: same!.keeps,
+    });
+    const lower = lowerOfOthers(44.5, own.loads[0]!, own.publishedCharges);
+    const counted = normalizeData(withMaximumOfBook(own.loads[0]!, 44.5, lower.map(statementOf))(own));
+    expect([noticeAt(own, { powder: 'Oma' }), noticeAt(counted, { powder: 'Oma' })]).toEqual([
+      expect.stringContaining('42 gr'),
+      '',
+    ]);
+  });
+
   test('counts beside several lower ones at once', () => {
     const friends = [40.5, 41].map((mostGrains, i) => ({
       ...document.loads[0]!,
@@ -198,6 +215,50 @@ describe('what somebody enters of their book', () => {
     const renamed = normalizeData({ ...document, loads: [tin] });
     expect(leftBehind(43.5, harrier, renamed, 'load-2')).toBeUndefined();
     expect(leftBehind(43.5, tin, renamed, load.id)).toBeUndefined();
+  });
+
+  test('is corrected for one of two powders that have swapped their names, and stays with the other', () => {
+    const [load] = document.loads as [LocalData['loads'][0]];
+    const part = (name: string, before: string) => ({
+      ...{ id: name, categoryCode: 'powder', name, names: [name, before], values: [], ...TIMES },
+    });
+    const [dorn, elm] = ['Dorn 1', 'Elm 2'].map((powder) => ({ ...load, id: powder, powder })) as [
+      typeof load,
+      typeof load,
+    ];
+    const before = entered(entered(phone({ loads: [dorn, elm] }), 35, dorn), 42, elm);
+    const components = [part('Dorn 1', 'Elm 2'), part('Elm 2', 'Dorn 1')];
+    const swapped = normalizeData({ ...before, components });
+    const mostIn = (known: LocalData) =>
+      [dorn, elm].map((each) => knownCharge(each, known.publishedCharges).published?.mostGrains);
+    // Until its owner has said what each of them is, the lower one holds for both.
+    expect(mostIn(swapped)).toEqual([35, 35]);
+    const lower = lowerOfOthers(42, elm, swapped.publishedCharges);
+    expect(lower.map(saidWords)).toEqual([expect.stringContaining('It was entered for “Dorn 1”')]);
+    const corrected = withMaximumOfBook(elm, 42, lower.map(statementOf))(swapped);
+    expect(mostIn(normalizeData(corrected))).toEqual([35, 42]);
+  });
+
+  test('holds that a friend has sent for a powder also by the name that it had in an earlier load of theirs', () => {
+    const sent = (powder: string, mostGrains: number, names?: string[]) => ({
+      ...{ ...LOAD, id: powder, name: powder, powder },
+      publishedCharge: {
+        ...LOAD,
+        powder,
+        names,
+        id: `p ${mostGrains}`,
+        planId: 'p',
+        plan: 'Ladder',
+        mostGrains,
+      },
+    });
+    const mostWith = (names?: string[]) => {
+      const { loads, publishedCharges } = phone({
+        loads: [sent('Dachs 7', 43.45), sent('Steinbock', 42.1, names)],
+      });
+      return knownCharge(loads[0], publishedCharges).published?.mostGrains;
+    };
+    expect([mostWith(), mostWith(['Steinbock', 'Dachs 7'])]).toEqual([43.45, 42.1]);
   });
 
   test('takes no lower one away from another cartridge that its rifle had', () => {

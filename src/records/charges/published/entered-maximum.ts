@@ -42,7 +42,8 @@ type Known = readonly PublishedCharge[];
 
 type Stated = Pick<LocalData, 'statedMaxima' | 'publishedCharges'>;
 
-const enteredIn = (published: Known) => published.filter((said) => said.isOfBook && !said.loadId);
+const enteredIn = (published: Known) =>
+  published.filter((said) => said.isOfBook && !said.loadId && !said.enteredFor);
 
 /** All that was entered and holds for these rounds, also by a name that only may be theirs. */
 const ofBook = (recipe: Recipe, published: Known) =>

@@ -17,12 +17,13 @@ export interface LentMaximum {
 
 export function lentMaximum(document: LocalData, copy: LoadProfile): LentMaximum | undefined {
   const { publishedCharges } = document;
-  const [said] = broughtByLoads([copy], toldHere(publishedCharges));
+  const brought = broughtByLoads([copy], toldHere(publishedCharges));
+  const [said] = brought;
   if (!said) return undefined;
   const isNewsFor = (load: LoadProfile) => {
     const isForIt =
       isSameCartridge(load.cartridge, copy.cartridge) &&
-      knownCharge(load, [{ ...said, rifleId: load.rifleId }]).published !== undefined;
+      brought.some((each) => knownCharge(load, [{ ...each, rifleId: load.rifleId }]).published !== undefined);
     const { published } = knownCharge(load, publishedCharges);
     return isForIt && (!published || isAboveMaximum(published.mostGrains, said.mostGrains));
   };

@@ -43,6 +43,11 @@ export interface PublishedCharge extends OtherNames {
   isOtherName?: boolean;
   /** All names of that powder or bullet. */
   names?: readonly string[];
+  /**
+   * The name that it was entered for, where another part is called so by now. It holds for both until its owner says otherwise, and is
+   * corrected at that one alone.
+   */
+  enteredFor?: string;
   /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
   saidOfNames?: readonly SaidOfName[];
 }
@@ -112,7 +117,16 @@ export const broughtByLoads = (
   loads
     .flatMap(broughtBy)
     .filter(({ planId }) => !told.some((said) => said.planId === planId))
+    .flatMap(byEachName)
     .map((said) => withNamesHere(said, rifles));
+
+/** What its sender has given another name since may stand by the former one in a load that they sent before. */
+function byEachName(said: PublishedCharge): PublishedCharge[] {
+  const names = listOf(said.names).map(textOf).filter(Boolean);
+  const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
+  const others = part ? names.filter((name) => name !== said[part]) : [];
+  return [said, ...others.map((name) => ({ ...said, [part!]: name, isOtherName: true }))];
+}
 
 /** Its sender may know the cartridge by another name than its owner here. */
 function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNamesOf>[1]): PublishedCharge {

@@ -121,11 +121,13 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
         : isOneBullet(said, { bullet: name, bulletWeightGrains });
     // What was published for it under a name that it shares with another part goes on to hold for both.
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
-    const others = ofPart.flatMap((said) =>
-      own
+    const others = ofPart.flatMap((said) => {
+      const isShared = !own.some((name) => isMeant(said, name));
+      const shared = isShared ? { enteredFor: said.enteredFor ?? said[part], overrules: undefined } : {};
+      return own
         .filter((name) => !isMeant(said, name))
-        .map((name) => ({ ...said, [part]: name, isOtherName: true, names: own })),
-    );
+        .map((name) => ({ ...said, ...shared, [part]: name, isOtherName: true, names: own }));
+    });
     // Questions and warnings call a powder what it is called by now, also where they are about another one.
     const called = part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
     for (const said of called) all[all.indexOf(said)] = { ...said, names: own };
