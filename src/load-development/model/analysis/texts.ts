@@ -121,6 +121,8 @@ export const WARNINGS = {
     'Matrix cell comparisons do not estimate factor interactions unless the user supplies an explicitly replicated factorial design; review cells and interactions separately.',
   noVelocity: 'No shot-level or summary chronograph evidence is available for this selection.',
   noGroupSize: 'No group-size evidence is available for this selection.',
+  unknownDistance:
+    'Nobody has entered how far away these runs were shot. Their groups only belong together if that was the same: enter it at the top of the results of each run.',
   noFunctionCycle: 'No structured feed/function cycle observations are available for this selection.',
   fewVelocities:
     'Some settings have fewer than three velocity observations; apparent flat regions are exploratory.',
