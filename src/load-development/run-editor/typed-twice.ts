@@ -1,9 +1,9 @@
 import { grouped } from '../../shared/grouped';
 import { compareText } from '../../shared/text-order';
-import { METRES_PER_FOOT } from '../../shared/units';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
+import { mayShow } from '../model/runs/shown-velocity';
 import { isOfFile } from './without-files';
 
 /** Shots of one test point that were probably fired once, and stand there twice. */
@@ -51,18 +51,13 @@ function typedOnBoth(typed: readonly Typed[]): Typed[] {
   return [...alike.values()].flatMap((same) => [...same].sort((a, b) => compareText(a.id, b.id)).slice(1));
 }
 
-/** Whether each was typed from the display that shows another one of these: it may round them to whole feet or metres. */
+/** Whether each may be another one of these. */
 function areAmong(typed: readonly Typed[], measured: readonly DevelopmentShot[]): boolean {
   const left = measured.flatMap(({ velocityFps }) => velocityFps ?? []).sort((a, b) => a - b);
   const slowestFirst = typed.map(({ velocityFps }) => velocityFps).sort((a, b) => a - b);
   return slowestFirst.every((fps) => {
-    const place = left.findIndex((each) => Math.abs(each - fps) <= roundedBy(fps));
+    const place = left.findIndex((each) => mayShow(fps, each));
     left.splice(0, place + 1);
     return place >= 0;
   });
 }
-
-const isWhole = (value: number): boolean => Math.abs(value - Math.round(value)) < 0.001;
-
-const roundedBy = (fps: number): number =>
-  (!isWhole(fps) && isWhole(fps * METRES_PER_FOOT) ? 1 / METRES_PER_FOOT : 1) * 0.55;

@@ -67,7 +67,7 @@ export function findCandidates(
   const doubts = doubtsOf(module, found, all);
   const pattern = {
     ...found,
-    evidenceLevel: weakerLevel(found.evidenceLevel, doubts.length > 0 ? 'exploratory' : ownLevel),
+    evidenceLevel: weakerLevel(found.evidenceLevel, doubts.isLikely ? 'exploratory' : ownLevel),
     ...(module.kind === 'group_precision' &&
       besideSmallest(found, { points, compared, leftOut, rule, rejected, groupShots })),
   };
@@ -78,7 +78,7 @@ export function findCandidates(
     centreTestPointId: pattern.centre?.testPointId ?? null,
     title: texts.title(pattern, kind),
     // Whoever reads of a candidate, wherever that is, reads what there is to doubt in it.
-    finding: [texts.finding(pattern), ...beside, ...doubts].join(' '),
+    finding: [texts.finding(pattern), ...beside, ...doubts.texts].join(' '),
     evidenceLevel: pattern.evidenceLevel,
     exclusionSensitive: pattern.exclusionSensitive,
     score: roundDevelopmentMetric(pattern.score, module.decimals),

@@ -110,12 +110,16 @@ function straightLine(compared: Compared, chance: Chance): Shoot | null {
   const expected = new Map(measured.map((each) => [each, alongLine(points, each)]));
   const scatter = scatterOf(points, byRun, measured) ?? scatterAround(points, expected);
   if (!scatter) return null;
+  const ofShots = metric === 'velocity' ? scatterOfShots(byRun.flat()) : null;
+  // Two runs that happen to agree say nothing against what their shots show.
+  const { deviation: known, differences } =
+    ofShots && ofShots.deviation > scatter.deviation ? ofShots : scatter;
   const runCounts = runCountsOf(compared);
   return () => {
     // The scatter itself is only known by a few differences.
     let squares = 0;
-    for (let i = 0; i < scatter.differences; i += 1) squares += chance() ** 2;
-    const deviation = scatter.deviation * Math.sqrt(scatter.differences / squares);
+    for (let i = 0; i < differences; i += 1) squares += chance() ** 2;
+    const deviation = known * Math.sqrt(differences / squares);
     const shot: ReturnType<Shoot> = {};
     for (const [each, expectedAt] of expected) {
       shot[each] = points.map(
@@ -144,6 +148,18 @@ function scatterOf(points: Points, byRun: readonly Points[], measured: readonly 
     }
   }
   return { deviation: Math.sqrt(squares / differences), differences };
+}
+
+/** The mean velocity of a few shots differs by their own scatter alone. */
+function scatterOfShots(points: Points) {
+  const samples = points.flatMap(({ curatedVelocity: { n, sampleStandardDeviation: deviation } }) =>
+    deviation === null ? [] : { n, deviation },
+  );
+  const differences = samples.reduce((sum, { n }) => sum + n - 1, 0);
+  if (differences < 1) return null;
+  const squares = samples.reduce((sum, { n, deviation }) => sum + (n - 1) * deviation ** 2, 0);
+  const share = meanOf(samples.map(({ n }) => 1 / n));
+  return { deviation: Math.sqrt((squares / differences) * share), differences };
 }
 
 /** What was shot once has no other scatter than around what was to be expected. */

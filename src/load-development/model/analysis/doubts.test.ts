@@ -29,7 +29,7 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
     'velocity_ladder',
     'velocity',
     twice(LINE, fps, 7),
-    /It may be chance: .* a straight line without any flat place/,
+    /It may be chance\. .* a straight line without any flat place/,
     'exploratory',
   ],
   [
@@ -37,7 +37,7 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
     'velocity_ladder',
     'velocity',
     twice(WITH_A_FLAT_PLACE, fps),
-    /safety determination\.$/,
+    /safety determination\. With this scatter, .* in none of 100 tests\.$/,
     'repeated_pattern',
   ],
   [
@@ -45,7 +45,7 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
     'ocw',
     'ocw',
     twice(LIKE_ONE_ANOTHER, shot),
-    /It may be chance: .* a straight line/,
+    /It may be chance\. .* a straight line/,
     'exploratory',
   ],
   [
@@ -53,7 +53,7 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
     'ocw',
     'ocw',
     twice(RISING_BUT_THERE, shot),
-    /confirmation\.$/,
+    /confirmation\. With this scatter, .* in none of 100 tests\.$/,
     'repeated_pattern',
   ],
   [
@@ -61,7 +61,7 @@ test.each<[string, DevelopmentStepKind, keyof typeof TEMPLATE_RULES, ShotPoints[
     'charge_groups',
     'groups',
     twice([14, 13, 16, 12, 15, 14, 13, 17, 15, 14], group),
-    /It may be chance: .* shoot alike/,
+    /It may be chance\. .* shoot alike/,
     'exploratory',
   ],
 ])(
@@ -90,7 +90,7 @@ test('one shot at each charge tells of chance, too', () => {
   const heightsOf = (heights: readonly number[]) => [heights.map((heightMm) => centre(0, heightMm))];
   const findingOf = (heights: readonly number[]) =>
     runDevelopmentAnalysis(shootStep(step, heightsOf(heights))).candidates[0]!.finding;
-  expect(findingOf(LIKE_ONE_ANOTHER)).toContain('It may be chance: with this scatter, a straight line');
+  expect(findingOf(LIKE_ONE_ANOTHER)).toContain('It may be chance. With this scatter, a straight line');
 });
 
 test('a flat place is repeated only where each run has it by itself', () => {
@@ -120,5 +120,5 @@ test('a comparison says which primer is better, and what of that may be chance',
   expect(Number(/as well in (\d+) of 100/.exec(alike)![1])).toBeGreaterThan(40);
   expect(alike).toContain('“Magnum 7” is 13 fps faster than “Bench 5”: that is more than chance.');
   expect(findingOf(18, 15, 2577)).toContain('2 fps faster than “Bench 5”: that may be chance.');
-  expect(Number(/as well in (\d+) of 100/.exec(findingOf(29, 8))![1])).toBeLessThan(5);
+  expect(findingOf(29, 8)).toMatch(/as well in (none|[1-4]) of 100 tests/);
 });

@@ -16,6 +16,7 @@ test.each([
   ['after its size was entered', [sized(12, NINE)], [2700, 2704, 2715], 0, true],
   ['before its size was corrected', [sized(9, NINE), sized(12, ELEVEN)], [2700, 2704, 2715], 0, false],
   ['because it was noted twice', [sized(12, NINE)], [2700, 2704, 2700], 0, false],
+  ['because a file has it, too', [sized(12, NINE)], [2700, 2704, 2700.3], 0, false],
   ['and written down anew', [sized(12, NINE)], [2704, 2170, 2710], 1, false],
   ['with all others, for those of another charge', [sized(12, NINE)], [2170, 2704, 2710], 0, true],
 ])('a group whose shot was taken back %s', (_, captures, fps, mistaken, isTold) => {

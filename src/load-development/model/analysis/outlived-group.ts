@@ -1,7 +1,8 @@
 import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import { isTakingBack, resultWithout, takenBackShots } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
-import type { DevelopmentPointResult, GroupMeasurements } from '../records/run-types';
+import type { DevelopmentPointResult, DevelopmentShot, GroupMeasurements } from '../records/run-types';
+import { mayShow } from '../runs/shown-velocity';
 import { orderedDevelopmentCaptures } from './captures';
 
 type Sizes = Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeMoa'>;
@@ -34,12 +35,15 @@ export function shotsLostFromGroup(
   );
   if (lost.size === 0) return 0;
   const { shots: standing } = resultWithout(result, takenBackShots(dispositions));
-  // One that was noted twice is still there.
+  // One that was noted twice is still there, maybe as its chronograph's file has it.
+  const isStanding = (shot: DevelopmentShot) =>
+    standing.some(
+      ({ velocityFps: fps }) =>
+        fps === shot.velocityFps ||
+        (fps !== null && shot.velocityFps !== null && mayShow(shot.velocityFps, fps)),
+    );
   const gone = result.shots.filter(
-    (shot) =>
-      lost.has(shot.id) &&
-      !shot.velocitySourceReference &&
-      !standing.some(({ velocityFps }) => velocityFps === shot.velocityFps),
+    (shot) => lost.has(shot.id) && !shot.velocitySourceReference && !isStanding(shot),
   );
   const last = Math.max(...gone.map(({ shotNumber }) => shotNumber));
   const since = standing.filter(({ shotNumber }) => shotNumber > last).length;

@@ -116,6 +116,15 @@ test('says what is missing, and what the owner changed', () => {
   ]);
 });
 
+test('groups of several runs say that nobody has entered their distance', () => {
+  const isTold = (distanceM: number | null, runs = shot.runs) =>
+    runDevelopmentAnalysis({
+      ...shot,
+      runs: runs.map((run) => ({ ...run, distanceM })),
+    }).warnings.includes(WARNINGS.unknownDistance);
+  expect([isTold(null), isTold(100), isTold(null, [first])]).toEqual([true, false, false]);
+});
+
 test('an analysis is stale once its evidence has changed', () => {
   const alone = shot.runs.slice(0, 1);
   const analysis = runDevelopmentAnalysis({ ...shot, runs: alone });

@@ -16,7 +16,7 @@ import { type CountedPoints, findCandidates } from './candidates';
 import { countedTogether, type KnownOfRounds } from './counted-together';
 import { hasFailures } from './function-cycles';
 import { withGroupsAlike } from './group-shots';
-import { type AnalysisInput, type AnalysisQuestion, analysisInput } from './input';
+import { type AnalysisInput, type AnalysisQuestion, analysisInput, distanceOf } from './input';
 import { shotsLostFromGroup } from './outlived-group';
 import { pointAnalysis } from './point-analysis';
 import { evidenceMetricOf, runsWithEvidence } from './run-evidence';
@@ -65,6 +65,7 @@ export function runDevelopmentAnalysis(
       ...found.warnings,
       ...ofFailures(pointAnalyses),
       ...ofLostShots(pointAnalyses, runs, dispositions),
+      ...ofUnknownDistance(completeRuns),
       ...generalWarnings(step, pointAnalyses, dispositions),
     ],
     createdAt: isoTime(question.createdAt),
@@ -149,6 +150,12 @@ function withoutLeftOut(
 function ofFailures(points: readonly DevelopmentPointAnalysis[]): string[] {
   const failed = points.filter(hasFailures);
   return failed.length > 0 ? [failedCycles(failed)] : [];
+}
+
+/** Runs without a distance are taken for ones of the same. */
+function ofUnknownDistance(runs: readonly DevelopmentRun[]): string[] {
+  const sized = runsWithEvidence(runs, 'group');
+  return sized.length > 1 && distanceOf(sized) === null ? [WARNINGS.unknownDistance] : [];
 }
 
 /** Points whose groups may be those of other rounds. */

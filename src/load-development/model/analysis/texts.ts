@@ -121,6 +121,8 @@ export const WARNINGS = {
     'Matrix cell comparisons do not estimate factor interactions unless the user supplies an explicitly replicated factorial design; review cells and interactions separately.',
   noVelocity: 'No shot-level or summary chronograph evidence is available for this selection.',
   noGroupSize: 'No group-size evidence is available for this selection.',
+  unknownDistance:
+    'Nobody has entered how far away these runs were shot. Their groups only belong together if that was the same: enter it at the top of the results of each run.',
   noFunctionCycle: 'No structured feed/function cycle observations are available for this selection.',
   fewVelocities:
     'Some settings have fewer than three velocity observations; apparent flat regions are exploratory.',
@@ -155,20 +157,20 @@ export const failedCycles = (points: readonly DevelopmentPointAnalysis[]): strin
 export const disagreeing = ({ label }: Pick<DevelopmentPointAnalysis, 'label'>): string =>
   `The runs disagree: one of them alone was best at ${label}.`;
 
-/** Why a setting that was the best may be so without a reason, and how often nothing special shows as much. */
-export function byChance(best: 'flattest' | 'smallest', of100: number | null): string {
-  if (of100 === null) return 'It may be chance.';
-  const shown =
+export const MAY_BE_CHANCE = 'It may be chance.';
+
+/** How often nothing special shows as much. */
+export const byChance = (best: 'flattest' | 'smallest', of100: number): string =>
+  `${
     best === 'flattest'
-      ? 'with this scatter, a straight line without any flat place shows one as flat'
-      : 'one of as many settings that shoot alike does as well';
-  return `It may be chance: ${shown} in ${of100} of 100 tests.`;
-}
+      ? 'With this scatter, a straight line without any flat place shows one as flat'
+      : 'Of as many settings that shoot alike, one does as well'
+  } in ${of100 || 'none'} of 100 tests.`;
 
 /** Which of several settings shot best, and whether that says anything. */
 export function bySmallest(name: string, sizeMm: number, nextMm: number, of100: number): string {
   const [size, next] = [sizeMm, nextMm].map((mm) => roundDevelopmentMetric(mm, 1));
-  return `Smallest groups: ${name}, ${size} mm on average, and the next ${next} mm. Of as many settings that shoot alike, one does as well in ${of100} of 100 tests.`;
+  return `Smallest groups: ${name}, ${size} mm on average, and the next ${next} mm. ${byChance('smallest', of100)}`;
 }
 
 export const fasterThan = (fastest: string, slowest: string, fps: number, isClear: boolean): string =>
