@@ -24,6 +24,9 @@ test('the next plan for a rifle and bullet takes the recipe and limits of the la
     'COAL 71.37 mm',
     'published 40 gr to 42.5 gr',
   ]);
+  // Their book gives less by now.
+  const others = partsOfPlan(before, state, true);
+  expect(others.map(({ told }) => told)).not.toContain('published 40 gr to 42.5 gr');
   const entered = enterParts(parts)(state);
   expect(entered.fixedRecipe).toEqual({ ...fixedRecipe, additional: next.revision.fixedRecipe.additional });
   expect(entered.safetyEnvelope).toMatchObject({

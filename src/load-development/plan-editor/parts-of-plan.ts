@@ -30,10 +30,14 @@ export function planBefore(
     .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))[0];
 }
 
-/** What it says for a plan that has no recipe yet, but for the charge: that is what plans are to find. */
+/**
+ * What it says for a plan that has no recipe yet, but for the charge: that is what plans are to find. Its maximum is proposed no more
+ * once another one counts in its place.
+ */
 export function partsOfPlan(
   { fixedRecipe: recipe, safetyEnvelope: limits }: DevelopmentRevision,
   plan: PowderPlan,
+  isOverruled = false,
 ): Part[] {
   const { fixedRecipe, safetyEnvelope } = plan;
   const isBegun =
@@ -61,5 +65,5 @@ export function partsOfPlan(
     told: `published ${limitsText(limits)}`,
     enter: enterLimits({ source: limits.publishedDataReference, limits }),
   };
-  return [...texts, ...lengths, ...(limits.publishedMaxCharge ? [published] : [])];
+  return [...texts, ...lengths, ...(limits.publishedMaxCharge && !isOverruled ? [published] : [])];
 }

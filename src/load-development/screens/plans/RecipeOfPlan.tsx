@@ -3,6 +3,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts } from '../../plan-editor/parts-of-load';
 import { partsOfPlan, planBefore } from '../../plan-editor/parts-of-plan';
+import { countingInstead } from '../../workflow/published-by-plans';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
 import { usePartsOfLoad } from './RecipeOfLoad';
@@ -17,7 +18,15 @@ export function RecipeOfPlan({ place, isOff }: RecipeOfPlanProps) {
   const { edit, shown } = usePlanEditor();
   const { plans, revisions } = snapshot;
   const before = useMemo(() => planBefore(plan, { plans, revisions }), [plan, plans, revisions]);
-  const partsIn = (content: PowderPlan) => (before ? partsOfPlan(before, content) : []);
+  const isOverruled = useMemo(() => {
+    const its = plans.find(({ id }) => id === before?.planId);
+    if (!before || !its) return false;
+    const { fixedRecipe, safetyEnvelope } = before;
+    return (
+      countingInstead({ plan: its, snapshot }, fixedRecipe, safetyEnvelope.publishedMaxCharge) !== undefined
+    );
+  }, [before, plans, snapshot]);
+  const partsIn = (content: PowderPlan) => (before ? partsOfPlan(before, content, isOverruled) : []);
   const ofLoad = usePartsOfLoad(place);
   const told = usePlanContent((content) => {
     const parts = partsIn(content).flatMap((part) => part.told || []);

@@ -1,4 +1,5 @@
 import { membersOf, textOf } from '../../../shared/stored-values';
+import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { numberNamed } from './charge-names';
 import { isNear } from './charge-words';
 import { decimal, weightsIn } from './weights-in-words';
@@ -22,5 +23,7 @@ export function withUnit(value: string, seen: object, thrown = 0): string {
   const meant =
     numberNamed(textOf(title)) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
+  // Whoever loads in grams may leave them out here, too.
+  if (isBare && isOfGrams(thrown) && isNear(gramsInGrains(decimal(told)), thrown)) return `${told} g`;
   return isBare && meant === 'charge' ? `${told} ${decimal(told) < LEAST_MILLIGRAMS ? 'gr' : 'mg'}` : told;
 }
