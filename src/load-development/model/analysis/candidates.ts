@@ -67,7 +67,7 @@ export function findCandidates(
   const doubts = doubtsOf(module, found, all);
   const pattern = {
     ...found,
-    evidenceLevel: weakerLevel(found.evidenceLevel, doubts.isLikely ? 'exploratory' : ownLevel),
+    evidenceLevel: weakerLevel(found.evidenceLevel, doubts.isSingle ? 'exploratory' : ownLevel),
     ...(module.kind === 'group_precision' &&
       besideSmallest(found, { points, compared, leftOut, rule, rejected, groupShots })),
   };

@@ -7,16 +7,17 @@ import { byChance, disagreeing, MAY_BE_CHANCE } from './texts';
 
 /** Of 100 tests: nobody need doubt what chance alone does so seldom. */
 const LITTLE_CHANCE = 10;
+const MUCH_CHANCE = 33;
 
 interface Doubts {
-  /** Whether the setting that is named because it was the best may well be so by chance. */
-  isLikely: boolean;
-  /** Why, and how often chance does as much: also where that is seldom, since whoever tries many ladders finds one so. */
+  /** Whether nothing was repeated: the runs disagree, or any others would soon show as much. */
+  isSingle: boolean;
+  /** Why the setting that is named may be the best by chance, and how often that does as much: whoever tries many ladders finds one. */
   texts: string[];
 }
 
 export function doubtsOf(module: CandidateModule, found: Pattern, all: Compared): Doubts {
-  if (!module.best || !found.centre) return { isLikely: false, texts: [] };
+  if (!module.best || !found.centre) return { isSingle: false, texts: [] };
   const isMeasured = isMeasuredFor(all.metric);
   const points = all.points.filter(isMeasured);
   const ids = new Set(points.map(({ testPointId }) => testPointId));
@@ -25,11 +26,11 @@ export function doubtsOf(module: CandidateModule, found: Pattern, all: Compared)
   const compared = { ...all, points, byRun };
   const other = all.byRun.length > 1 ? bestOfOneRun(module, found, compared) : undefined;
   const chance = chanceOf(module, found, compared);
-  const isLikely = other !== undefined || (chance ?? 0) > LITTLE_CHANCE;
+  const isBeyond = (of100: number) => other !== undefined || (chance ?? 0) > of100;
   const texts = [
     ...(other ? [disagreeing(other)] : []),
-    ...(isLikely ? [MAY_BE_CHANCE] : []),
+    ...(isBeyond(LITTLE_CHANCE) ? [MAY_BE_CHANCE] : []),
     ...(chance === null ? [] : [byChance(module.best, chance)]),
   ];
-  return { isLikely, texts };
+  return { isSingle: isBeyond(MUCH_CHANCE), texts };
 }

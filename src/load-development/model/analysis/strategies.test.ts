@@ -77,11 +77,11 @@ const CASES: Case[] = [
     step: charges('charge_groups', '41', '41.5', '42'),
     rule: { strategy: 'group_precision_threshold', maximumAverageGroupSizeMm: 14 },
     runs: [
-      [group(16), group(13), group(5)],
-      [group(17), group(13), group(6)],
+      [group(16), group(13), group(9)],
+      [group(17), group(13), group(10)],
     ],
-    // Means 16.5, 13, 5.5.
-    finds: { points: [3], centre: 3, score: 5.5, level: 'repeated_pattern' },
+    // Means 16.5, 13, 9.5.
+    finds: { points: [3], centre: 3, score: 9.5, level: 'repeated_pattern' },
     says: 'This tested setting met',
   },
   {

@@ -18,8 +18,8 @@ const step = judgedBy(ladder(['41', '42']), {
   minimumGroupSamplesPerPoint: 1,
 });
 const shot = shootStep(step, [
-  [{ ...velocities(2700.004, 2711), ...group(12.345) }, group(63)],
-  [group(11), group(65)],
+  [{ ...velocities(2700.004, 2711), ...group(12.345) }, group(33)],
+  [group(11), group(35)],
 ]);
 const [first, second] = shot.runs;
 const analysis = runDevelopmentAnalysis({ ...shot, dispositions: [exclusionOf(second!)] });
