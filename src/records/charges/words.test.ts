@@ -35,6 +35,9 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Was 44 not 41.7, scale drifted', '44', '44'],
   ['44 in the last box', '44', '44'],
   ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
+  ['Scale drifted, 5 gr too much', '5 gr', '5 gr'],
+  ['+5', '+5', '+5'],
+  ['These got four grains extra', 'four grains', 'four grains'],
   ['44grKestrel', '44gr', '44gr'],
   ['Forty-five grains in the last ten', 'Forty-five grains', 'Forty-five grains'],
   ['Noticed too late: two grains over', 'two grains', 'two grains'],
@@ -93,14 +96,21 @@ test.each([
   ['un grain de plus', 43.5],
   ['dos granos de más', 44.5],
   ['Scale drifted 1.2 gr', 43.7],
+  ['two gr over', 44.5],
+  ['zwei Gran mehr', 44.5],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
   expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();
 });
 
-test.each(['über Maximum geladen', 'max + 1', 'fünfundvierzig Grain', 'au-dessus du max'])(
-  'more powder that is told in words is asked about: “%s”',
-  (notes) => expect(notesDoubt(notes, AT_MAXIMUM)?.message).toMatch(/which may mean/),
+test.each([
+  'über Maximum geladen',
+  'max + 1',
+  'fünfundvierzig Grain',
+  'forty-five gr in each',
+  'au-dessus du max',
+])('more powder that is told in words is asked about: “%s”', (notes) =>
+  expect(notesDoubt(notes, AT_MAXIMUM)?.message).toMatch(/which may mean/),
 );
 
 test.each([

@@ -1,6 +1,7 @@
 import { roundTo } from '../../../shared/numbers';
 import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { isAboveMaximum } from '../known-charge';
+import { MOST_ADDED_GRAINS } from './on-top';
 import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
 import { meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
 
@@ -114,12 +115,16 @@ const LEAST_ADDED_GRAINS = 1;
 /** What came on top of a charge. "0.1 gr" are grains, and may be grams where their owner weighs in those. */
 const addedIn = (words: string, { onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
   numbersIn(words).flatMap((at) => {
-    if (at.number >= FEWEST_GRAINS || (onlyWithUnit && !at.unit)) return [];
+    if (at.number >= MOST_ADDED_GRAINS || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
     const meaning = meaningOf(at);
     return meant
       .slice(0, isInGrams || NAMES_GRAMS.test(words) ? undefined : 1)
-      .filter((grains) => meaning === 'onTop' || (meaning === 'weight' && grains >= LEAST_ADDED_GRAINS))
+      .filter(
+        (grains) =>
+          meaning === 'onTop' ||
+          (meaning === 'weight' && at.number < FEWEST_GRAINS && grains >= LEAST_ADDED_GRAINS),
+      )
       .map((grains) => ({ shown: phraseOf(at), grains }));
   });
 

@@ -39,6 +39,9 @@ interface Around {
   mayCount: boolean;
 }
 
+/** Nobody adds more to a charge and doubts it still fits: such a number is one itself. */
+export const MOST_ADDED_GRAINS = 10;
+
 export function isOnTop({ before, behind, mayCount }: Around): boolean {
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
   const [more] = MORE_BEHIND.exec(behind) ?? [];
@@ -54,12 +57,14 @@ export const isLess = ({ behind }: Around): boolean => LESS_BEHIND.test(behind);
 export const withMore = (shown: string, { before, behind }: Around): string =>
   (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
 
-const GRAINS = 'grains?|gran[oi]s?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
+const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
 const SPELLED: readonly [number: number, written: string][] = [
   [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
   [1, 'an?|one|ein(?:s|e[mn])?|een|ett?|une?|um'],
   [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
   [3, 'three|few|drei|drie|tre|trois|tres|três'],
+  [4, 'four|vier|fyra|fire|quatre|cuatro|quatro|quattro'],
+  [5, 'five|fünf|vijf|vyf|fem|cinq|cinco|cinque'],
 ];
 
 /** A number in words, where it is one of grains: "a grain", "eins drüber". */

@@ -3,8 +3,8 @@ import { LETTER } from '../../../shared/words';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { unitCalled } from '../../../ui/form/typed-unit';
 import { numberNamed } from './charge-names';
-import { IN_WORDS, isLess, isOnTop, numberInWords, withMore } from './on-top';
-import { DIGITS, decimal, FEWEST_GRAINS, plainNumbers, UNIT } from './weights-in-words';
+import { IN_WORDS, isLess, isOnTop, MOST_ADDED_GRAINS, numberInWords, withMore } from './on-top';
+import { DIGITS, decimal, plainNumbers, UNIT } from './weights-in-words';
 
 // Every number in somebody's own words, and what it is by the words around it. What that means for a charge is judged elsewhere.
 
@@ -66,7 +66,7 @@ const MEANINGS = {
   count: ({ mayCount, behind }: WrittenNumber) => mayCount && COUNTED.test(nextOf(behind)),
   setting: ({ unit, before }: WrittenNumber) =>
     !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
-  onTop: (at: WrittenNumber) => at.number < FEWEST_GRAINS && isOnTop(at),
+  onTop: (at: WrittenNumber) => at.number < MOST_ADDED_GRAINS && isOnTop(at),
   less: (at: WrittenNumber) => at.unit !== '' && isLess(at),
   otherWeight: ({ unit, behind }: WrittenNumber) =>
     unit !== '' && numberNamed(CLAUSE_BEHIND.exec(behind)![0]) === 'otherWeight',
