@@ -1,6 +1,6 @@
 import { firstText } from '../../shared/first-text';
 import { grouped } from '../../shared/grouped';
-import { rememberedBeside } from '../../shared/remembered';
+import { rememberedBeside, rememberedText } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { paperTime } from '../../shared/times';
 import { distanceFirst } from '../../shared/units';
@@ -123,7 +123,7 @@ function nameOfVersion(
 export function personalItemLabel(kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string {
   const label = labelOfVersion(kind, item, among);
   const records = among?.[COLLECTION_OF_KIND[kind]] ?? [];
-  return besideName(label, (among && namesakesIn(among, records)(kind).get(label)?.(item)) ?? []);
+  return besideName(label, among ? namesakesIn(among, records)(kind)(label)(item) : []);
 }
 
 const labelOfVersion = (kind: PersonalItemKind, item: Members, among?: PersonalItemLists): string =>
@@ -145,7 +145,8 @@ const namesakesIn = rememberedBeside(
 function toldByLabel(kind: PersonalItemKind, records: readonly PersonalRecord[], among: PersonalItemLists) {
   const beside = { ...among.settings, ...ownersIn(among) };
   const alike = grouped(records.map(membersOf), (record) => labelOfVersion(kind, record, among));
-  return new Map(Array.from(alike, ([label, namesakes]) => [label, toldApartIn(kind, namesakes, beside)]));
+  // Most names of a long list are never asked for.
+  return rememberedText((label) => toldApartIn(kind, alike.get(label) ?? [], beside));
 }
 
 /** What is of a load is of that one's rifle, too. */
