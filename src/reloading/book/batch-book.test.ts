@@ -689,21 +689,22 @@ test.each([
 });
 
 test.each([
-  [
-    { powder: ' ', charge: '' },
-    { powder: 'Kestrel N 150', powderChargeGrains: 43 },
-  ],
+  [{ powder: ' ', charge: '' }, { powder: 'Kestrel N 150', powderChargeGrains: 43 }, /^$/],
   [
     { powder: 'Varget', charge: '' },
     { powder: 'Varget', powderChargeGrains: 0 },
+    /^Nobody knows how much powder is in these rounds/,
   ],
-  [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }],
-])('what %j leaves empty in a quick batch is what its load had that day', (typed, stored) => {
+  [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }, /^$/],
+])('what %j leaves empty in a quick batch is what its load had that day', (typed, stored, told) => {
   const { book, documents } = openBook();
   const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };
+  documents.update((document) => ({ ...document, loads: [load] }));
   const recipe = recipeOf(load);
   expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', ...typed }, { recipe })).toBe(true);
-  expect(documents.latest().reloadBatches).toMatchObject([stored]);
+  const document = documents.latest();
+  expect(document.reloadBatches).toMatchObject([stored]);
+  expect(batchNotice(batchRows(document)[0]!, document)).toMatch(told);
 });
 
 test('a new batch without a charge has what its load had, and a saved one is one that nobody should fire', async () => {

@@ -129,9 +129,9 @@ test.each([
     /^No charge was recorded, and their load had 43 gr\./,
   ],
   [{ powder: 'Varget Magnum' }, /^No charge was recorded, .* 43 gr\. .* Is “Varget Magnum” another powder/],
-  [{ powder: 'N 150' }, /^$/],
+  [{ powder: 'N 150' }, /^Nobody knows how much powder is in these rounds/],
   [{ loadedAt: UNDATED }, /^$/],
-])('a batch of an earlier release without a charge is held to its load’s of then: %j', (change, told) => {
+])('a batch without a charge is held to its load’s of then, if it has that powder: %j', (change, told) => {
   const { documents } = reloadersDocuments();
   const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, powderChargeGrains: 43 };
   const load = { ...documents.latest().loads[0]!, ...parts };

@@ -27,12 +27,17 @@ export const heldIn = remembered(
 export const mayHavePowderOf = (ofLoad: LoadedWith, row: LoadedWith, now = row): boolean =>
   powderKinship(asCalledNow(row, now).powder, asCalledNow(ofLoad, now).powder) !== 'other';
 
-/** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. Nobody knows what the load of an undated one had. */
-const chargeOfLoadThen = (row: ReloadBatchRow): number => {
+/** What the load had when these were loaded, and whether with the powder that they have. Nobody knows that of an undated one. */
+function loadThen(row: ReloadBatchRow) {
   const { loadSaid, loadId, loadedAt } = row;
-  return loadSaid?.loadId === loadId && loadedAt !== UNDATED && mayHavePowderOf(loadSaid, row)
-    ? numberOr(loadSaid.powderChargeGrains, 0)
-    : 0;
+  const said = loadSaid?.loadId === loadId && loadedAt !== UNDATED ? loadSaid : undefined;
+  return { grains: numberOr(said?.powderChargeGrains, 0), isOfPowder: !!said && mayHavePowderOf(said, row) };
+}
+
+/** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. */
+const chargeOfLoadThen = (row: ReloadBatchRow): number => {
+  const { grains, isOfPowder } = loadThen(row);
+  return isOfPowder ? grains : 0;
 };
 
 /** What tells of a charge that nobody has written down. */
@@ -44,6 +49,9 @@ export function sourceText(row: ReloadBatchRow): string {
     : '';
 }
 
-/** Whether its owner has said that nobody knows what is in its rounds. */
-export const isUnknown = (row: ReloadBatchRow): boolean =>
-  row.isChargeUnknown === true && heldIn(row).grains === 0;
+/** Whether nobody knows what is in its rounds: their owner says so, or names another powder than their load had, and no charge. */
+export function isUnknown(row: ReloadBatchRow): boolean {
+  if (heldIn(row).grains > 0) return false;
+  const { grains, isOfPowder } = loadThen(row);
+  return row.isChargeUnknown === true || (grains > 0 && !isOfPowder);
+}
