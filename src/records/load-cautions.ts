@@ -72,7 +72,7 @@ const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
       aloud: { doubt: isLoadedAbove ? 'charge above maximum' : 'load' },
       isForLoading: !isLoadedAbove && isWrittenKnowingly(load, publishedCharges),
     };
-    const isToCompare = !above.message || above.isForLoading;
+    const isToCompare = !above.message || above.isForLoading || known.similar?.inDoubt;
     return [
       above,
       ...namedAtLoad(load, document).map(({ message }) =>

@@ -1,4 +1,4 @@
-import { isAboveMaximum, knownCharge } from '../../records/charges/known-charge';
+import { isAboveMaximum, knownCharge, surelyPublished } from '../../records/charges/known-charge';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { weighed } from '../../shared/units';
@@ -43,7 +43,7 @@ export function limitsOfLoad(
   publishedCharges: readonly PublishedCharge[],
   { plans, revisions }: Pick<LoadDevelopmentSnapshot, 'plans' | 'revisions'>,
 ): KnownLimits | undefined {
-  const { published: said } = knownCharge(load, publishedCharges);
+  const said = surelyPublished(knownCharge(load, publishedCharges));
   if (!said || said.loadId) return undefined;
   if (said.isOfBook) {
     const publishedMaxCharge = typedCharge(String(said.mostGrains));

@@ -22,8 +22,10 @@ import {
   isComparedAtLoad,
   type KnownCharge,
   powderInPlan,
+  type Said,
   saidWords,
   sayerOf,
+  surelyPublished,
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { powderQuestion } from './names/powder-question';
@@ -32,6 +34,8 @@ import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
+import { answerLookedUp } from './published/looked-up';
+import { statementOf } from './published/published-charges';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -117,6 +121,26 @@ const isComparedWith = (
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
+/** Asks once for which cartridge maxima were looked up that were entered before their rifle's was corrected. */
+function lookedUpQuestion({ inDoubt = [], ...said }: Said, cartridge: string): Doubt {
+  const { cartridge: entered = '' } = said;
+  const others = inDoubt.filter((other) => !other.isOtherName && statementOf(other) !== statementOf(said));
+  const told = [
+    ...new Set(
+      others.map(
+        (other) => `${weighed(other.mostGrains)} for ${other.powder} behind ${bulletWithWeight(other)}`,
+      ),
+    ),
+  ];
+  const more = told.splice(MOST_TOLD);
+  if (more.length > 0) told.push(counted(more.length, 'other'));
+  const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
+  return {
+    message: `${saidWords(said)}${also} These rounds are for ${cartridge}. For which of the two ${they} looked up?`,
+    answers: [entered, cartridge].map((name) => answerLookedUp(inDoubt.map(statementOf), name)),
+  };
+}
+
 /** The same of a charge that hasn't been looked at beside this powder and bullet: only its owner knows whether they are others. */
 export function similarQuestion(
   grains: number,
@@ -124,6 +148,7 @@ export function similarQuestion(
 ): Doubt | undefined {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
+  if (similar.inDoubt) return lookedUpQuestion(similar, cartridge);
   const said = saidWords(similar);
   // What has no name can't be looked up, so nobody can have compared it.
   if (namesNothing(powder)) {
@@ -180,8 +205,8 @@ export const asksWhichPowder = (grains: number, known: KnownCharge): boolean =>
  */
 export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotice | undefined {
   const { similar, of, powder } = known;
-  if (!similar?.isClose || maximumNotice(grains, known)) return undefined;
-  if (of && isComparedAtLoad(grains, of.recipe, similar)) return undefined;
+  if (!similar?.isClose || (maximumNotice(grains, known) && !similar.inDoubt)) return undefined;
+  if (of && !similar.inDoubt && isComparedAtLoad(grains, of.recipe, similar)) return undefined;
   const question = similarQuestion(grains, known);
   if (!question) return undefined;
   const { message, kept, answers = [] } = question;
@@ -196,7 +221,8 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
 
 /** What speaks against a charge, whoever has loaded it before: what is published for it, or may be. */
 function againstCharge(grains: number, known: KnownCharge): Doubt | undefined {
-  const message = maximumNotice(grains, known);
+  // Whether it holds at all comes first.
+  const message = known.similar?.inDoubt ? '' : maximumNotice(grains, known);
   return message ? { message } : similarQuestion(grains, known);
 }
 
@@ -238,8 +264,8 @@ export const withTooMuch = <Told extends FieldProblem>(
 const LEAST_OF_MOST = 1 / 4;
 
 /** What is published as the most; 0 where that looks like a slip itself: beside 432 for 43.2, every charge would look like one. */
-function soundMost({ cartridge, published }: Partial<Compared>): number {
-  const most = published?.mostGrains ?? 0;
+function soundMost({ cartridge, ...known }: Partial<Compared>): number {
+  const most = surelyPublished(known)?.mostGrains ?? 0;
   return chargeDoubt(most, valuesOfLoad({ cartridge })) ? 0 : most;
 }
 
@@ -367,7 +393,8 @@ function besideOwnDoubt(grains: number, known: Compared): Doubt | undefined {
     };
   }
   if (!ofLoad || grains <= ofLoad * MORE_POWDER) {
-    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge, published } = known;
+    const { bulletWeightGrains: weightGrains = 0, velocityFps = 0, cartridge } = known;
+    const published = surelyPublished(known);
     const tooLittle = tooLittleDoubt(grains, { weightGrains, velocityFps, cartridge });
     if (tooLittle?.instead) return tooLittle;
     // As it stands at the load later: by the same words, its answer is known again.

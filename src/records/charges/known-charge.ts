@@ -20,7 +20,7 @@ import { testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
-import { countingFor, isPublishedFor } from './published/counting-maxima';
+import { countingFor, isCartridgeInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import { type PublishedCharge, statementOf } from './published/published-charges';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
@@ -57,6 +57,8 @@ export interface KnownCharge {
     isSettled?: boolean;
     /** The higher ones that its charge is more than, too: who has compared it with this one isn't asked about those. */
     alsoBelow?: () => readonly Said[];
+    /** It is the load's own maximum, but perhaps looked up for another cartridge: with all others of which its owner is asked the same. */
+    inDoubt?: readonly PublishedCharge[];
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
@@ -165,6 +167,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
+  const isInDoubt = isCartridgeInDoubt(load.rifleId, load.cartridge);
   const meant = whichPowder(textOf(load.powder));
   // Hardly any powder was ever called another one, and all cards ask.
   const isOwnKnown = () => ofCartridge.some((said) => meant(said) === 'same');
@@ -178,10 +181,11 @@ export function knownCharge(
     (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
   );
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
-  const beside = ofCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
+  const surelyOfCartridge = ofCartridge.filter((said) => !isInDoubt(said));
+  const beside = surelyOfCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
-  const rounds = { load, publishedCharges, ofCartridge, beside, kinOf };
+  const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
     lowest(published && isSaid ? contradicting(at, published) : perhapsHolding(at, leaving));
@@ -211,7 +215,7 @@ export function knownCharge(
     found?.isClose && isSettled(found)
       ? [...after(found)].find((said) => !isSaidWith(found)(said))
       : undefined;
-  const similar = next ?? found;
+  const similar = published && isInDoubt(published) ? asInDoubt(published, known) : (next ?? found);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -240,10 +244,11 @@ export function knownCharge(
     ),
     similar: similar && {
       ...similar,
-      ...(similar.isClose && {
-        isSettled: isSettled(similar),
-        alsoBelow: () => [...after(similar)].filter(isSaidWith(similar)),
-      }),
+      ...(similar.isClose &&
+        !similar.inDoubt && {
+          isSettled: isSettled(similar),
+          alsoBelow: () => [...after(similar)].filter(isSaidWith(similar)),
+        }),
       ...(kinOf(similar) === 'apart' && {
         because: `You called ${textOf(load.powder)} another powder, and no maximum is known for that.`,
       }),
@@ -251,6 +256,24 @@ export function knownCharge(
     },
   };
 }
+
+/** As long as nobody knows for which cartridge it was looked up, it speaks against every charge. */
+const asInDoubt = (published: PublishedCharge, known: readonly PublishedCharge[]): Said => ({
+  ...published,
+  otherCartridge: published.cartridge,
+  leavesGrains: 0,
+  isClose: true,
+  inDoubt: known.filter(
+    (said) => said.rifleId === published.rifleId && isSameCartridge(said.cartridge, published.cartridge),
+  ),
+});
+
+/** What is published for these rounds, unless that may be another cartridge's: no charge looks like a slip beside that. */
+export const surelyPublished = <Told>({
+  published,
+  similar,
+}: Pick<KnownCharge, 'similar'> & { published?: Told }): Told | undefined =>
+  similar?.inDoubt ? undefined : published;
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
 export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;

@@ -114,7 +114,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: held && { ...held, remarks: undefined, saidOfNames: undefined },
+      publishedCharge: held && { ...held, remarks: undefined, saidOfNames: undefined, asEntered: undefined },
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.

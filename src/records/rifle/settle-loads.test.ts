@@ -5,6 +5,7 @@ import type { DialogRequest } from '../../platform/dialogs';
 import { standingAnswer, withoutAnswer } from '../cartridges/renamed-cartridge';
 import { isOneCartridge, otherNamesOf } from '../cartridges/same-cartridge';
 import { isPublishedFor } from '../charges/published/counting-maxima';
+import type { PublishedCharge } from '../charges/published/published-charges';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { settleLoads } from './settle-loads';
 
@@ -73,6 +74,18 @@ test.each<[from: string, to: string, answers: string[], taken: string[] | null]>
     expect(load.updatedAt > TIME).toBe(true);
   }
   if (after && answers.length > 0) expect(isOneCartridge(after.rifles[0]!, from, to)).toBe(taken!.length > 0);
+});
+
+test('whoever corrects a cartridge reads what is published for the former one', () => {
+  const said = {
+    planId: 'm',
+    plan: '',
+    rifleId: 'krag',
+    cartridge: '6.5x55',
+    isOfBook: true,
+  } as PublishedCharge;
+  const { asked } = saved({ ...recordOf('6.5x55'), publishedCharges: [said] }, '.308', ['KEEP EDITING']);
+  expect(asked[0]?.message).toContain('has 2 loads and published maxima for “6.5x55”');
 });
 
 test('a load whose bullet can’t be fired from the new cartridge was no slip', () => {

@@ -3,7 +3,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { counted } from '../../shared/words';
+import { counted, listed } from '../../shared/words';
 import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import {
   isNamedBy,
@@ -14,6 +14,7 @@ import {
   withoutAnswer,
 } from '../cartridges/renamed-cartridge';
 import { answerAbout, isSameCartridge } from '../cartridges/same-cartridge';
+import { toldByPlans } from '../charges/published/published-charges';
 import { bulletMisfit } from '../plausible/plausible-load';
 import type { LoadProfile } from '../record-types';
 
@@ -53,16 +54,20 @@ export function settleLoads(
   };
 
   const loads = document.loads.filter((load) => isInDoubt(load) && isPersonalItemVisible(load));
-  const arePlans = document.publishedCharges.some(isInDoubt);
+  const published = document.publishedCharges.filter(isInDoubt);
   const said = answerAbout(stored, former, caliber);
   const slip = said?.isSame ? said : undefined;
-  if (loads.length === 0 && !arePlans) {
+  if (loads.length === 0 && published.length === 0) {
     // What nobody sees stays what it was made for, and an earlier word on the two names was said of another barrel.
     save(slip ? wasChanged : takeSureOnes);
     return;
   }
-  const made = [loads.length > 0 && counted(loads.length, 'load'), arePlans && 'development plans'];
-  const inDoubt = { former, caliber, made: made.filter(Boolean).join(' and ') };
+  const made = [
+    loads.length > 0 && counted(loads.length, 'load'),
+    toldByPlans(published).length > 0 && 'development plans',
+    published.some(({ isOfBook, loadId }) => isOfBook || loadId) && 'published maxima',
+  ];
+  const inDoubt = { former, caliber, made: listed(made.filter((each) => each !== false)) };
   const calledOtherwise = slip ? loads.filter(isNamedBy(slip)).length : 0;
   askWhetherChanged(
     dialogs,

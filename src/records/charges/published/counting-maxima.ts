@@ -16,16 +16,34 @@ export const isOfCartridge = (
 ): boolean =>
   [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge));
 
+type SaidForCartridge = Pick<
+  PublishedCharge,
+  'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges' | 'asEntered'
+>;
+
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
-  (said: Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges'>): boolean =>
-    isOfCartridge(said, cartridge) || (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+  (said: SaidForCartridge): boolean =>
+    isOfCartridge(said, cartridge) ||
+    (said.rifleId === rifleId && !said.asEntered && !isSaidToBeOther(said, cartridge));
+
+/**
+ * Whether nothing but its rifle says so, and that was surely called another cartridge's when it was entered: only its owner knows in which of
+ * the two lines of a book it stands. It holds, and says of no charge that it is safe.
+ */
+export const isCartridgeInDoubt =
+  (rifleId: string, cartridge: string) =>
+  (said: SaidForCartridge): boolean =>
+    said.rifleId === rifleId &&
+    !isOfCartridge(said, cartridge) &&
+    isPublishedFor(rifleId, cartridge)(said) &&
+    !mayBeSameCartridge(said.cartridge, cartridge);
 
 /** Whether its cartridge may at least be another name for this one, which only the owner knows. */
 export const mayBePublishedFor =
   (rifleId: string, cartridge: string) =>
-  (said: Parameters<ReturnType<typeof isPublishedFor>>[0]): boolean =>
+  (said: SaidForCartridge): boolean =>
     isPublishedFor(rifleId, cartridge)(said) ||
     (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
 

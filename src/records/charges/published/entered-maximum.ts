@@ -20,10 +20,11 @@ import {
   type Said,
   saidBelow,
   saidWords,
+  surelyPublished,
 } from '../known-charge';
 import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { whichPowder } from '../names/which-powder';
-import { isOfCartridge, isPublishedFor } from './counting-maxima';
+import { isCartridgeInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
 import { type PublishedCharge, statementOf } from './published-charges';
 import { toldByBook } from './stated-maxima';
@@ -61,7 +62,7 @@ const isOfThese =
 
 /** What counts of it, in grains. It is drawn with each key: all are looked through at once. */
 export const maximumOfBook = (recipe: Recipe, published: Known): number | undefined =>
-  knownCharge(recipe, enteredIn(published)).published?.mostGrains;
+  surelyPublished(knownCharge(recipe, enteredIn(published)))?.mostGrains;
 
 /** What was entered for these very rounds, and can be corrected there. */
 export const enteredMaximum = (recipe: Recipe, published: Known): number | undefined =>
@@ -97,7 +98,9 @@ export function maximumDoubt(
   if (slip) return slip;
   const held = ofBook(recipe, published).filter((said) => isAboveMaximum(grains, said.mostGrains));
   const isOwn = isOfThese(recipe);
-  const other = lowest(held.filter((said) => !isOwn(said)));
+  // For which cartridge one was looked up is asked about at the load.
+  const isInDoubt = isCartridgeInDoubt(recipe.rifleId, recipe.cartridge);
+  const other = lowest(held.filter((said) => !isOwn(said) && !isInDoubt(said)));
   if (other) {
     const said = saidWords({ ...other, otherCartridge: other.cartridge });
     return { message: `${said} That may be the same, and goes on to hold for these, too.` };
@@ -147,7 +150,8 @@ export function leftBehind(
 export function saidAgainst(entered: PublishedCharge, published: Known): Said | undefined {
   const kinOf = whichPowder(entered.powder);
   // A powder that has its own maximum by now, and looks like no other, or was said to be none, is known: one of N 135 says nothing of N 150.
-  const meant = published.filter((said) => ['same', 'alike'].includes(kinOf(said)));
+  const isInDoubt = isCartridgeInDoubt(entered.rifleId, entered.cartridge);
+  const meant = published.filter((said) => ['same', 'alike'].includes(kinOf(said)) && !isInDoubt(said));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);
   if (below) return below;
@@ -191,6 +195,8 @@ export const withMaximumOfBook =
           entered.has(each.id) && (each.mostGrains !== mostGrains || overrules)
             ? {
                 ...each,
+                // It is looked up for what these are called today.
+                cartridge,
                 mostGrains,
                 overrules,
                 tookBackGrains: mostGrains ? undefined : each.mostGrains,

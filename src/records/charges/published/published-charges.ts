@@ -6,11 +6,14 @@ import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
-import { type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
+import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
+import { isAmong } from '../../parts/part-names';
 import type { LoadProfile } from '../../record-types';
+import { knownCaliber } from '../../repair/rifle';
 import { saidOfNames } from '../names/powder-question';
 import type { SaidOfName } from '../names/which-powder';
 import type { NotedCharge } from '../noted-rounds';
+import { lookedUpIn } from './looked-up';
 import { withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
 
@@ -50,6 +53,8 @@ export interface PublishedCharge extends OtherNames {
   enteredFor?: string;
   /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
   saidOfNames?: readonly SaidOfName[];
+  /** As it was entered, once its owner has said for which cartridge they had looked it up: its rifle says nothing of that any more. */
+  asEntered?: PublishedCharge;
 }
 
 /**
@@ -91,20 +96,28 @@ type Bringer = Pick<
   | 'bulletWeightGrains'
   | 'acceptedLoadProvenance'
   | 'publishedCharge'
+  | 'partNames'
 >;
+
+/** What its cartridge was called first: a maximum was accepted for that, and not for what its rifle turned out to fire. */
+const firstCartridge = ({ cartridge, partNames = [] }: Bringer): string =>
+  partNames
+    .find((names) => isAmong(names, cartridge))
+    ?.find((name) => knownCaliber({ caliber: name }) !== null) ?? cartridge;
 
 /** What a load from elsewhere brings along of its plan: its own words, or what its plan said of it when it was accepted. */
 function broughtBy(load: Bringer): PublishedCharge[] {
-  const { id: loadId, rifleId, cartridge, bullet, bulletWeightGrains } = load;
+  const { id: loadId, rifleId, bullet, bulletWeightGrains } = load;
   const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
   const powder = textOf(recipe?.powder?.label);
-  const accepted = { planId, plan: '', rifleId, cartridge, bullet, bulletWeightGrains, powder, mostGrains };
+  const said = { planId, plan: '', rifleId, bullet, bulletWeightGrains, powder, mostGrains };
+  const accepted = { ...said, cartridge: firstCartridge(load) };
   return (
     [load.publishedCharge, accepted]
       .filter(isPublishedCharge)
       .slice(0, 1)
       // What its sender calls their powders says nothing of the names here.
-      .map(({ saidOfNames: _, ...said }) => ({ ...said, rifleId, loadId }))
+      .map(({ saidOfNames: _, asEntered: __, ...said }) => ({ ...said, rifleId, loadId }))
   );
 }
 
@@ -138,9 +151,10 @@ function withNamesHere(said: PublishedCharge, rifles: Parameters<typeof otherNam
 
 /** What this account's own plans and books say. */
 export const toldHere = (published: readonly PublishedCharge[]): PublishedCharge[] =>
-  published.flatMap(({ saidOfNames: _, names: __, ...said }) =>
-    said.loadId || said.isOtherName ? [] : said,
-  );
+  published.flatMap((known) => {
+    const { saidOfNames: _, names: __, ...said } = known.asEntered ?? known;
+    return known.loadId || known.isOtherName ? [] : said;
+  });
 
 /** What this phone's own plans say. */
 export const toldByPlans = (published: readonly PublishedCharge[]): PublishedCharge[] =>
@@ -151,6 +165,18 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
   published.filter(
     ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
   );
+
+/** With the cartridge for which its owner has said that they looked it up. */
+function asLookedUp(
+  said: PublishedCharge,
+  { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
+): PublishedCharge {
+  const cartridge = lookedUpIn(confirmedChanges)(statementOf(said), said.cartridge);
+  if (!cartridge) return said;
+  if (isSameCartridge(cartridge, said.cartridge)) return { ...said, asEntered: said };
+  const { alsoCalled: _, otherCartridges: __, ...others } = said;
+  return { ...others, cartridge, ...otherNamesOf({ ...said, cartridge }, rifles), asEntered: said };
+}
 
 /** What is published by all that is known in a document; `stored` tells what plans say. */
 export function publishedIn(
@@ -168,7 +194,9 @@ export function publishedIn(
     ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
   ];
   // Earlier releases took 0 gr for a maximum.
-  const said = [...told, ...broughtByLoads(loads, told, rifles)].filter(({ mostGrains }) => mostGrains > 0);
+  const said = [...told, ...broughtByLoads(loads, told, rifles)]
+    .filter(({ mostGrains }) => mostGrains > 0)
+    .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
   const named = withOtherNames(said, { components, loads, confirmedChanges });
   const published = named.map((said) => {
     const answers = saidOfNames(said, confirmedChanges);

@@ -4,7 +4,7 @@ import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import type { Recipe, Said } from '../known-charge';
 import { areTwoPowders } from '../names/powder-names';
 import type { whichPowder } from '../names/which-powder';
-import { mayBePublishedFor } from './counting-maxima';
+import { isCartridgeInDoubt, mayBePublishedFor } from './counting-maxima';
 import {
   besideHeavier,
   forHeavier,
@@ -52,11 +52,13 @@ const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
 /** One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two. */
 function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
   const { load, publishedCharges, ofCartridge } = rounds;
+  const isInDoubt = isCartridgeInDoubt(load.rifleId, load.cartridge);
   return publishedCharges
     .filter(
       (said) =>
         isKinIn(rounds)(said) &&
         !ofCartridge.includes(said) &&
+        !isInDoubt(said) &&
         mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
         (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
     )
@@ -122,5 +124,9 @@ const inOtherCases = (rounds: RoundsAtHand, others: readonly PublishedCharge[], 
         (isKinIn(rounds)(said) ||
           (kinOf(said) === 'unheard' && mayBePublishedFor(load.rifleId, load.cartridge)(said))),
     )
-    .map((said) => forHeavier(inOtherCase(said, load, leaving), load, leaving));
+    .map((said) => ({
+      ...forHeavier(inOtherCase(said, load, leaving), load, leaving),
+      // Until its owner said what that was looked up for, the load’s own charge was held to it.
+      isClose: said.asEntered !== undefined && said.rifleId === load.rifleId,
+    }));
 };

@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest';
+import type { LocalData } from '../../../document/local-data';
+import { normalizeData } from '../../../document/normalize';
+import { withConfirmed } from '../../called-right';
+import { settleLoads } from '../../rifle/settle-loads';
+import { besideLoadDoubt } from '../charge-doubts';
+import { knownCharge } from '../known-charge';
+import { comparisonOf, loadNotice } from '../load-notices';
+import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
+
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+
+/** A rifle whose owner has entered a maximum, and then corrects its cartridge. */
+function corrected([from, to]: [string, string], mostGrains: number, correct: typeof byForm) {
+  const rifle = { id: 'r', name: 'Longbow', caliber: from, ...TIMES };
+  const load = {
+    ...{ id: 'l', name: 'Raven', rifleId: 'r', cartridge: from, ...TIMES },
+    ...{ bullet: 'Raven', bulletWeightGrains: 180, powder: 'Tarrok 9', powderChargeGrains: 40 },
+  };
+  const entered = normalizeData({ rifles: [rifle], loads: [load] });
+  return normalizeData(correct(withMaximumOfBook(entered.loads[0]!, mostGrains)(entered), to));
+}
+
+/** Its owner says twice that it never fired the other one. */
+function byForm(document: LocalData, caliber: string): LocalData {
+  let after = document;
+  const show = ({ buttons = [] }: { buttons?: { label: string; onPress?: () => void }[] }) =>
+    buttons.find(({ label }) => label.startsWith('IT ALWAYS FIRED'))?.onPress?.();
+  settleLoads({ show }, document, { id: 'r', caliber }, (settled) => {
+    after = settled(document);
+  });
+  return byFile(after, caliber);
+}
+
+/** Only the names have changed: nobody was asked, or an older release has asked. */
+const byFile = (document: LocalData, caliber: string): LocalData => ({
+  ...document,
+  rifles: document.rifles.map((rifle) => ({ ...rifle, caliber })),
+  loads: document.loads.map((load) => ({ ...load, cartridge: caliber })),
+});
+
+/** What is said of so much powder at the load and in its form, and what is known to be the most. */
+function saidOf(grains: number, document: LocalData) {
+  const { publishedCharges } = document;
+  const load = { ...document.loads[0]!, powderChargeGrains: grains };
+  return {
+    atCard: comparisonOf(load, publishedCharges),
+    inForm: besideLoadDoubt(grains, { ...knownCharge(load, publishedCharges), ofLoad: 0 }),
+    notice: loadNotice(load, publishedCharges),
+    ofBook: maximumOfBook(load, publishedCharges),
+  };
+}
+
+const answered = (document: LocalData, label: string): LocalData => {
+  const answer = saidOf(40, document).atCard?.answers?.find((each) => each.label === label);
+  return normalizeData(withConfirmed(answer!.keeps)(document));
+};
+
+const QUESTION =
+  'Your book gives 66 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. For which of the two was that looked up?';
+
+test.each([
+  ['its form', byForm],
+  ['a file or another phone', byFile],
+])(
+  'no charge is safe by a maximum that was entered before its rifle’s cartridge was corrected in %s',
+  (_, correct) => {
+    const document = corrected(['.300 WSM', '.308 Win'], 66, correct);
+    for (const grains of [54, 45]) {
+      const { atCard, inForm, ofBook } = saidOf(grains, document);
+      expect([atCard?.message, inForm?.message, ofBook]).toEqual([QUESTION, QUESTION, undefined]);
+    }
+
+    const ofFormer = answered(document, 'LOOKED UP FOR .300 WSM');
+    expect(saidOf(45, ofFormer)).toMatchObject({ atCard: undefined, ofBook: undefined });
+    expect(saidOf(54, ofFormer).atCard?.message).toContain('A smaller case takes less powder. Compare 54 gr');
+
+    // Only the rifle was named wrongly: its owner had looked up the right line.
+    const ofThese = answered(document, 'LOOKED UP FOR .308 WIN');
+    expect(saidOf(65, ofThese)).toMatchObject({ atCard: undefined, inForm: undefined, ofBook: 66 });
+    expect(saidOf(67, ofThese).notice).toMatch(/^67 gr exceeds the published maximum of 66 gr/);
+    const raised = normalizeData(withMaximumOfBook(ofThese.loads[0]!, 67)(ofThese));
+    expect(saidOf(67, raised)).toMatchObject({ atCard: undefined, notice: '', ofBook: 67 });
+  },
+);
+
+test('a maximum of the smaller case holds the rounds of the larger one until its owner has said that it is none of theirs', () => {
+  const document = corrected(['.308 Win', '.300 WSM'], 43, byForm);
+  expect(saidOf(64, document)).toMatchObject({
+    notice: expect.stringMatching(/^64 gr exceeds the published maximum of 43 gr/),
+    atCard: { answers: [{ label: 'LOOKED UP FOR .308 WIN' }, { label: 'LOOKED UP FOR .300 WSM' }] },
+  });
+  expect(saidOf(64, answered(document, 'LOOKED UP FOR .308 WIN')).notice).toBe('');
+});
+
+test('where two phones were told otherwise, a maximum counts for the cartridge alone that it was entered for', () => {
+  const document = corrected(['.300 WSM', '.308 Win'], 66, byForm);
+  const both = ['LOOKED UP FOR .300 WSM', 'LOOKED UP FOR .308 WIN'].flatMap(
+    (label) => answered(document, label).confirmedChanges,
+  );
+  expect(saidOf(45, normalizeData({ ...document, confirmedChanges: both })).ofBook).toBeUndefined();
+});
+
+test('what came with an accepted load whose plan isn’t here was published for the cartridge that the load had then', () => {
+  const acceptedLoadProvenance = {
+    planId: 'p',
+    publishedMaxGrains: 66,
+    recipe: { powder: { label: 'Tarrok 9' } },
+  };
+  const document = corrected(['.300 WSM', '.308 Win'], 0, (before, caliber) =>
+    byForm(
+      { ...before, loads: before.loads.map((load) => ({ ...load, acceptedLoadProvenance }) as never) },
+      caliber,
+    ),
+  );
+  expect(saidOf(54, document).atCard?.message).toMatch(
+    /gives 66 gr .* in \.300 WSM\. These rounds are for \.308 Win\./,
+  );
+});
