@@ -178,6 +178,19 @@ test('a powder’s name that is taken back mixes the maxima of two powders no lo
 });
 
 test.each([
+  ['Harrier', 'Kestrel', 'Osprey', 'Harrier'],
+  ['Kestrel', 'Harrier', 'Osprey', 'Kestrel', 'Harrier'],
+])('a powder keeps its own maximum, whichever names it gets and gives back: %s, %s, %s, %s', (...names) => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey'), partOf('other', 'powder', 'Harrier')],
+    loads: [loadOf('winter', { powder: 'Osprey', ...attached('powder', 'can') })],
+    publishedCharges: [plan('Osprey', 37), plan('Harrier', 43)],
+  });
+  const after = names.filter(Boolean).reduce((document, name) => renamed(document, 'can', name), before);
+  expect(knownCharge(after.loads[0]!, after.publishedCharges).published?.mostGrains).toBe(37);
+});
+
+test.each([
   ['Harrier', 'Osprey'],
   ['Kestrel', 'Harrier', 'Osprey'],
   ['Harrier', 'Osprey', 'Osprey 5'],

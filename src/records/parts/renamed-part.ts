@@ -61,11 +61,12 @@ export function withNameFollowed(document: LocalData, before: ComponentRecord | 
   const isInUse =
     [...document.rifles, ...document.loads].some(isOfPart) || document.reloadBatches.some(isOfBatch);
   // Nothing was ever made with a second record: what tells of their name means the first.
-  const own = namesOf(before).filter(
-    (name) => isInUse || othersCalled(before, name, document.components).length === 0,
-  );
-  // What is published goes by a part's names. Whoever takes one back takes it from all of them: it may be another part's.
-  const isTakenBack = (member === 'powder' || member === 'bullet') && isAmong(before.names ?? [], part.name);
+  const known = [...new Set([...(before.names ?? []), before.name])];
+  const own = known.filter((name) => isInUse || othersCalled(before, name, document.components).length === 0);
+  // What is published goes by a part's names. Whoever takes one back takes it from all of them: it may be another part's. Only an earlier
+  // name takes a later one back: one that it had for a while says nothing against its first.
+  const earlier = known.slice(0, known.indexOf(before.name));
+  const isTakenBack = (member === 'powder' || member === 'bullet') && isAmong(earlier, part.name);
   const inRounds = own.map((name) => calledInRounds(member, name, part.name));
   const names = [...new Set([...own, part.name, ...inRounds])].filter(
     (name) => !isTakenBack || name !== before.name,
