@@ -2,7 +2,7 @@ import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds'
 import type { LocalData } from '../document/local-data';
 import { notedOfCharge } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
-import { statementOf } from '../records/charges/published/published-charges';
+import { statementOf } from '../records/charges/published/statement-of';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import { asMeant } from '../records/rounds/former-values';

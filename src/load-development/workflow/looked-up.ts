@@ -1,9 +1,8 @@
 import type { Question } from '../../core/asking';
-import { answerAbout, isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { answerAbout, isOfOneRifle, isSameCartridge } from '../../records/cartridges/same-cartridge';
 import { isMisspelt } from '../../records/charges/names/powder-names';
 import { bulletWithWeight } from '../../records/parts/bullet-names';
-import { isSurelyCalled } from '../../records/parts/renamed-part';
-import type { CartridgeAnswer } from '../../records/record-types';
+import { isSurelyCalled } from '../../records/parts/surely-called';
 import { listed } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
@@ -35,8 +34,10 @@ const PARTS = ['powder', 'cartridge', 'bullet'] as const;
 type Part = (typeof PARTS)[number];
 
 /** Of two names for one cartridge, their owner was told that the limits count for both. A slip in the rifle's record says nothing of them. */
-const wasNeverFired = (answer: CartridgeAnswer | undefined): boolean =>
-  answer?.isSame === true && (answer.isCorrection === true || answer.renamed !== undefined);
+function wasNeverFired(rifle: Parameters<typeof answerAbout>[0], before: string, now: string): boolean {
+  const answer = answerAbout(rifle, before, now);
+  return answer !== undefined && isOfOneRifle(answer);
+}
 
 /** Which of the names may mean another thing by now. */
 function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now: LookedUpMaximum): Part[] {
@@ -48,7 +49,7 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
       !before.cartridge ||
       isSameCartridge(before.cartridge, now.cartridge) ||
       isMisspelt(before.cartridge, now.cartridge) ||
-      !(rifle && wasNeverFired(answerAbout(rifle, before.cartridge, now.cartridge))),
+      !(rifle && wasNeverFired(rifle, before.cartridge, now.cartridge)),
     bullet: () =>
       before.bulletWeightGrains === now.bulletWeightGrains &&
       isSurelyCalled('bullet', before.bullet, now.bullet, now.bulletWeightGrains),

@@ -4,11 +4,8 @@ import { saidOfNames } from '../../records/charges/names/powder-question';
 import { type Meant, whichPowder } from '../../records/charges/names/which-powder';
 import { countingFor } from '../../records/charges/published/counting-maxima';
 import { besideHeavier, lowest } from '../../records/charges/published/left-by-others';
-import {
-  type PublishedCharge,
-  statementOf,
-  type ToldMaximum,
-} from '../../records/charges/published/published-charges';
+import type { PublishedCharge, ToldMaximum } from '../../records/charges/published/published-charges';
+import { statementOf } from '../../records/charges/published/statement-of';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';

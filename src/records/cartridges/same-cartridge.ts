@@ -43,6 +43,13 @@ export const saidToBeOne = (rifle: Answers, one: string, other: string): boolean
 export const isOneCartridge = (rifle: Answers, one: string, other: string): boolean | null =>
   isSameCartridge(one, other) || saidToBeOne(rifle, one, other);
 
+/**
+ * Whether an answer only says that its rifle always fired the one, and was never for the other. That makes the two no single cartridge, in this
+ * rifle or others.
+ */
+export const isOfOneRifle = ({ isSame, isCorrection, renamed }: CartridgeAnswer): boolean =>
+  isSame && (isCorrection === true || renamed !== undefined);
+
 /** What else the owner has said of a cartridge's name. */
 export interface OtherNames {
   /** What the rifle's owner has called another barrel's. */
@@ -59,7 +66,7 @@ export function otherNamesOf(
   const calledBy = (among: typeof rifles, wanted: boolean) =>
     among
       .flatMap(standingAnswers)
-      .filter(({ names, isSame, isCorrection }) => isSame === wanted && !isCorrection && names.some(isOwn))
+      .filter((answer) => answer.isSame === wanted && !isOfOneRifle(answer) && answer.names.some(isOwn))
       .flatMap(({ names }) => names.filter((name) => !isOwn(name)));
   const otherCartridges = calledBy(
     rifles.filter(({ id }) => id === rifleId),

@@ -11,7 +11,8 @@ import {
 } from './charge-doubts';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
-import { broughtByLoads, type PublishedCharge, statementOf } from './published/published-charges';
+import { broughtByLoads, type PublishedCharge } from './published/published-charges';
+import { statementOf } from './published/statement-of';
 
 const load = (members: Partial<Recipe> = {}): Recipe => ({
   rifleId: 'rifle-1',

@@ -21,6 +21,7 @@ import {
   isAboveMaximum,
   isComparedAtLoad,
   type KnownCharge,
+  type LineInDoubt,
   powderInPlan,
   type Said,
   saidWords,
@@ -35,7 +36,7 @@ import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
 import { answerLookedUp } from './published/looked-up';
-import { statementOf } from './published/published-charges';
+import { statementOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -121,23 +122,22 @@ const isComparedWith = (
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
-/** Asks once for which cartridge maxima were looked up that were entered before their rifle's was corrected. */
-function lookedUpQuestion({ inDoubt = [], ...said }: Said, cartridge: string): Doubt {
-  const { cartridge: entered = '' } = said;
-  const others = inDoubt.filter((other) => !other.isOtherName && statementOf(other) !== statementOf(said));
-  const told = [
-    ...new Set(
-      others.map(
-        (other) => `${weighed(other.mostGrains)} for ${other.powder} behind ${bulletWithWeight(other)}`,
-      ),
-    ),
-  ];
+/** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
+function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
+  const statements = [...new Set(all.map(statementOf))];
+  const others = statements
+    .filter((statement) => statement !== statementOf(said))
+    .map((statement) => all.find((each) => statementOf(each) === statement)!);
+  const told = others.map(({ mostGrains, ...other }) => {
+    const powder = part === 'powder' ? '' : ` for ${other.powder}`;
+    return `${weighed(mostGrains)}${powder} behind ${bulletWithWeight(other)}`;
+  });
   const more = told.splice(MOST_TOLD);
   if (more.length > 0) told.push(counted(more.length, 'other'));
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
   return {
-    message: `${saidWords(said)}${also} These rounds are for ${cartridge}. For which of the two ${they} looked up?`,
-    answers: [entered, cartridge].map((name) => answerLookedUp(inDoubt.map(statementOf), name)),
+    message: `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}. For which of the two ${they} looked up?`,
+    answers: [answerLookedUp(statements, entered, now), answerLookedUp(statements, now, entered)],
   };
 }
 
@@ -148,7 +148,7 @@ export function similarQuestion(
 ): Doubt | undefined {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
-  if (similar.inDoubt) return lookedUpQuestion(similar, cartridge);
+  if (similar.inDoubt) return lookedUpQuestion(similar, similar.inDoubt);
   const said = saidWords(similar);
   // What has no name can't be looked up, so nobody can have compared it.
   if (namesNothing(powder)) {

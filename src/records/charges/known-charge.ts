@@ -20,10 +20,11 @@ import { testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
-import { countingFor, isCartridgeInDoubt, isPublishedFor } from './published/counting-maxima';
+import { countingFor, isLineInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
-import { type PublishedCharge, statementOf } from './published/published-charges';
+import type { PublishedCharge } from './published/published-charges';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
+import { statementOf } from './published/statement-of';
 
 /** What a charge is held to that is loaded for one of the cabinet's loads. */
 export interface KnownCharge {
@@ -57,8 +58,8 @@ export interface KnownCharge {
     isSettled?: boolean;
     /** The higher ones that its charge is more than, too: who has compared it with this one isn't asked about those. */
     alsoBelow?: () => readonly Said[];
-    /** It is the load's own maximum, but perhaps looked up for another cartridge: with all others of which its owner is asked the same. */
-    inDoubt?: readonly PublishedCharge[];
+    /** It is the load's own maximum, but perhaps looked up for another cartridge, powder or bullet. */
+    inDoubt?: LineInDoubt;
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
@@ -82,6 +83,15 @@ export interface KnownCharge {
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
   };
+}
+
+export interface LineInDoubt {
+  part: 'cartridge' | 'powder' | 'bullet';
+  /** Under which name it was entered, and what the rounds have. */
+  entered: string;
+  now: string;
+  /** All maxima of which their owner is asked the same. */
+  all: readonly PublishedCharge[];
 }
 
 export type Published = Pick<
@@ -167,7 +177,7 @@ export function knownCharge(
   const load = withToldBullet(recipe);
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
-  const isInDoubt = isCartridgeInDoubt(load.rifleId, load.cartridge);
+  const isInDoubt = isLineInDoubt(load.rifleId, load.cartridge);
   const meant = whichPowder(textOf(load.powder));
   // Hardly any powder was ever called another one, and all cards ask.
   const isOwnKnown = () => ofCartridge.some((said) => meant(said) === 'same');
@@ -215,7 +225,7 @@ export function knownCharge(
     found?.isClose && isSettled(found)
       ? [...after(found)].find((said) => !isSaidWith(found)(said))
       : undefined;
-  const similar = published && isInDoubt(published) ? asInDoubt(published, known) : (next ?? found);
+  const similar = published && isInDoubt(published) ? asInDoubt(published, load, known) : (next ?? found);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -257,18 +267,27 @@ export function knownCharge(
   };
 }
 
-/** As long as nobody knows for which cartridge it was looked up, it speaks against every charge. */
-const asInDoubt = (published: PublishedCharge, known: readonly PublishedCharge[]): Said => ({
-  ...published,
-  otherCartridge: published.cartridge,
-  leavesGrains: 0,
-  isClose: true,
-  inDoubt: known.filter(
-    (said) => said.rifleId === published.rifleId && isSameCartridge(said.cartridge, published.cartridge),
-  ),
-});
+/** As long as nobody knows for what it was looked up, it speaks against every charge. */
+function asInDoubt(published: PublishedCharge, load: Recipe, known: readonly PublishedCharge[]): Said {
+  const { rifleId, cartridge, enteredFor } = published;
+  const isAskedWith = (said: PublishedCharge) =>
+    enteredFor
+      ? said.enteredFor?.part === enteredFor.part &&
+        isAmong([said.enteredFor.name], enteredFor.name) &&
+        isAmong([said[enteredFor.part]], published[enteredFor.part])
+      : said.rifleId === rifleId && isSameCartridge(said.cartridge, cartridge);
+  const { part, name } = enteredFor ?? ({ part: 'cartridge', name: cartridge } as const);
+  return {
+    ...published,
+    ...(enteredFor && { [part]: name, names: undefined, enteredFor: undefined }),
+    ...(!enteredFor && { otherCartridge: cartridge }),
+    leavesGrains: 0,
+    isClose: true,
+    inDoubt: { part, entered: name, now: textOf(load[part]), all: known.filter(isAskedWith) },
+  };
+}
 
-/** What is published for these rounds, unless that may be another cartridge's: no charge looks like a slip beside that. */
+/** What is published for these rounds, unless that may be another line's of the book: no charge looks like a slip beside that. */
 export const surelyPublished = <Told>({
   published,
   similar,
@@ -390,7 +409,8 @@ export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 
 export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge, enteredFor } = said;
   const because =
-    said.because ?? (enteredFor && `It was entered for “${enteredFor}”, which another one is called by now.`);
+    said.because ??
+    (enteredFor && `It was entered for “${enteredFor.name}”, and this one was called so before.`);
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 

@@ -12,7 +12,7 @@ import { catalogFactNumber, catalogFactText, SCOPE_CLICK } from '../catalog/fact
 import { catalogReferenceFromDetail } from '../catalog/references';
 import { replaceAttachment } from '../parts/components';
 import { isOnePart, namesOf } from '../parts/part-names';
-import { isSurelyCalled } from '../parts/renamed-part';
+import { isSurelyCalled } from '../parts/surely-called';
 import type { CatalogReference, ComponentRecord, RifleProfile } from '../record-types';
 import { formerScopeOf } from '../rifle/former-scope';
 import {

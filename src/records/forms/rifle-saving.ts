@@ -20,7 +20,8 @@ import {
   type KnownParts,
   publishedComponentValues,
 } from '../parts/components';
-import { attachNamed, isSurelyCalled } from '../parts/renamed-part';
+import { attachNamed } from '../parts/renamed-part';
+import { isSurelyCalled } from '../parts/surely-called';
 import type { ComponentAttachment, ComponentValue, RifleProfile } from '../record-types';
 import { ABOUT } from '../record-words';
 import { scopePartOf } from '../rifle/mounted';

@@ -1,5 +1,5 @@
 import { inDecimals, readTypedNumber } from '../../ui/form/typed-number';
-import { isSurelyCalled } from '../parts/renamed-part';
+import { isSurelyCalled } from '../parts/surely-called';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
 import {

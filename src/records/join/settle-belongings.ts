@@ -3,7 +3,7 @@ import type { SettleChoices } from '../../document/join/join-fields';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { MEMBERS } from '../parts/made-with';
 import { isOnePart } from '../parts/part-names';
-import { isSurelyCalled } from '../parts/renamed-part';
+import { isSurelyCalled } from '../parts/surely-called';
 import { BELONGS_TO, fieldsOfKind } from './record-fields';
 
 /** Whether two phones name two things. One that only one of them has named may be the other one's, too. */

@@ -9,11 +9,11 @@ import { counted, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
-import { isMisspelt, lotIn, mayBeSamePowder } from '../charges/names/powder-names';
+import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
 import { toldByPlans } from '../charges/published/published-charges';
 import { isOnePartTwice } from '../names/namesakes';
 import type { ComponentRecord, LoadProfile } from '../record-types';
-import { asFiredThen, firingsIn, withoutFirings } from '../rounds/fired-brass';
+import { asFiredThen } from '../rounds/fired-brass';
 import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import {
   attachComponents,
@@ -35,8 +35,6 @@ import {
   calledAnew,
   haveSameNumbers,
   isAmong,
-  isCalled,
-  isNamedMoreFully,
   isOnePart,
   namesOf,
   othersCalled,
@@ -46,6 +44,7 @@ import {
 } from './part-names';
 import { bulletWeight } from './part-values';
 import { withAnswersRenamed } from './renamed-answers';
+import { isSurelyCalled } from './surely-called';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
@@ -176,32 +175,6 @@ function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
 }
 
 const OF_ROUNDS = ['bullet', 'powder', 'primer', 'brass'] as const;
-
-/** A maker stands in front. Words behind may tell of another part: "Magpie LR" and "Magpie LR Magnum". */
-function isNamedOn(...names: [string, string]): boolean {
-  const [short, long] = names.map((name) => name.trim().toLowerCase()).sort((a, b) => a.length - b.length);
-  return long!.startsWith(`${short} `);
-}
-
-/** Whether another name for a part surely means the same: a slip that was mended, or its name in full. */
-export function isSurelyCalled(
-  member: Member | undefined,
-  before: string,
-  now: string,
-  bulletWeightGrains = 0,
-): boolean {
-  if (isAmong([before], now)) return true;
-  if (member === 'brass' && firingsIn(before) !== firingsIn(now)) {
-    return isSurelyCalled(member, ...([before, now].map(withoutFirings) as [string, string]));
-  }
-  if (member === 'scope') return isNamedMoreFully(before, now) || isMisspelt(before, now);
-  if (!haveSameNumbers(before, now, bulletWeightGrains)) return false;
-  if (isMisspelt(before, now)) return true;
-  // One letter behind it makes a primer a magnum one.
-  if (member === 'primer') return isCalled(before, now) || isCalled(now, before);
-  if (member !== 'bullet') return mayBeSamePowder(before, now) && !isNamedOn(before, now);
-  return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
-}
 
 /** The next can of a powder is the same powder, and nobody has loaded what they have of it. */
 export const isNextLot = (before: string, now: string): boolean =>

@@ -4,7 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge } from '../charges/known-charge';
-import { statementOf } from '../charges/published/published-charges';
+import { statementOf } from '../charges/published/statement-of';
 import type {
   ComponentRecord,
   EquipmentRecord,

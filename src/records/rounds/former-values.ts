@@ -9,7 +9,7 @@ import { isMisspelt } from '../charges/names/powder-names';
 import { type Bullet, isOneBullet, isOtherWeight, isPutRight, weighedBullet } from '../parts/bullet-names';
 import { bulletsOfCartridge } from '../parts/bullet-sizes';
 import { isAmong } from '../parts/part-names';
-import { isSurelyCalled } from '../parts/renamed-part';
+import { isSurelyCalled } from '../parts/surely-called';
 import { knownWeightDoubt } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
 import { type Barrelled, barrelOf, isOtherPart, withUnnamedBarrel } from '../rifle/barrel';

@@ -21,7 +21,8 @@ import {
   maximumOfBook,
   withMaximumOfBook,
 } from '../charges/published/entered-maximum';
-import { type PublishedCharge, statementOf } from '../charges/published/published-charges';
+import type { PublishedCharge } from '../charges/published/published-charges';
+import { statementOf } from '../charges/published/statement-of';
 import { unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {

@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { asCalledNow } from '../../records/parts/part-names';
-import { isSurelyCalled } from '../../records/parts/renamed-part';
+import { isSurelyCalled } from '../../records/parts/surely-called';
 import type { LoadProfile } from '../../records/record-types';
 import { otherParts } from '../../records/rounds/rounds-as-loaded';
 import { textOf } from '../../shared/stored-values';

@@ -4,8 +4,9 @@ import { mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import type { Recipe } from '../known-charge';
-import { isOneName, isSurelyOne, powderKinship } from '../names/powder-names';
-import { type PublishedCharge, statementOf } from './published-charges';
+import { isMisspelt, isOneName, isSurelyOne, powderKinship } from '../names/powder-names';
+import type { PublishedCharge } from './published-charges';
+import { statementOf } from './statement-of';
 
 // Which published maxima are for a rifle's cartridge, and which of them its owner has set aside.
 
@@ -16,21 +17,17 @@ export const isOfCartridge = (
 ): boolean =>
   [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge));
 
-type SaidForCartridge = Pick<
-  PublishedCharge,
-  'rifleId' | 'cartridge' | 'alsoCalled' | 'otherCartridges' | 'asEntered'
->;
+type SaidForCartridge = Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'otherCartridges' | 'notLookedUpFor'>;
 
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: SaidForCartridge): boolean =>
-    isOfCartridge(said, cartridge) ||
-    (said.rifleId === rifleId && !said.asEntered && !isSaidToBeOther(said, cartridge));
+    isOfCartridge(said, cartridge) || (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
 
 /**
- * Whether nothing but its rifle says so, and that was surely called another cartridge's when it was entered: only its owner knows in which of
- * the two lines of a book it stands. It holds, and says of no charge that it is safe.
+ * Whether nothing but its rifle says so, and that was called otherwise when it was entered: only its owner knows in which of the two lines of a
+ * book it stands. It holds, and says of no charge that it is safe.
  */
 export const isCartridgeInDoubt =
   (rifleId: string, cartridge: string) =>
@@ -38,7 +35,8 @@ export const isCartridgeInDoubt =
     said.rifleId === rifleId &&
     !isOfCartridge(said, cartridge) &&
     isPublishedFor(rifleId, cartridge)(said) &&
-    !mayBeSameCartridge(said.cartridge, cartridge);
+    [said.cartridge, cartridge].every((name) => textOf(name) !== '') &&
+    !isMisspelt(said.cartridge, cartridge);
 
 /** Whether its cartridge may at least be another name for this one, which only the owner knows. */
 export const mayBePublishedFor =
@@ -48,9 +46,18 @@ export const mayBePublishedFor =
     (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
 
 const isSaidToBeOther = (
-  { otherCartridges }: Pick<PublishedCharge, 'otherCartridges'>,
+  { otherCartridges, notLookedUpFor }: Pick<PublishedCharge, 'otherCartridges' | 'notLookedUpFor'>,
   cartridge: string,
-): boolean => listOf(otherCartridges).some((other) => isSameCartridge(textOf(other), cartridge));
+): boolean =>
+  [...listOf(otherCartridges), ...listOf(notLookedUpFor)].some((other) =>
+    isSameCartridge(textOf(other), cartridge),
+  );
+
+/** The same of a maximum whose powder or bullet was called otherwise. */
+export const isLineInDoubt =
+  (rifleId: string, cartridge: string) =>
+  (said: SaidForCartridge & Pick<PublishedCharge, 'enteredFor'>): boolean =>
+    said.enteredFor !== undefined || isCartridgeInDoubt(rifleId, cartridge)(said);
 
 /** Whether rounds have the very bullet that only the first of two maxima names. */
 function isForFirstAlone(

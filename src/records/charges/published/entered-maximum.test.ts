@@ -15,7 +15,7 @@ import {
   maximumOfBook,
   withMaximumOfBook,
 } from './entered-maximum';
-import { statementOf } from './published-charges';
+import { statementOf } from './statement-of';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const RIFLE = { id: 'rifle-1', name: 'Longbow', caliber: '.308 Winchester', ...TIMES };

@@ -24,10 +24,11 @@ import {
 } from '../known-charge';
 import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { whichPowder } from '../names/which-powder';
-import { isCartridgeInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
+import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
-import { type PublishedCharge, statementOf } from './published-charges';
+import type { PublishedCharge } from './published-charges';
 import { toldByBook } from './stated-maxima';
+import { statementOf } from './statement-of';
 
 // What the owner enters of their book, for the rounds at hand.
 
@@ -99,7 +100,7 @@ export function maximumDoubt(
   const held = ofBook(recipe, published).filter((said) => isAboveMaximum(grains, said.mostGrains));
   const isOwn = isOfThese(recipe);
   // For which cartridge one was looked up is asked about at the load.
-  const isInDoubt = isCartridgeInDoubt(recipe.rifleId, recipe.cartridge);
+  const isInDoubt = isLineInDoubt(recipe.rifleId, recipe.cartridge);
   const other = lowest(held.filter((said) => !isOwn(said) && !isInDoubt(said)));
   if (other) {
     const said = saidWords({ ...other, otherCartridge: other.cartridge });
@@ -150,7 +151,7 @@ export function leftBehind(
 export function saidAgainst(entered: PublishedCharge, published: Known): Said | undefined {
   const kinOf = whichPowder(entered.powder);
   // A powder that has its own maximum by now, and looks like no other, or was said to be none, is known: one of N 135 says nothing of N 150.
-  const isInDoubt = isCartridgeInDoubt(entered.rifleId, entered.cartridge);
+  const isInDoubt = isLineInDoubt(entered.rifleId, entered.cartridge);
   const meant = published.filter((said) => ['same', 'alike'].includes(kinOf(said)) && !isInDoubt(said));
   const known = knownCharge({ ...entered, powderChargeGrains: 0 }, meant, TO_MAXIMA);
   const below = saidBelow(entered.mostGrains, known);

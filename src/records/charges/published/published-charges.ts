@@ -10,12 +10,14 @@ import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges
 import { isAmong } from '../../parts/part-names';
 import type { LoadProfile } from '../../record-types';
 import { knownCaliber } from '../../repair/rifle';
+import { isOneName } from '../names/powder-names';
 import { saidOfNames } from '../names/powder-question';
 import type { SaidOfName } from '../names/which-powder';
 import type { NotedCharge } from '../noted-rounds';
-import { lookedUpIn } from './looked-up';
+import { lookedUpFor } from './looked-up';
 import { withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
+import { statementOf } from './statement-of';
 
 /** The most of a powder that is published for a bullet, as a development plan or its owner's book says. */
 export interface PublishedCharge extends OtherNames {
@@ -47,27 +49,22 @@ export interface PublishedCharge extends OtherNames {
   /** All names of that powder or bullet. */
   names?: readonly string[];
   /**
-   * The name that it was entered for, where another part is called so by now. It holds for both until its owner says otherwise, and is
-   * corrected at that one alone.
+   * Under which name it was entered, where its powder or bullet was surely another one's then: only its owner knows for which of the two they had
+   * looked it up. It holds for both until they say so, and is corrected at that one alone.
    */
-  enteredFor?: string;
+  enteredFor?: EnteredFor;
   /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
   saidOfNames?: readonly SaidOfName[];
-  /** As it was entered, once its owner has said for which cartridge they had looked it up: its rifle says nothing of that any more. */
+  /** As it was entered, once its owner has said for what they had looked it up. */
   asEntered?: PublishedCharge;
+  /** For what they hadn't. */
+  notLookedUpFor?: readonly string[];
 }
 
-/**
- * By which an answer knows the maximum that it was given for: somebody who enters it anew says something new, be it the same number.
- * Loads of earlier releases don't tell when that was.
- */
-export const statementOf = ({
-  id,
-  planId = '',
-  powder = '',
-  mostGrains,
-}: Pick<PublishedCharge, 'mostGrains'> & Partial<PublishedCharge>): string =>
-  id ?? `${planId} ${powder} ${mostGrains}`;
+export interface EnteredFor {
+  part: 'powder' | 'bullet';
+  name: string;
+}
 
 /** 2.78 g are 42.9 gr, which anybody may weigh: what else their owner has read in books and entered tells whether they load in grams. */
 export const loadsInGrams = remembered((published: readonly PublishedCharge[]): boolean =>
@@ -117,7 +114,11 @@ function broughtBy(load: Bringer): PublishedCharge[] {
       .filter(isPublishedCharge)
       .slice(0, 1)
       // What its sender calls their powders says nothing of the names here.
-      .map(({ saidOfNames: _, asEntered: __, ...said }) => ({ ...said, rifleId, loadId }))
+      .map(({ saidOfNames: _, asEntered: __, notLookedUpFor: ___, enteredFor: ____, ...said }) => ({
+        ...said,
+        rifleId,
+        loadId,
+      }))
   );
 }
 
@@ -166,16 +167,29 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
     ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
   );
 
-/** With the cartridge for which its owner has said that they looked it up. */
+/** Which two names of each mean one surely enough for an answer. */
+const IS_ONE = {
+  cartridge: isSameCartridge,
+  powder: isOneName,
+  bullet: (one: string, other: string) => isAmong([one], other),
+} as const;
+
+/** With the names for which its owner has said that they looked it up. */
 function asLookedUp(
   said: PublishedCharge,
   { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
 ): PublishedCharge {
-  const cartridge = lookedUpIn(confirmedChanges)(statementOf(said), said.cartridge);
-  if (!cartridge) return said;
-  if (isSameCartridge(cartridge, said.cartridge)) return { ...said, asEntered: said };
-  const { alsoCalled: _, otherCartridges: __, ...others } = said;
-  return { ...others, cartridge, ...otherNamesOf({ ...said, cartridge }, rifles), asEntered: said };
+  const id = statementOf(said);
+  const parts = Object.keys(IS_ONE) as (keyof typeof IS_ONE)[];
+  const answers = parts.flatMap((part) => {
+    const found = lookedUpFor(confirmedChanges, id, said[part], IS_ONE[part]);
+    return found ? { part, ...found } : [];
+  });
+  if (answers.length === 0) return said;
+  const names = Object.fromEntries(answers.map(({ part, name }) => [part, name]));
+  const { alsoCalled: _, otherCartridges: __, ...others } = { ...said, ...names };
+  const notLookedUpFor = answers.flatMap((answer) => answer.others);
+  return { ...others, ...otherNamesOf(others, rifles), id, notLookedUpFor, asEntered: said };
 }
 
 /** What is published by all that is known in a document; `stored` tells what plans say. */

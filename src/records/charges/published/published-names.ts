@@ -6,10 +6,12 @@ import { partKind } from '../../catalog/categories';
 import { isOneBullet } from '../../parts/bullet-names';
 import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
+import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
 import { bulletsSaidToBeOne } from '../names/bullet-question';
 import { mayBeSamePowder } from '../names/powder-names';
 import type { PublishedCharge } from './published-charges';
+import { statementOf } from './statement-of';
 
 // Maxima are found by the names of powder and bullet, and each of those may have several.
 
@@ -123,10 +125,19 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
     const others = ofPart.flatMap((said) => {
       const isShared = !own.some((name) => isMeant(said, name));
-      const shared = isShared ? { enteredFor: said.enteredFor ?? said[part], overrules: undefined } : {};
       return own
-        .filter((name) => !isMeant(said, name))
-        .map((name) => ({ ...said, ...shared, [part]: name, isOtherName: true, names: own }));
+        .filter((name) => !isMeant(said, name) && !isAmong(said.notLookedUpFor ?? [], name))
+        .map((name): PublishedCharge => {
+          const called = { ...said, [part]: name, isOtherName: true, names: own };
+          return isShared || !isSurelyCalled(part, said[part], name, bulletWeightGrains)
+            ? {
+                ...called,
+                id: statementOf(said),
+                overrules: undefined,
+                enteredFor: said.enteredFor ?? { part, name: said[part] },
+              }
+            : called;
+        });
     });
     // Questions and warnings call a powder what it is called by now, also where they are about another one.
     const called = part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
