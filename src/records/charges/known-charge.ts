@@ -367,7 +367,7 @@ export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 
 export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge, enteredFor } = said;
   const because =
-    said.because ?? (enteredFor && `It was entered for “${enteredFor}”, which another one is called by now.`);
+    said.because ?? (enteredFor && `It was entered for “${enteredFor}”, and this one was called so before.`);
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 

@@ -9,6 +9,8 @@ import type { Doubt } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
+import { memberOf } from '../../parts/made-with';
+import { isAmong } from '../../parts/part-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
 import { farLessDoubt } from '../charge-doubts';
@@ -171,6 +173,15 @@ export function lowerOfOthers(grains: number, recipe: Recipe, published: Known):
   return [least, ...lowerOfOthers(grains, recipe, rest)];
 }
 
+/** The records that bear the names of a recipe's powder and bullet. */
+const partsCalledIn = (recipe: Recipe, parts: LocalData['components']): string[] =>
+  parts
+    .filter((part) => {
+      const member = memberOf(part);
+      return (member === 'powder' || member === 'bullet') && isAmong([part.name], recipe[member]);
+    })
+    .map(({ id }) => id);
+
 /** Keeps the most that the owner's book gives for these rounds, and what that overrules; 0 takes it back. */
 export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
@@ -184,6 +195,7 @@ export const withMaximumOfBook =
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
     const rounds = { rifleId, cartridge, bullet, bulletWeightGrains, powder };
+    const partIds = partsCalledIn(recipe, document.components);
     return {
       ...document,
       statedMaxima: [
@@ -193,12 +205,15 @@ export const withMaximumOfBook =
                 ...each,
                 mostGrains,
                 overrules,
+                partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
                 tookBackGrains: mostGrains ? undefined : each.mostGrains,
                 updatedAt: nowAfter(each.updatedAt),
               }
             : each,
         ),
-        ...(isNew ? [{ ...rounds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }] : []),
+        ...(isNew
+          ? [{ ...rounds, partIds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }]
+          : []),
       ],
     };
   };

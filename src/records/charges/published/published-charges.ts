@@ -169,7 +169,7 @@ export function publishedIn(
   ];
   // Earlier releases took 0 gr for a maximum.
   const said = [...told, ...broughtByLoads(loads, told, rifles)].filter(({ mostGrains }) => mostGrains > 0);
-  const named = withOtherNames(said, { components, loads, confirmedChanges });
+  const named = withOtherNames(said, { components, loads, confirmedChanges, statedMaxima });
   const published = named.map((said) => {
     const answers = saidOfNames(said, confirmedChanges);
     return answers.length > 0 ? { ...said, saidOfNames: answers } : said;

@@ -1,3 +1,4 @@
+import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import { remembered, rememberedFor } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
@@ -57,7 +58,8 @@ interface NamesOfPart {
   own: readonly string[];
 }
 
-type Named = Pick<LocalData, 'components' | 'loads'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+type Named = Pick<LocalData, 'components' | 'loads'> &
+  Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>>;
 
 const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
 
@@ -108,6 +110,48 @@ function namesOfParts({ components, loads, confirmedChanges = [] }: Named): Name
   return [...telling, ...said];
 }
 
+/** Whether a maximum is for the part that has this name. */
+const isForPart = (
+  said: PublishedCharge,
+  part: NamesOfPart['part'],
+  name: string,
+  bulletWeightGrains: number,
+): boolean =>
+  part === 'powder'
+    ? said.powder !== '' && mayBeSamePowder(said.powder, name)
+    : isOneBullet(said, { bullet: name, bulletWeightGrains });
+
+/**
+ * What was entered for a powder or bullet that has given that name back since. Its owner may have read the line of either in their book: it
+ * holds for both.
+ */
+function enteredUnderOthers(
+  published: readonly PublishedCharge[],
+  { components, statedMaxima = [] }: Named,
+): PublishedCharge[] {
+  const partsById = itemsById(components);
+  return statedMaxima.flatMap((stated) => {
+    const calledAnew = (stated.partIds ?? []).flatMap((id) => {
+      const record = partsById.get(id) as ComponentRecord | undefined;
+      const part = record && PARTS[partKind(record.categoryCode) as keyof typeof PARTS];
+      return part && record.name !== stated[part] ? { part, record } : [];
+    });
+    if (calledAnew.length === 0) return [];
+    const entered = published.filter(({ planId }) => planId === stated.id);
+    const all = [...entered];
+    for (const { part, record } of calledAnew) {
+      const { name, values } = record;
+      const weight = bulletWeight(values) ?? 0;
+      if (all.some((said) => isForPart(said, part, name, weight))) continue;
+      const ofOther = { names: undefined, overrules: undefined };
+      const under = { ...ofOther, [part]: name, enteredFor: stated[part], isOtherName: true };
+      const asEntered = all.filter((said) => said[part] === stated[part]);
+      all.push(...asEntered.map((said) => ({ ...said, ...under })));
+    }
+    return all.slice(entered.length);
+  });
+}
+
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
  * so does a load that another phone has made meanwhile.
@@ -115,10 +159,7 @@ function namesOfParts({ components, loads, confirmedChanges = [] }: Named): Name
 export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const all = [...published];
   for (const { part, names, own, bulletWeightGrains } of namesOfParts(document)) {
-    const isMeant = (said: PublishedCharge, name: string) =>
-      part === 'powder'
-        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
-        : isOneBullet(said, { bullet: name, bulletWeightGrains });
+    const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     // What was published for it under a name that it shares with another part goes on to hold for both.
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
     const others = ofPart.flatMap((said) => {
@@ -133,5 +174,5 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
     for (const said of called) all[all.indexOf(said)] = { ...said, names: own };
     all.push(...others);
   }
-  return all;
+  return [...all, ...enteredUnderOthers(all, document)];
 }

@@ -20,6 +20,8 @@ export interface StatedMaximum
   updatedAt: string;
   /** What it gave before it was taken back: who enters more after that hasn't compared the two yet. */
   tookBackGrains?: number;
+  /** The records of its powder and bullet. A name that it was entered under may be taken back from them. */
+  partIds?: readonly string[];
 }
 
 const TEXTS = ['id', 'rifleId', 'cartridge', 'bullet', 'powder'] as const;
@@ -60,7 +62,7 @@ export const statedMaxima = listPart<StatedMaximum>(
 export const toldByBook = (stated: readonly StatedMaximum[]): PublishedCharge[] =>
   stated
     .filter(({ mostGrains }) => mostGrains > 0)
-    .map(({ id, updatedAt, tookBackGrains: _, ...said }) => ({
+    .map(({ id, updatedAt, tookBackGrains: _, partIds: __, ...said }) => ({
       ...said,
       // Entered anew, it says something new.
       id: `${id} ${updatedAt}`,
