@@ -53,6 +53,23 @@ test.each([
   }
 });
 
+test('a maximum that each phone has entered for a can of its own holds for both', async () => {
+  const { buy } = household();
+  const phones = ['one', 'two'].map((name) => buy(name));
+  const [one, two] = phones as [Owned, Owned];
+  one.edit((document) => withMaximumOfBook(LOAD as LoadProfile, 23)(document));
+  for (const phone of [one, two]) await phone.sync();
+  for (const [i, phone] of phones.entries()) {
+    // Nobody types on two phones within one millisecond.
+    await new Promise((resolve) => setTimeout(resolve, 3));
+    phone.put('component', `can-${i}`, { categoryCode: 'powder', name: LOAD.powder, values: [] });
+    phone.edit((document) => withMaximumOfBook(LOAD as LoadProfile, 22 - i)(document));
+  }
+  for (const phone of [one, two, one]) await phone.sync();
+  for (const { document } of phones)
+    expect(document().statedMaxima).toMatchObject([{ mostGrains: 21, partIds: ['can-0', 'can-1'] }]);
+});
+
 test.each([
   ['with rounds above it that its owner didn’t know of', 23.6, 23],
   ['with rounds within it', 22.8, undefined],

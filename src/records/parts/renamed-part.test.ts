@@ -4,9 +4,11 @@ import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { answerTo, withCalledRight } from '../called-right';
 import { besideLoadDoubt } from '../charges/charge-doubts';
-import { knownCharge, knownWhileEdited } from '../charges/known-charge';
+import { knownCharge, knownWhileEdited, saidWords } from '../charges/known-charge';
 import { comparisonOf, loadNotice } from '../charges/load-notices';
+import { lowerOfOthers, withMaximumOfBook } from '../charges/published/entered-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
+import { statementOf } from '../charges/published/statement-of';
 import { notesDoubt } from '../charges/words';
 import { countDependencies } from '../dependencies';
 import { componentSaving } from '../forms/component-form';
@@ -188,6 +190,28 @@ test.each([
   });
   const after = names.filter(Boolean).reduce((document, name) => renamed(document, 'can', name), before);
   expect(knownCharge(after.loads[0]!, after.publishedCharges).published?.mostGrains).toBe(37);
+});
+
+test('what was entered for a powder under a name that it has given back holds until its owner says what counts', () => {
+  const own = loadOf('winter', { powder: 'Osprey', ...attached('powder', 'can') });
+  const before = recordOf({ components: [partOf('can', 'powder', 'Osprey')], loads: [own] });
+  const enter = (document: LocalData, mostGrains: number, overrules?: string[]) =>
+    normalizeData(withMaximumOfBook(document.loads[0]!, mostGrains, overrules)(document));
+  const back = renamed(enter(renamed(before, 'can', 'Harrier'), 41), 'can', 'Osprey');
+  const told = 'gives 41 gr as the most for Osprey';
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain(
+    'exceeds the published maximum of 41 gr',
+  );
+  const lower = lowerOfOthers(43.5, back.loads[0]!, back.publishedCharges);
+  expect(lower.map(saidWords)).toEqual([expect.stringContaining(told)]);
+
+  const settled = enter(back, 43.5, lower.map(statementOf));
+  expect(loadNotice(settled.loads[0]!, settled.publishedCharges)).toBe('');
+  expect(
+    knownCharge(loadOf('other', { powder: 'Harrier' }), settled.publishedCharges).published,
+  ).toMatchObject({
+    mostGrains: 41,
+  });
 });
 
 test.each([

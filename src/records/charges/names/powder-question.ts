@@ -2,7 +2,7 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt } from '../../../ui/form/fields';
-import { isOneName, powderKinship, withoutQuotes } from './powder-names';
+import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
@@ -77,11 +77,11 @@ const saidBesideName = remembered((kept: readonly string[]) => {
 });
 
 /**
- * What the owner has said of other names beside this powder, whichever of its own that was. That two of those are two powders they have
- * taken back: they gave it the other one's name since.
+ * What the owner has said of other names beside this powder, whichever of its own that was: an answer on what it was called by mistake ends
+ * with that name. That two of its own are two powders they have taken back: they gave it the other one's name since.
  */
 export function saidOfNames({ powder, names = [] }: KnownPowder, kept: readonly string[]): SaidOfName[] {
-  const own = [...new Set([powder, ...names])].filter(Boolean);
+  const own = [powder, ...names.filter((name) => isSurelyOne(powder, name))].filter(Boolean);
   return own
     .flatMap(saidBesideName(kept))
     .filter(({ name, isSame }) => isSame || !own.some((each) => isOneName(each, name)));

@@ -278,3 +278,23 @@ describe('what somebody enters of their book', () => {
     expect(noticeAt(phone({ loads: [load] }))).toContain('that the book of whoever sent a load gives');
   });
 });
+
+test('whoever enters their maximum again after a higher one was confirmed by mistake is held to it again', () => {
+  const document = entered(phone(), 43.5);
+  const own = document.publishedCharges[0]!;
+  const { isOfBook: _, id: __, ...said } = own;
+  const plan = { ...said, planId: 'p', plan: 'Ladder', mostGrains: 45, overrules: [statementOf(own)] };
+  const raised = normalizeData({ ...document, publishedCharges: [...document.publishedCharges, plan] });
+  expect(noticeAt(raised)).toBe('');
+  expect(noticeAt(entered(raised, 43.5))).toContain('43.5 gr');
+});
+
+test('a maximum that gave way to a lower one says nothing against that of another bullet', () => {
+  const document = entered(phone(), 43.5);
+  const { isOfBook: _, id: __, ...said } = document.publishedCharges[0]!;
+  const plan = { ...said, planId: 'p', plan: 'Ladder', mostGrains: 48 };
+  const raised = normalizeData({ ...document, publishedCharges: [...document.publishedCharges, plan] });
+  const solid = { ...LOAD, bullet: 'Fielding Solid', powderChargeGrains: 0 };
+  expect(maximumDoubt(41.5, solid as never, raised)).toBeUndefined();
+  expect(maximumDoubt(38, solid as never, raised)?.message).toContain('gives 43.5 gr');
+});

@@ -9,6 +9,8 @@ import type { Doubt } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
+import { memberOf } from '../../parts/made-with';
+import { isAmong } from '../../parts/part-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
 import { farLessDoubt } from '../charge-doubts';
@@ -27,7 +29,7 @@ import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
 import type { PublishedCharge } from './published-charges';
-import { toldByBook } from './stated-maxima';
+import { type StatedMaximum, toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
 
 // What the owner enters of their book, for the rounds at hand.
@@ -163,7 +165,11 @@ export function saidAgainst(entered: PublishedCharge, published: Known): Said | 
       isPublishedFor(entered.rifleId, entered.cartridge)(said) &&
       powderKinship(said.powder, entered.powder) === 'same',
   );
-  return moreForHeavier(ofPowder, entered);
+  // What gave way to a lower one for the same bullet says nothing any more.
+  const counting = ofPowder.filter(
+    (said) => !ofPowder.some((other) => other.mostGrains < said.mostGrains && isOneBullet(other, said)),
+  );
+  return moreForHeavier(counting, entered);
 }
 
 /** All that others give as less for the same rounds, the lowest first: each holds until their owner says otherwise. */
@@ -175,6 +181,15 @@ export function lowerOfOthers(grains: number, recipe: Recipe, published: Known):
   const rest = others.filter((said) => statementOf(said) !== statementOf(least));
   return [least, ...lowerOfOthers(grains, recipe, rest)];
 }
+
+/** The records that bear the names of a recipe's powder and bullet. */
+const partsCalledIn = (recipe: Recipe, parts: LocalData['components']): string[] =>
+  parts
+    .filter((part) => {
+      const member = memberOf(part);
+      return (member === 'powder' || member === 'bullet') && isAmong([part.name], recipe[member]);
+    })
+    .map(({ id }) => id);
 
 /** Keeps the most that the owner's book gives for these rounds, and what that overrules; 0 takes it back. */
 export const withMaximumOfBook =
@@ -189,23 +204,32 @@ export const withMaximumOfBook =
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
     const rounds = { rifleId, cartridge, bullet, bulletWeightGrains, powder };
+    const partIds = partsCalledIn(recipe, document.components);
+    // Whoever enters the same again once a higher one was confirmed says that it counts after all.
+    const isSetAside = (each: StatedMaximum) =>
+      toldByBook([each]).some((said) =>
+        publishedCharges.some(({ overrules: aside }) => aside?.includes(statementOf(said))),
+      );
     return {
       ...document,
       statedMaxima: [
         ...statedMaxima.map((each) =>
-          entered.has(each.id) && (each.mostGrains !== mostGrains || overrules)
+          entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
             ? {
                 ...each,
                 // It is looked up for what these are called today.
                 cartridge,
                 mostGrains,
                 overrules,
+                partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
                 tookBackGrains: mostGrains ? undefined : each.mostGrains,
                 updatedAt: nowAfter(each.updatedAt),
               }
             : each,
         ),
-        ...(isNew ? [{ ...rounds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }] : []),
+        ...(isNew
+          ? [{ ...rounds, partIds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }]
+          : []),
       ],
     };
   };

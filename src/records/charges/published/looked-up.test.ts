@@ -2,10 +2,15 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../../document/local-data';
 import { normalizeData } from '../../../document/normalize';
 import { withConfirmed } from '../../called-right';
+import { componentSaving } from '../../forms/component-form';
+import { withLoadMade } from '../../forms/load-parts';
+import { loadSaving } from '../../forms/load-saving';
+import type { LoadProfile } from '../../record-types';
 import { settleLoads } from '../../rifle/settle-loads';
 import { besideLoadDoubt } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { comparisonOf, loadNotice } from '../load-notices';
+import { powderQuestion } from '../names/powder-question';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -116,4 +121,104 @@ test('what came with an accepted load whose plan isn’t here was published for 
   expect(saidOf(54, document).atCard?.message).toMatch(
     /gives 66 gr .* in \.300 WSM\. These rounds are for \.308 Win\./,
   );
+});
+
+/** One load each, with a record of its powder and bullet. */
+function shelf(...loads: { id: string; powder?: string; bullet?: string }[]): LocalData {
+  const rifles = [{ id: 'r', name: 'Longbow', caliber: '.308 Win', ...TIMES }];
+  return loads.reduce(
+    (document, made) =>
+      normalizeData(
+        withLoadMade(document, {
+          ...{ name: made.id, rifleId: 'r', cartridge: '.308 Win', bullet: 'Raven', powder: 'Tarrok 9' },
+          ...{ bulletWeightGrains: 168, powderChargeGrains: 40, primer: '', brass: '', notes: '' },
+          ...{ componentAttachments: [], ...TIMES },
+          ...made,
+        } as unknown as LoadProfile),
+      ),
+    normalizeData({ rifles }),
+  );
+}
+
+const loadIn = ({ loads }: LocalData, id: string) => loads.find((load) => load.id === id)!;
+
+const entered = (document: LocalData, id: string, mostGrains: number): LocalData =>
+  normalizeData(withMaximumOfBook(loadIn(document, id), mostGrains)(document));
+
+/** Its owner says that it is the same part, whose record was wrong. */
+function calledSo(document: LocalData, partId: string, name: string): LocalData {
+  const part = document.components.find(({ id }) => id === partId)!;
+  return normalizeData(
+    componentSaving.change({ ...componentSaving.formOf(part), name }, partId, () => true)(document),
+  );
+}
+
+const partOf = (document: LocalData, id: string, kind: string) =>
+  loadIn(document, id).componentAttachments.find(({ role }) => role === kind)!.componentId;
+
+const questionAt = (document: LocalData, id: string) =>
+  comparisonOf(loadIn(document, id), document.publishedCharges);
+const bookAt = (document: LocalData, id: string) =>
+  maximumOfBook(loadIn(document, id), document.publishedCharges);
+const told = (document: LocalData, id: string, label: string): LocalData =>
+  normalizeData(
+    withConfirmed(questionAt(document, id)!.answers!.find((each) => each.label === label)!.keeps)(document),
+  );
+
+test('a can that turns out to hold another powder has no maximum until its owner says for which of the two they had looked it up', () => {
+  const before = entered(shelf({ id: 'old', powder: 'Korvid 65' }), 'old', 41);
+  const renamed = calledSo(before, partOf(before, 'old', 'powder'), 'Korvid 66');
+  expect(questionAt(renamed, 'old')?.message).toBe(
+    'Your book gives 41 gr as the most for Korvid 65 behind 168 gr Raven. These rounds have Korvid 66. For which of the two was that looked up?',
+  );
+  expect(bookAt(renamed, 'old')).toBeUndefined();
+  expect(bookAt(told(renamed, 'old', 'LOOKED UP FOR KORVID 66'), 'old')).toBe(41);
+
+  const ofFormer = told(renamed, 'old', 'LOOKED UP FOR KORVID 65');
+  expect([questionAt(ofFormer, 'old')?.answers?.length ?? 0, bookAt(ofFormer, 'old')]).toEqual([
+    0,
+    undefined,
+  ]);
+
+  // A real can of the other one comes onto the shelf: each has a line of its own in the book, whichever is corrected.
+  const form = { ...loadSaving.formOf(loadIn(ofFormer, 'old')), name: 'new', powder: 'Korvid 65' };
+  const bought = normalizeData(loadSaving.change(form, 'new', () => true)(ofFormer));
+  const both = entered(bought, 'old', 39);
+  const corrected = entered(both, 'new', 42);
+  expect([bookAt(corrected, 'old'), bookAt(corrected, 'new')]).toEqual([39, 42]);
+});
+
+test('two bullets whose boxes were confused are each held to their own line of the book', () => {
+  const both = shelf({ id: 'match', bullet: 'Rype Match' }, { id: 'solid', bullet: 'Rype Solid' });
+  const before = entered(entered(both, 'match', 43), 'solid', 40);
+  const [match, solid] = ['match', 'solid'].map((id) => partOf(before, id, 'projectile')) as [string, string];
+  const exchanged = calledSo(calledSo(before, solid, 'Rype Match'), match, 'Rype Solid');
+  expect(questionAt(exchanged, 'solid')?.message).toContain(
+    'gives 40 gr as the most for Tarrok 9 behind 168 gr Rype Solid.',
+  );
+  const settled = told(exchanged, 'solid', 'LOOKED UP FOR RYPE SOLID');
+  expect([bookAt(settled, 'match'), bookAt(settled, 'solid')]).toEqual([40, 43]);
+});
+
+test('what was said of a powder’s wrong name ends with that name', () => {
+  const all = shelf(
+    { id: 'a', powder: 'Rana 20' },
+    { id: 'b', powder: 'Rana N20' },
+    { id: 'c', powder: 'Rana 30' },
+  );
+  const same = powderQuestion('Rana N20', ['Rana 20']).answers[0]!.keeps;
+  const before = normalizeData(withConfirmed(same)(entered(entered(all, 'a', 23.5), 'c', 25)));
+  const renamed = calledSo(before, partOf(before, 'b', 'powder'), 'Rana 30');
+  const corrected = entered(renamed, 'a', 23.4);
+  expect([bookAt(corrected, 'a'), bookAt(corrected, 'c')]).toEqual([23.4, 25]);
+});
+
+test('that one rifle always fired another cartridge says nothing of the two cartridges', () => {
+  const document = corrected(['6.5 Ridge', '6.5x47 Nordal'], 41.5, byForm);
+  expect(saidOf(40, document).ofBook).toBeUndefined();
+  const ofThese = answered(document, 'LOOKED UP FOR 6.5 RIDGE');
+  const own = normalizeData(withMaximumOfBook(ofThese.loads[0]!, 38)(ofThese));
+  const other = { ...own.loads[0]!, id: 'm', rifleId: 'other', cartridge: '6.5 Ridge' };
+  expect(maximumOfBook(other, own.publishedCharges)).toBe(41.5);
+  expect(maximumOfBook(own.loads[0]!, own.publishedCharges)).toBe(38);
 });

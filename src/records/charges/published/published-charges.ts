@@ -211,7 +211,7 @@ export function publishedIn(
   const said = [...told, ...broughtByLoads(loads, told, rifles)]
     .filter(({ mostGrains }) => mostGrains > 0)
     .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
-  const named = withOtherNames(said, { components, loads, confirmedChanges });
+  const named = withOtherNames(said, { components, loads, confirmedChanges, statedMaxima });
   const published = named.map((said) => {
     const answers = saidOfNames(said, confirmedChanges);
     return answers.length > 0 ? { ...said, saidOfNames: answers } : said;

@@ -1,3 +1,4 @@
+import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import { remembered, rememberedFor } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
@@ -52,6 +53,8 @@ export const powdersInUse = rememberedFor(
 
 /** All names of one powder or bullet. */
 interface NamesOfPart {
+  /** Of its record. */
+  id?: string;
   part: 'powder' | 'bullet';
   names: readonly string[];
   bulletWeightGrains: number;
@@ -59,7 +62,8 @@ interface NamesOfPart {
   own: readonly string[];
 }
 
-type Named = Pick<LocalData, 'components' | 'loads'> & Partial<Pick<LocalData, 'confirmedChanges'>>;
+type Named = Pick<LocalData, 'components' | 'loads'> &
+  Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>>;
 
 const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
 
@@ -80,7 +84,13 @@ function namesOfParts({ components, loads, confirmedChanges = [] }: Named): Name
     const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
     const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
     return part
-      ? { part, names: namesOf(renamed), own: ownNames(renamed, components), bulletWeightGrains }
+      ? {
+          id: renamed.id,
+          part,
+          names: namesOf(renamed),
+          own: ownNames(renamed, components),
+          bulletWeightGrains,
+        }
       : [];
   });
   const isTaken = (name: string, part: NamesOfPart['part']) =>
@@ -110,39 +120,100 @@ function namesOfParts({ components, loads, confirmedChanges = [] }: Named): Name
   return [...telling, ...said];
 }
 
+/** Whether a maximum was entered for other records alone: a part may have had their name before, and be another one. */
+function isOfNamesakes({ components, statedMaxima = [] }: Named) {
+  const partsById = itemsById(components);
+  const partIds = new Map(statedMaxima.map((stated) => [stated.id, stated.partIds ?? []]));
+  return ({ planId }: PublishedCharge, { id, part }: NamesOfPart): boolean => {
+    const ofKind = (partIds.get(planId) ?? []).filter((each) => {
+      const record = partsById.get(each) as ComponentRecord | undefined;
+      return record && PARTS[partKind(record.categoryCode) as keyof typeof PARTS] === part;
+    });
+    return id !== undefined && ofKind.length > 0 && !ofKind.includes(id);
+  };
+}
+
+/** Whether a maximum is for the part that has this name. */
+const isForPart = (
+  said: PublishedCharge,
+  part: NamesOfPart['part'],
+  name: string,
+  bulletWeightGrains: number,
+): boolean =>
+  part === 'powder'
+    ? said.powder !== '' && mayBeSamePowder(said.powder, name)
+    : isOneBullet(said, { bullet: name, bulletWeightGrains });
+
+/**
+ * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked
+ * it up; once they have said so, it is that one's alone.
+ */
+function calledToo(
+  said: PublishedCharge,
+  part: NamesOfPart['part'],
+  name: string,
+  bulletWeightGrains: number,
+): PublishedCharge[] {
+  if (isAmong(said.notLookedUpFor ?? [], name)) return [];
+  const called = { ...said, [part]: name, isOtherName: true };
+  if (!said.enteredFor && isSurelyCalled(part, said[part], name, bulletWeightGrains)) return [called];
+  const enteredFor = said.enteredFor ?? { part, name: said[part] };
+  return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
+}
+
+/**
+ * What was entered for a powder or bullet that has given that name back since. Its owner may have read the line of either in their book: it
+ * holds for both.
+ */
+function enteredUnderOthers(
+  published: readonly PublishedCharge[],
+  { components, statedMaxima = [] }: Named,
+): PublishedCharge[] {
+  const partsById = itemsById(components);
+  return statedMaxima.flatMap((stated) => {
+    const calledAnew = (stated.partIds ?? []).flatMap((id) => {
+      const record = partsById.get(id) as ComponentRecord | undefined;
+      const part = record && PARTS[partKind(record.categoryCode) as keyof typeof PARTS];
+      return part && record.name !== stated[part] ? { part, record } : [];
+    });
+    if (calledAnew.length === 0) return [];
+    const entered = published.filter(({ planId }) => planId === stated.id);
+    const all = [...entered];
+    for (const { part, record } of calledAnew) {
+      const { name, values } = record;
+      const weight = bulletWeight(values) ?? 0;
+      if (all.some((said) => isForPart(said, part, name, weight))) continue;
+      const asEntered = all.filter((said) => said[part] === stated[part]);
+      all.push(...asEntered.flatMap((said) => calledToo(said, part, name, weight)));
+    }
+    return all.slice(entered.length);
+  });
+}
+
 /**
  * What is published for a powder or bullet by one of its names holds for all of them: plans keep the name that they were made with, and
  * so does a load that another phone has made meanwhile.
  */
 export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const all = [...published];
-  for (const { part, names, own, bulletWeightGrains } of namesOfParts(document)) {
-    const isMeant = (said: PublishedCharge, name: string) =>
-      part === 'powder'
-        ? said.powder !== '' && mayBeSamePowder(said.powder, name)
-        : isOneBullet(said, { bullet: name, bulletWeightGrains });
-    // What was published for it under a name that it shares with another part goes on to hold for both.
+  const isOfOthers = isOfNamesakes(document);
+  for (const called of namesOfParts(document)) {
+    const { part, names, own, bulletWeightGrains } = called;
+    const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
-    const others = ofPart.flatMap((said) => {
-      const isShared = !own.some((name) => isMeant(said, name));
-      return own
-        .filter((name) => !isMeant(said, name) && !isAmong(said.notLookedUpFor ?? [], name))
-        .map((name): PublishedCharge => {
-          const called = { ...said, [part]: name, isOtherName: true, names: own };
-          return isShared || !isSurelyCalled(part, said[part], name, bulletWeightGrains)
-            ? {
-                ...called,
-                id: statementOf(said),
-                overrules: undefined,
-                enteredFor: said.enteredFor ?? { part, name: said[part] },
-              }
-            : called;
-        });
-    });
+    const others = ofPart
+      .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
+      .flatMap((said) =>
+        own
+          .filter((name) => !isMeant(said, name))
+          .flatMap((name) => calledToo(said, part, name, bulletWeightGrains))
+          .map((other) => ({ ...other, names: own })),
+      );
     // Questions and warnings call a powder what it is called by now, also where they are about another one.
-    const called = part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
-    for (const said of called) all[all.indexOf(said)] = { ...said, names: own };
+    const ownNamed =
+      part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
+    for (const said of ownNamed) all[all.indexOf(said)] = { ...said, names: own };
     all.push(...others);
   }
-  return all;
+  return [...all, ...enteredUnderOthers(all, document)];
 }

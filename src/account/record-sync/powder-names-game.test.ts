@@ -1,0 +1,12 @@
+import { test } from 'vitest';
+import { simulate } from './testing/powder-names-game';
+
+test.each([
+  [1, 60],
+  [2, 6],
+] as const)(
+  'a powder keeps the lowest maximum that was entered for it, whatever it is called: %i phones, %i games',
+  async (phones, games) => {
+    for (let seed = 1; seed <= games; seed += 1) await simulate(seed, phones);
+  },
+);
