@@ -364,7 +364,7 @@ export function renamedPart(
   const followed =
     member === 'scope'
       ? 'it is called so there, too, and the zero stays'
-      : 'all that you made with it goes by that, and by what is published for it';
+      : 'all that you made with it goes by that';
   const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
   const asked = isNextLot(part.name, now) ? 'lot' : member;
   const known = knownOfName(part, now, { components, rifles, loads, reloadBatches, publishedCharges });
