@@ -21,6 +21,7 @@ import {
   isAboveMaximum,
   isComparedAtLoad,
   type KnownCharge,
+  type MaximaInDoubt,
   powderInPlan,
   type Said,
   saidWords,
@@ -121,23 +122,29 @@ const isComparedWith = (
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
-/** Asks once for which cartridge maxima were looked up that were entered before their rifle's was corrected. */
-function lookedUpQuestion({ inDoubt = [], ...said }: Said, cartridge: string): Doubt {
-  const { cartridge: entered = '' } = said;
-  const others = inDoubt.filter((other) => !other.isOtherName && statementOf(other) !== statementOf(said));
+/** Asks once for what maxima were looked up that were entered before its owner knew what it is. */
+function lookedUpQuestion(said: Said, { part, names, maxima }: MaximaInDoubt): Doubt {
+  // By another name, it is the same one.
+  const [, ...others] = new Map([said, ...maxima].map((each) => [statementOf(each), each])).values();
   const told = [
     ...new Set(
       others.map(
-        (other) => `${weighed(other.mostGrains)} for ${other.powder} behind ${bulletWithWeight(other)}`,
+        (other) =>
+          `${weighed(other.mostGrains)} for ${powderInPlan(other)} behind ${bulletWithWeight(other)}`,
       ),
     ),
   ];
   const more = told.splice(MOST_TOLD);
   if (more.length > 0) told.push(counted(more.length, 'other'));
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
+  const [entered, now] = names;
+  const isCartridge = part === 'cartridge';
+  const known = isCartridge
+    ? `These rounds are for ${now}.`
+    : `You called ${now} “${entered}” when you entered ${told.length > 0 ? 'them' : 'it'}.`;
   return {
-    message: `${saidWords(said)}${also} These rounds are for ${cartridge}. For which of the two ${they} looked up?`,
-    answers: [entered, cartridge].map((name) => answerLookedUp(inDoubt.map(statementOf), name)),
+    message: `${saidWords({ ...said, otherCartridge: isCartridge ? entered : undefined })}${also} ${known} For which of the two ${they} looked up?`,
+    answers: names.map((name) => answerLookedUp(maxima.map(statementOf), part, name)),
   };
 }
 
@@ -148,7 +155,7 @@ export function similarQuestion(
 ): Doubt | undefined {
   const isLookedAt = grains <= ofLoad && (!similar?.isClose || similar.isSettled);
   if (!similar || !isAboveMaximum(grains, mostBehind(similar)) || isLookedAt) return undefined;
-  if (similar.inDoubt) return lookedUpQuestion(similar, cartridge);
+  if (similar.inDoubt) return lookedUpQuestion(similar, similar.inDoubt);
   const said = saidWords(similar);
   // What has no name can't be looked up, so nobody can have compared it.
   if (namesNothing(powder)) {

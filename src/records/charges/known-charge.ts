@@ -22,6 +22,7 @@ import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { countingFor, isCartridgeInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
+import type { LookedUpPart } from './published/looked-up';
 import { type PublishedCharge, statementOf } from './published/published-charges';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
 
@@ -57,8 +58,8 @@ export interface KnownCharge {
     isSettled?: boolean;
     /** The higher ones that its charge is more than, too: who has compared it with this one isn't asked about those. */
     alsoBelow?: () => readonly Said[];
-    /** It is the load's own maximum, but perhaps looked up for another cartridge: with all others of which its owner is asked the same. */
-    inDoubt?: readonly PublishedCharge[];
+    /** It is the load's own maximum, but perhaps looked up for another cartridge or powder. */
+    inDoubt?: MaximaInDoubt;
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
@@ -82,6 +83,14 @@ export interface KnownCharge {
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
   };
+}
+
+/** All of which the owner is asked at once for what they were looked up. */
+export interface MaximaInDoubt {
+  part: LookedUpPart;
+  /** As it was called then, and as it is by now. */
+  names: readonly [entered: string, now: string];
+  maxima: readonly PublishedCharge[];
 }
 
 export type Published = Pick<
@@ -215,7 +224,8 @@ export function knownCharge(
     found?.isClose && isSettled(found)
       ? [...after(found)].find((said) => !isSaidWith(found)(said))
       : undefined;
-  const similar = published && isInDoubt(published) ? asInDoubt(published, known) : (next ?? found);
+  const inDoubt = published && inDoubtFor(load, published, known);
+  const similar = inDoubt ? { ...published, leavesGrains: 0, isClose: true, inDoubt } : (next ?? found);
   const tested = load.acceptedLoadProvenance?.recipe;
   return {
     lengths: tested && {
@@ -257,18 +267,24 @@ export function knownCharge(
   };
 }
 
-/** As long as nobody knows for which cartridge it was looked up, it speaks against every charge. */
-const asInDoubt = (published: PublishedCharge, known: readonly PublishedCharge[]): Said => ({
-  ...published,
-  otherCartridge: published.cartridge,
-  leavesGrains: 0,
-  isClose: true,
-  inDoubt: known.filter(
-    (said) => said.rifleId === published.rifleId && isSameCartridge(said.cartridge, published.cartridge),
-  ),
-});
+/** Whether a load's own maximum was perhaps looked up for something else. Until its owner has said so, it speaks against every charge. */
+function inDoubtFor(
+  { rifleId, cartridge }: Recipe,
+  published: PublishedCharge,
+  known: readonly PublishedCharge[],
+): MaximaInDoubt | undefined {
+  const { powder, powderThen } = published;
+  if (isCartridgeInDoubt(rifleId, cartridge)(published)) {
+    const maxima = known.filter(
+      (said) => said.rifleId === rifleId && isSameCartridge(said.cartridge, published.cartridge),
+    );
+    return { part: 'cartridge', names: [published.cartridge, cartridge], maxima };
+  }
+  const maxima = known.filter((said) => said.powderThen === powderThen && said.powder === powder);
+  return powderThen ? { part: 'powder', names: [powderThen, powder], maxima } : undefined;
+}
 
-/** What is published for these rounds, unless that may be another cartridge's: no charge looks like a slip beside that. */
+/** What is published for these rounds, unless that may be another cartridge's or powder's: no charge looks like a slip beside that. */
 export const surelyPublished = <Told>({
   published,
   similar,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../../document/local-data';
 import { normalizeData } from '../../../document/normalize';
 import { withConfirmed } from '../../called-right';
+import { withPartCalled } from '../../parts/renamed-part';
 import { settleLoads } from '../../rifle/settle-loads';
 import { besideLoadDoubt } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
@@ -116,4 +117,30 @@ test('what came with an accepted load whose plan isn’t here was published for 
   expect(saidOf(54, document).atCard?.message).toMatch(
     /gives 66 gr .* in \.300 WSM\. These rounds are for \.308 Win\./,
   );
+});
+
+test('no charge of a powder is safe by a maximum that was entered while its tin was taken for another one that is sold', () => {
+  const entered = corrected(['.308 Win', '.308 Win'], 46, (document) => {
+    const part = { id: 'tin', categoryCode: 'powder', name: 'N 150', values: [], ...TIMES } as never;
+    const loads = document.loads.map((load) => ({ ...load, powder: 'N 150' }));
+    const before = normalizeData({ ...document, components: [part], loads });
+    return withMaximumOfBook({ ...loads[0]!, bullet: 'Heron' }, 47)(withMaximumOfBook(loads[0]!, 45)(before));
+  });
+  const calledAs = (name: string) => normalizeData(withPartCalled('tin', name)(entered));
+  // Nobody can look up what a tin is called only here.
+  expect([entered, calledAs('The red tin')].map((each) => saidOf(44, each))).toMatchObject([
+    { atCard: undefined, ofBook: 45 },
+    { atCard: undefined, ofBook: 45 },
+  ]);
+  const document = calledAs('N 140');
+  const { atCard, ofBook } = saidOf(44, document);
+  expect([atCard?.message, ofBook]).toEqual([
+    'Your book gives 45 gr as the most for N 140 behind 180 gr Raven. With it stand 47 gr for N 140 behind 180 gr Heron. You called N 140 “N 150” when you entered them. For which of the two were they looked up?',
+    undefined,
+  ]);
+  expect(saidOf(44, answered(document, 'LOOKED UP FOR N 140'))).toMatchObject({
+    atCard: undefined,
+    ofBook: 45,
+  });
+  expect(saidOf(44, answered(document, 'LOOKED UP FOR N 150')).ofBook).toBeUndefined();
 });

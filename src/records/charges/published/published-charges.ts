@@ -10,10 +10,11 @@ import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges
 import { isAmong } from '../../parts/part-names';
 import type { LoadProfile } from '../../record-types';
 import { knownCaliber } from '../../repair/rifle';
+import { areSoldAsTwo } from '../names/made-powders';
 import { saidOfNames } from '../names/powder-question';
 import type { SaidOfName } from '../names/which-powder';
 import type { NotedCharge } from '../noted-rounds';
-import { lookedUpIn } from './looked-up';
+import { lookedUpFor } from './looked-up';
 import { withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
 
@@ -53,6 +54,8 @@ export interface PublishedCharge extends OtherNames {
   enteredFor?: string;
   /** Which names the owner has said mean this powder, or another one: see `whichPowder`. */
   saidOfNames?: readonly SaidOfName[];
+  /** What its powder was called when it was entered, where makers sell another one by that name: it may be that one's. */
+  powderThen?: string;
   /** As it was entered, once its owner has said for which cartridge they had looked it up: its rifle says nothing of that any more. */
   asEntered?: PublishedCharge;
 }
@@ -171,11 +174,26 @@ function asLookedUp(
   said: PublishedCharge,
   { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
 ): PublishedCharge {
-  const cartridge = lookedUpIn(confirmedChanges)(statementOf(said), said.cartridge);
+  const cartridge = lookedUpFor(statementOf(said), ['cartridge', said.cartridge], confirmedChanges);
   if (!cartridge) return said;
   if (isSameCartridge(cartridge, said.cartridge)) return { ...said, asEntered: said };
   const { alsoCalled: _, otherCartridges: __, ...others } = said;
   return { ...others, cartridge, ...otherNamesOf({ ...said, cartridge }, rifles), asEntered: said };
+}
+
+/** What goes by a powder's true name, though it was entered for another one that is sold: its owner knows which they had looked up. */
+function asPowderLookedUp(
+  said: PublishedCharge,
+  entered: ReadonlyMap<string, string>,
+  answers: readonly string[],
+): PublishedCharge[] {
+  const { powder, names } = said;
+  const statement = statementOf(said);
+  const powderThen = said.isOtherName && names?.[0] === powder ? entered.get(statement) : undefined;
+  if (!powderThen || !areSoldAsTwo(powderThen, powder)) return [said];
+  const isOf = lookedUpFor(statement, ['powder', powderThen], answers);
+  if (!isOf) return [{ ...said, powderThen }];
+  return areSoldAsTwo(isOf, powder) ? [] : [said];
 }
 
 /** What is published by all that is known in a document; `stored` tells what plans say. */
@@ -198,7 +216,11 @@ export function publishedIn(
     .filter(({ mostGrains }) => mostGrains > 0)
     .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
   const named = withOtherNames(said, { components, loads, confirmedChanges });
-  const published = named.map((said) => {
+  const powders = new Map(
+    said.flatMap((each) => (each.isOtherName ? [] : [[statementOf(each), each.powder] as const])),
+  );
+  const lookedUp = named.flatMap((each) => asPowderLookedUp(each, powders, confirmedChanges));
+  const published = lookedUp.map((said) => {
     const answers = saidOfNames(said, confirmedChanges);
     return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
   });
