@@ -386,11 +386,17 @@ export function publishedBy(
   snapshot: Plans,
 ): PublishedCharge {
   const { id, plan, title, powder, maximum, profile, isUnsaved } = word;
+  // Its rifle may have got another name for its cartridge since.
+  const looked = plan.lookedUp?.find(
+    (each) =>
+      each.mostGrains >= grainsOf(maximum) && isOnePowder(named(each.powder), powder, snapshot.powders),
+  );
+  const rifle = looked ? { ...profile.rifle, calibre: looked.cartridge } : profile.rifle;
   return {
     ...(id && { id }),
     planId: plan.id,
     plan: title,
-    ...roundsOf(profile, snapshot),
+    ...roundsOf({ ...profile, rifle }, snapshot),
     powder: powderText(powderByNow(powder, snapshot.powders)),
     mostGrains: grainsOf(maximum),
     ...(isUnsaved && { isUnsaved }),
