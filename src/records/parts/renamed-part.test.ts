@@ -275,6 +275,11 @@ test.each([
   });
   const values = weighing(140);
   expect(renamedPart(before, 'light', name, { values })?.message).toContain(asked);
+  const twin = { ...partOf('twin', 'projectile', 'Sitka'), values };
+  const beside = { ...before, components: [part, twin] };
+  expect(renamedPart(beside, 'light', 'Sitka', { values })?.message).toContain(
+    'SAME BULLET makes the two one. Both records stay among your parts.',
+  );
   const typed = { ...part, name, values };
   const after = normalizeData(withPartFollowed({ ...before, components: [typed] }, part));
   expect(after.loads.map(({ bulletWeightGrains }) => bulletWeightGrains)).toEqual([140, 130]);

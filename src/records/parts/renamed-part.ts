@@ -359,6 +359,8 @@ export function renamedAlong(document: NamingParts, id: string, typed: string): 
   return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
 }
 
+const RECORD = 'a record';
+
 /** What there is already by the name that a part is about to get: nobody takes one part for another in haste who reads that. */
 function knownOfName(
   part: ComponentRecord,
@@ -376,7 +378,7 @@ function knownOfName(
         (member === 'bullet' && isOneBullet(said, bullet))),
   );
   return [
-    othersCalled(part, now, components).some(isPersonalItemVisible) ? 'a record' : [],
+    othersCalled(part, now, components).some(isPersonalItemVisible) ? RECORD : [],
     saying(rifles) ? 'rifles' : [],
     saying(loads) ? 'loads' : [],
     saying(reloadBatches) ? 'batches' : [],
@@ -439,6 +441,8 @@ export function renamedPart(
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
     known.length > 0 &&
       ` “${now}” has ${listed(known)} of its own here: SAME ${asked.toUpperCase()} makes the two one.`,
+    // Whoever takes the name back needs the record that had it.
+    known.includes(RECORD) && ' Both records stay among your parts.',
   ].filter(Boolean);
   return {
     title: `The same ${asked}?`,
