@@ -26,7 +26,7 @@ import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import type { EditKind } from './kinds/edit-kind';
 import { tellingOfNewName } from './other-part';
-import { nameOfSpecification } from './specifications';
+import { nameOfSpecification, readSpecifications } from './specifications';
 import { toldInClicks } from './told-in-clicks';
 
 /** One item's new values, read and not yet checked. */
@@ -363,7 +363,9 @@ export function otherRecordQuestion(
     string,
     string,
   ];
-  const renamed = kind === 'component' && renamedPart(document, target.id, draft.name ?? '');
+  const part = kind === 'component' && editedItem(document, target, draft);
+  const renamed =
+    part && renamedPart(document, target.id, draft.name ?? '', readSpecifications(part.typed, part.stored));
   if (renamed) {
     const { title, message, same } = renamed;
     const ways = 'Add that one on the Parts page instead.';

@@ -11,7 +11,7 @@ import { withOwnScope } from '../../records/forms/rifle-scope';
 import { RECORD_FIELDS } from '../../records/join/record-fields';
 import { withReplaced } from '../../records/join/replaced-values';
 import type { Equipped } from '../../records/parts/components';
-import { withNameFollowed } from '../../records/parts/renamed-part';
+import { withPartFollowed } from '../../records/parts/renamed-part';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
 import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { verifiedAnew } from '../../records/rounds/verified';
@@ -63,7 +63,7 @@ export function updatePersonalItem(
 
 /** What other records say once the item says something else. */
 const FOLLOWED: Partial<Record<PersonalItemKind, (changed: LocalData, before: Stored) => LocalData>> = {
-  component: (changed, before) => withNameFollowed(changed, before as unknown as ComponentRecord),
+  component: (changed, before) => withPartFollowed(changed, before as unknown as ComponentRecord),
   load: (changed, stored) => {
     const before = asLoad(stored);
     return withWarmthAtShots(withPartsLeft(withRoundsAsLoaded(changed, before), before), before);

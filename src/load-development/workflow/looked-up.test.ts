@@ -10,6 +10,7 @@ import { saysYes } from '../workbench/testing/says-yes';
 import { doubtOfLimits } from './limits';
 import { limitsInDoubt } from './looked-up';
 import { maximaIn } from './plan-words';
+import { publishedChargesIn } from './published-by-plans';
 
 const part = (categoryCode: string, id: string, name: string, former: string) =>
   ({ id, categoryCode, name, names: [former, name], values: [] }) as unknown as ComponentRecord;
@@ -105,4 +106,13 @@ test('what was looked up on either of two phones holds on both', () => {
     lookedUp: [{ powder: 'N 140' }, { powder: 'Harrier 4' }],
   });
   expect(completeVersion('plans', ours, plan)).toBe(ours);
+});
+
+test('the cabinet hears for which cartridge the limits of a plan were looked up since its rifle was corrected', async () => {
+  const { do: does, hear, getState } = await (await phoneWithRun()).start(saysYes);
+  const cartridges = () => publishedChargesIn(getState().snapshot).map(({ cartridge }) => cartridge);
+  hear(rifleOf('.308 Win', { isCorrection: true }));
+  expect(cartridges()).toEqual(['6.5 mm']);
+  expect(await does.keepLimits()).toBe(true);
+  expect(cartridges()).toEqual(['.308 Win']);
 });

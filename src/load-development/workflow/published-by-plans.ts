@@ -11,7 +11,7 @@ import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
-import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
+import { isNamed, isOnePowder, type Powder, powderText } from '../model/plans/powder';
 import { bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
@@ -383,12 +383,18 @@ export function publishedBy(
   snapshot: Plans,
 ): PublishedCharge {
   const { id, plan, title, powder, maximum, profile, isUnsaved } = word;
+  // Its rifle may have got another name for its cartridge since.
+  const looked = plan.lookedUp?.find(
+    (each) =>
+      each.mostGrains >= grainsOf(maximum) && isOnePowder(named(each.powder), powder, snapshot.powders),
+  );
+  const rifle = looked ? { ...profile.rifle, calibre: looked.cartridge } : profile.rifle;
   return {
     ...(id && { id }),
     planId: plan.id,
     plan: title,
-    ...roundsOf(profile, snapshot),
-    powder: powderText(powderByNow(powder, snapshot.powders)),
+    ...roundsOf({ ...profile, rifle }, snapshot),
+    powder: looked?.powder ?? powderText(powder),
     mostGrains: grainsOf(maximum),
     ...(isUnsaved && { isUnsaved }),
   };

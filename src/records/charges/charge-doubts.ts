@@ -6,6 +6,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
+import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { bulletWithWeight } from '../parts/bullet-names';
 import { factOf, formerFirst } from '../plausible/left-over';
 import {
@@ -29,13 +30,15 @@ import {
   surelyPublished,
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
+import { areSoldAsTwo } from './names/made-powders';
+import { areTwoPowders } from './names/powder-names';
 import { powderQuestion } from './names/powder-question';
 import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answerLookedUp } from './published/looked-up';
+import { answersLookedUp } from './published/looked-up';
 import { statementOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
@@ -122,6 +125,11 @@ const isComparedWith = (
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
+const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): boolean =>
+  part === 'cartridge'
+    ? !mayBeSameCartridge(one, other)
+    : part === 'powder' && (areSoldAsTwo(one, other) || areTwoPowders(one, other));
+
 /** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
 function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
   const statements = [...new Set(all.map(statementOf))];
@@ -137,7 +145,11 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
   return {
     message: `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}. For which of the two ${they} looked up?`,
-    answers: [answerLookedUp(statements, entered, now), answerLookedUp(statements, now, entered)],
+    answers: answersLookedUp(
+      statements,
+      [entered, now],
+      areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase(),
+    ),
   };
 }
 

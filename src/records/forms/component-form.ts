@@ -22,7 +22,7 @@ import {
   renamedAlong,
   renamedPart,
   secondRecordDoubt,
-  withNameFollowed,
+  withPartFollowed,
 } from '../parts/renamed-part';
 import { namedLengthDoubt } from '../plausible/named-length';
 import { clickDoubt } from '../plausible/plausible-click';
@@ -188,7 +188,10 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
     };
   },
   completes: (form, document) => partToComplete(document, componentRecord(form, '')),
-  renamed: ({ form, recordId }, document) => renamedPart(document, recordId, form.name),
+  renamed({ form, recordId }, document) {
+    const stored = document.components.find(({ id }) => id === recordId);
+    return renamedPart(document, recordId, form.name, componentRecord(form, recordId, stored));
+  },
   renamedAlong: ({ form, recordId }, document) => renamedAlong(document, recordId, form.name),
   refusal: (form) =>
     form.name.trim()
@@ -198,7 +201,7 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   change: (form, id) => (document) => {
     const stored = document.components.find((component) => component.id === id);
     const components = withRecord(document.components, componentRecord(form, id, stored));
-    return withNameFollowed({ ...document, components }, stored);
+    return withPartFollowed({ ...document, components }, stored);
   },
 };
 

@@ -37,7 +37,9 @@ export function renamedBullet(
     isOtherWeight(typed, stored) ||
     othersCalled(part, name, components).length > 0 ||
     formerlyCalled(components, 'projectile', name) !== undefined;
-  const asked = isOther ? undefined : renamedPart(document, part.id, name, 'nothing else changes');
+  const asked = isOther
+    ? undefined
+    : renamedPart(document, part.id, name, { otherwise: 'nothing else changes' });
   if (!asked || !part) return undefined;
   const { bulletWeightGrains } = typed;
   const { keeps } = asOtherBullet(typed, { bullet: part.name, bulletWeightGrains });

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
+import { loadSince } from '../../reloading/batch/load-since';
+import { findBatchRow } from '../../reloading/batch/stored-batches';
 import { answerTo, withCalledRight } from '../called-right';
 import { besideLoadDoubt } from '../charges/charge-doubts';
 import { knownCharge, knownWhileEdited, saidWords } from '../charges/known-charge';
@@ -30,6 +32,7 @@ import {
   renamedPart,
   secondRecordDoubt,
   withNamesHeard,
+  withPartFollowed,
 } from './renamed-part';
 
 const TIME = '2031-01-01T00:00:00.000Z';
@@ -290,6 +293,38 @@ const rifleOf = (id: string, members: Partial<RifleProfile> = {}): RifleProfile 
     updatedAt: TIME,
     ...members,
   }) as never;
+
+const weighing = (value: number) =>
+  [{ fieldKey: 'projectile_weight_gr', value }] as ComponentRecord['values'];
+
+test.each([
+  ['Fielding Match 140', '“Fielding Match 140” is its true name and it always had 140 gr'],
+  ['Varmint', 'If it always had 140 gr, all that you made with it'],
+])('loads go by the true weight of their bullet, and by its maximum: called %s', (name, asked) => {
+  const part = { ...partOf('light', 'projectile', 'Varmint'), values: weighing(120) };
+  const varmint = { bullet: 'Varmint', bulletWeightGrains: 120, powder: 'Harrier' };
+  const loadSaid = { ...varmint, loadId: 'own', powderChargeGrains: 43 };
+  const before = recordOf({
+    components: [part],
+    loads: [loadOf('own', varmint), loadOf('heavier', { ...varmint, bulletWeightGrains: 130 })],
+    reloadBatches: [{ ...varmint, id: 'box', loadId: 'own', loadSaid, updatedAt: TIME }] as never,
+    publishedCharges: [plan('Harrier', 41.5, name)],
+  });
+  const values = weighing(140);
+  expect(renamedPart(before, 'light', name, { values })?.message).toContain(asked);
+  const twin = { ...partOf('twin', 'projectile', 'Sitka'), values };
+  const beside = { ...before, components: [part, twin] };
+  expect(renamedPart(beside, 'light', 'Sitka', { values })?.message).toContain(
+    'SAME BULLET makes the two one. Both records stay among your parts.',
+  );
+  const typed = { ...part, name, values };
+  const after = normalizeData(withPartFollowed({ ...before, components: [typed] }, part));
+  expect(after.loads.map(({ bulletWeightGrains }) => bulletWeightGrains)).toEqual([140, 130]);
+  expect(loadNotice(after.loads[0]!, after.publishedCharges)).toContain('maximum of 41.5 gr');
+  // What is in the box, its owner says there.
+  const box = findBatchRow(after, 'box')!;
+  expect(loadSince(box, after.loads)).toMatchObject({ former: `120 gr ${name}`, latter: `140 gr ${name}` });
+});
 
 test('rifles go by the true name of their scope, also those of another phone, and no second part of it is made', () => {
   const before = recordOf({

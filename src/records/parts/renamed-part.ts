@@ -4,7 +4,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { preferStored } from '../../shared/prefer-stored';
 import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
-import { nowAfter } from '../../shared/times';
+import { nowAfter, nowIso } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
@@ -48,8 +48,42 @@ import { isSurelyCalled } from './surely-called';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
-/** The document after a part was changed, with what is made of it under its new name. `before` is the part as it was. */
-export function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
+/** Both weights of a bullet that got another one. */
+function otherWeights(
+  before: ComponentRecord,
+  { values }: Partial<Pick<ComponentRecord, 'values'>>,
+): [former: number, now: number] | undefined {
+  const [former, now] = [before.values, values].map((all) => bulletWeight(all));
+  return memberOf(before) === 'bullet' && former && now && former !== now ? [former, now] : undefined;
+}
+
+/**
+ * The document after a part was changed, with what is made of it under its new name, and with its bullet's new weight. `before` is the part as
+ * it was.
+ */
+export function withPartFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
+  const named = withNameFollowed(document, before);
+  const part = document.components.find(({ id }) => id === before?.id);
+  const weights = part && before && otherWeights(before, part);
+  if (!weights) return named;
+  const [former, bulletWeightGrains] = weights;
+  const [isMade, isOwn] = [isMadeWith(before), isNotOfNamesake(before)];
+  const reweighed = new Set(
+    document.loads
+      .filter((load) => load.bulletWeightGrains === former && !load.catalogReferences?.projectile)
+      .filter((load) => isMade(load) && isOwn(load))
+      .map(({ id }) => id),
+  );
+  // Only their record was wrong: each of their batches asks by itself which bullet is in it.
+  const loads = named.loads.map((load) =>
+    reweighed.has(load.id)
+      ? { ...load, bulletWeightGrains, recipeCorrectedAt: nowIso(), updatedAt: nowAfter(load.updatedAt) }
+      : load,
+  );
+  return { ...named, loads };
+}
+
+function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
   const part = document.components.find(({ id }) => id === before?.id);
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
@@ -119,7 +153,7 @@ export const withPartCalled =
     const components = document.components.map((part) =>
       part === before ? { ...part, name, updatedAt: nowAfter(part.updatedAt) } : part,
     );
-    return withNameFollowed({ ...document, components }, before);
+    return withPartFollowed({ ...document, components }, before);
   };
 
 /** What a part of rounds is called once it has another name: their cases were fired as often as was said when they were loaded. */
@@ -299,6 +333,8 @@ export function renamedAlong(document: NamingParts, id: string, typed: string): 
   return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
 }
 
+const RECORD = 'a record';
+
 /** What there is already by the name that a part is about to get: nobody takes one part for another in haste who reads that. */
 function knownOfName(
   part: ComponentRecord,
@@ -316,12 +352,17 @@ function knownOfName(
         (member === 'bullet' && isOneBullet(said, bullet))),
   );
   return [
-    othersCalled(part, now, components).some(isPersonalItemVisible) ? 'a record' : [],
+    othersCalled(part, now, components).some(isPersonalItemVisible) ? RECORD : [],
     saying(rifles) ? 'rifles' : [],
     saying(loads) ? 'loads' : [],
     saying(reloadBatches) ? 'batches' : [],
     isPublished ? 'a published maximum' : [],
   ].flat();
+}
+
+interface RenamedBeside extends Partial<Pick<ComponentRecord, 'values'>> {
+  /** What becomes of all that was made with it where it is another part. */
+  otherwise?: string;
 }
 
 /** What its owner is asked of a part's new name. */
@@ -334,19 +375,21 @@ export interface RenamedPart {
 }
 
 /**
- * What only the owner knows of a part's new name: whether loads and plans that were made with it go by that, too. Undefined where there
- * are none, or the two names surely mean one. `otherwise` is what becomes of it all where it is another part.
+ * What only the owner knows of a part's new name, or a bullet's new weight: whether loads and plans that were made with it go by that, too.
+ * Undefined where there are none, or both surely mean one.
  */
 export function renamedPart(
-  { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
+  document: NamingParts,
   id: string,
   typed: string,
-  otherwise?: string,
+  { otherwise, values }: RenamedBeside = {},
 ): RenamedPart | undefined {
+  const { components, publishedCharges } = document;
   const part = components.find((each) => each.id === id);
   const member = part && memberOf(part);
   const now = typed.trim();
-  if (!part || !member || now === '' || isSurelySame(part, now)) return undefined;
+  const [, weight] = (part && otherWeights(part, { values })) ?? [];
+  if (!part || !member || now === '' || (isSurelySame(part, now) && !weight)) return undefined;
   const others = othersCalled(part, part.name, components).filter(isPersonalItemVisible);
   const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
   const isPlanned =
@@ -357,9 +400,7 @@ export function renamedPart(
         (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
         (member === 'bullet' && isOneBullet(said, bullet)),
     );
-  const users = [...usersOf(part, { rifles, loads, reloadBatches }), isPlanned && 'development plans'].filter(
-    Boolean,
-  );
+  const users = [...usersOf(part, document), isPlanned && 'development plans'].filter(Boolean);
   if (users.length === 0) return undefined;
   const followed =
     member === 'scope'
@@ -367,15 +408,19 @@ export function renamedPart(
       : 'all that you made with it goes by that';
   const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
   const asked = isNextLot(part.name, now) ? 'lot' : member;
-  const known = knownOfName(part, now, { components, rifles, loads, reloadBatches, publishedCharges });
+  const known =
+    now === part.name ? [] : knownOfName({ ...part, values: values ?? part.values }, now, document);
+  const isTrue = [now !== part.name && `“${now}” is its true name`, weight && `it always had ${weight} gr`];
   const ofOthers = [
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
     known.length > 0 &&
       ` “${now}” has ${listed(known)} of its own here: SAME ${asked.toUpperCase()} makes the two one.`,
+    // Whoever takes the name back needs the record that had it.
+    known.includes(RECORD) && ' Both records stay among your parts.',
   ].filter(Boolean);
   return {
     title: `The same ${asked}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If “${now}” is its true name, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
+    message: `You have ${listed(users as string[])} with “${part.name}”. If ${listed(isTrue.flatMap((each) => each || []))}, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
     same: `SAME ${asked.toUpperCase()}`,
     other: `ANOTHER ${asked.toUpperCase()}`,
   };
@@ -411,7 +456,7 @@ export function partToComplete(
 /** Whoever enters a part may have forgotten that it is there. */
 export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
   // One question is enough.
-  if (renamedPart(document, typed.id, typed.name) || partToComplete(document, typed)) return undefined;
+  if (renamedPart(document, typed.id, typed.name, typed) || partToComplete(document, typed)) return undefined;
   const [known] = twinsOf(document, typed);
   return (
     known && {

@@ -12,10 +12,12 @@ import { statementOf } from './statement-of';
 
 /** Whether it names this cartridge, or one that its owner has called the same. */
 export const isOfCartridge = (
-  said: Pick<PublishedCharge, 'cartridge' | 'alsoCalled'>,
+  said: Pick<PublishedCharge, 'cartridge' | 'alsoCalled' | 'alsoLookedUpFor'>,
   cartridge: string,
 ): boolean =>
-  [said.cartridge, ...listOf(said.alsoCalled)].some((name) => isSameCartridge(textOf(name), cartridge));
+  [said.cartridge, ...listOf(said.alsoCalled), ...listOf(said.alsoLookedUpFor)].some((name) =>
+    isSameCartridge(textOf(name), cartridge),
+  );
 
 type SaidForCartridge = Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'otherCartridges' | 'notLookedUpFor'>;
 

@@ -222,3 +222,20 @@ test('that one rifle always fired another cartridge says nothing of the two cart
   expect(maximumOfBook(other, own.publishedCharges)).toBe(41.5);
   expect(maximumOfBook(own.loads[0]!, own.publishedCharges)).toBe(38);
 });
+
+test('only what is sold by two names is asked about: nobody can look up what a tin is called only here', () => {
+  const before = entered(shelf({ id: 'old', powder: 'N 150' }), 'old', 45);
+  const calledAs = (name: string) => calledSo(before, partOf(before, 'old', 'powder'), name);
+  const nickname = calledAs('The red tin');
+  expect([questionAt(nickname, 'old'), bookAt(nickname, 'old')]).toEqual([undefined, 45]);
+  const sold = calledAs('N 140');
+  expect(questionAt(sold, 'old')?.answers).toHaveLength(2);
+  expect(bookAt(sold, 'old')).toBeUndefined();
+});
+
+test('what is one by two names has one maximum', () => {
+  const before = entered(shelf({ id: 'a', bullet: 'Raven' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'The grey ones');
+  const one = told(renamed, 'a', 'BOTH ARE ONE BULLET');
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
+});

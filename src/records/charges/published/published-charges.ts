@@ -59,6 +59,8 @@ export interface PublishedCharge extends OtherNames {
   asEntered?: PublishedCharge;
   /** For what they hadn't. */
   notLookedUpFor?: readonly string[];
+  /** What means the same. */
+  alsoLookedUpFor?: readonly string[];
 }
 
 export interface EnteredFor {
@@ -114,11 +116,20 @@ function broughtBy(load: Bringer): PublishedCharge[] {
       .filter(isPublishedCharge)
       .slice(0, 1)
       // What its sender calls their powders says nothing of the names here.
-      .map(({ saidOfNames: _, asEntered: __, notLookedUpFor: ___, enteredFor: ____, ...said }) => ({
-        ...said,
-        rifleId,
-        loadId,
-      }))
+      .map(
+        ({
+          saidOfNames: _,
+          asEntered: __,
+          notLookedUpFor: ___,
+          alsoLookedUpFor: ____,
+          enteredFor: _____,
+          ...said
+        }) => ({
+          ...said,
+          rifleId,
+          loadId,
+        }),
+      )
   );
 }
 
@@ -189,7 +200,15 @@ function asLookedUp(
   const names = Object.fromEntries(answers.map(({ part, name }) => [part, name]));
   const { alsoCalled: _, otherCartridges: __, ...others } = { ...said, ...names };
   const notLookedUpFor = answers.flatMap((answer) => answer.others);
-  return { ...others, ...otherNamesOf(others, rifles), id, notLookedUpFor, asEntered: said };
+  const alsoLookedUpFor = answers.flatMap((answer) => answer.alsoCalled);
+  return {
+    ...others,
+    ...otherNamesOf(others, rifles),
+    id,
+    notLookedUpFor,
+    alsoLookedUpFor,
+    asEntered: said,
+  };
 }
 
 /** What is published by all that is known in a document; `stored` tells what plans say. */

@@ -10,7 +10,8 @@ import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
 import { bulletsSaidToBeOne } from '../names/bullet-question';
-import { mayBeSamePowder } from '../names/powder-names';
+import { isSold } from '../names/made-powders';
+import { areTwoPowders, mayBeSamePowder } from '../names/powder-names';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
 
@@ -144,6 +145,10 @@ const isForPart = (
     ? said.powder !== '' && mayBeSamePowder(said.powder, name)
     : isOneBullet(said, { bullet: name, bulletWeightGrains });
 
+/** Nobody can look up what a tin is called only here. */
+const isNicknameOf = (one: string, other: string): boolean =>
+  isSold(one) !== isSold(other) && !areTwoPowders(one, other);
+
 /**
  * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked
  * it up; once they have said so, it is that one's alone.
@@ -156,7 +161,11 @@ function calledToo(
 ): PublishedCharge[] {
   if (isAmong(said.notLookedUpFor ?? [], name)) return [];
   const called = { ...said, [part]: name, isOtherName: true };
-  if (!said.enteredFor && isSurelyCalled(part, said[part], name, bulletWeightGrains)) return [called];
+  const isSure =
+    isAmong(said.alsoLookedUpFor ?? [], name) ||
+    isSurelyCalled(part, said[part], name, bulletWeightGrains) ||
+    (part === 'powder' && isNicknameOf(said.powder, name));
+  if (!said.enteredFor && isSure) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part] };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
 }
