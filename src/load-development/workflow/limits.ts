@@ -38,6 +38,7 @@ import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
@@ -387,9 +388,7 @@ export function noticeOfRun(
   },
 ): string {
   const { step, run, snapshot } = place;
-  const emptied = snapshot.developmentBatches.filter(
-    ({ runId, actualRoundsLoaded }) => runId === run.id && actualRoundsLoaded === 0,
-  );
+  const emptied = snapshot.developmentBatches.filter((box) => box.runId === run.id && isEmptied(box));
   const isLoaded = ({ id }: DevelopmentTestPoint) => emptied.every(({ testPointId }) => testPointId !== id);
   const loaded = step && { ...step, testPoints: step.testPoints.filter(isLoaded) };
   return limitsNotice(() => assertRunStillPublished({ ...place, step: loaded }));

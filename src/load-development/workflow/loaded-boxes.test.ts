@@ -41,12 +41,16 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
   const ofRun = () => noticeOfRun(requirePlace('run', place()));
-  await does.confirmBatch(hot.id, 0, 'Taken apart');
+  await does.confirmBatch(hot.id, 0, 'Never loaded');
   expect(told()).toHaveLength(1);
   expect(ofRun()).toMatch(/^41\.5 gr exceeds/);
   const warm = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5')!;
-  await does.confirmBatch(warm.id, 0, 'Taken apart');
+  const inWarm = () => getState().snapshot.developmentBatches.find(({ id }) => id === warm.id);
+  await does.confirmBatch(warm.id, 5, 'Taken apart', '', true);
   expect([told(), ofRun()]).toEqual([[], '']);
+  expect(inWarm()).toMatchObject({ actualRoundsLoaded: 5, status: 'loaded' });
+  await does.confirmBatch(warm.id, 5, 'One was found', '', false);
+  expect(told()).toHaveLength(1);
 });
 
 test('a box is told from another one that had got the same code, and holds more powder at the same value', () => {

@@ -14,6 +14,7 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
+import { isEmptied } from '../../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
@@ -73,8 +74,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     return former ? { box, rounds: former.left, notes: '', formerId: former.box.id } : [];
   });
   const overruled = noticeOfRun(place);
-  const overruledAt = ({ testPointId, actualRoundsLoaded }: DevelopmentBatch) =>
-    actualRoundsLoaded === 0 ? '' : overruled && noticeOfPoints(place, [testPointId]);
+  const overruledAt = (box: DevelopmentBatch) =>
+    isEmptied(box) ? '' : overruled && noticeOfPoints(place, [box.testPointId]);
   const roundOf = ({ testPointId }: DevelopmentBatch) => rounds.find(({ point }) => point.id === testPointId);
   const seatedAt = (batch: DevelopmentBatch) => {
     const round = roundOf(batch);

@@ -5,7 +5,7 @@ import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { withLot } from '../../../records/charges/names/powder-names';
 import { localTimeText } from '../../../shared/times';
-import { inWords } from '../../../shared/words';
+import { counted, inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -45,6 +45,22 @@ const loadedAnew = (fired: number) => ({
   cancel: 'DON’T CONFIRM',
 });
 
+/** The record says what was loaded, also when nothing of it is there any more. */
+const NONE_LEFT = {
+  title: 'Are all of these rounds fired or taken apart?',
+  message: 'The record goes on to say what was loaded.',
+  confirm: 'NONE ARE LEFT',
+  cancel: 'SOME ARE LEFT',
+  isCancelFirst: true,
+};
+
+const neverLoaded = (rounds: number) => ({
+  title: 'Was this box never loaded?',
+  message: `The record says that it was loaded with ${counted(rounds, 'round')}. If these are fired or taken apart by now, press NO ROUNDS LEFT.`,
+  confirm: 'IT NEVER WAS',
+  cancel: 'DON’T CONFIRM',
+});
+
 const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
 
@@ -56,6 +72,7 @@ function stateOfBox(
 ): string {
   const left = roundsLeft(batch, result);
   if (isTaken && left === 0) return 'TAKEN OVER BY A LATER RUN';
+  if (batch.takenApart) return 'NO ROUNDS LEFT';
   if (batch.status !== 'loaded' || left === batch.actualRoundsLoaded) return inWords(batch.status);
   return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
 }
@@ -154,6 +171,12 @@ export function BatchPart(props: BatchPartProps) {
     [id, place, plannedLot],
   );
 
+  const left = roundsLeft(batch, result);
+
+  async function empty() {
+    if (await isConfirmed(dialogs, NONE_LEFT)) await editor.confirmBatch(id, true);
+  }
+
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
@@ -166,6 +189,17 @@ export function BatchPart(props: BatchPartProps) {
     if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
     await editor.confirmBatch(id);
     if (!editor.getState().batchProblems[id]) onConfirmed();
+  }
+
+  /** Whoever types 0 over what was loaded may mean that none are left. */
+  function press() {
+    const typed = readRounds(editor.getState().content.batchDraft.controls.counts[id] ?? '');
+    if (typed !== 0 || !actualRoundsLoaded) {
+      void confirm();
+      return;
+    }
+    const another = { label: 'NO ROUNDS LEFT', onPress: () => void editor.confirmBatch(id, true) };
+    ask(dialogs, { ...neverLoaded(actualRoundsLoaded), another }, () => void confirm());
   }
 
   const label = isConfirming
@@ -196,12 +230,23 @@ export function BatchPart(props: BatchPartProps) {
         ))}
       </View>
       {(lot !== '' || !round || unloadedText(round) === '') && <FormInput field={lotField} />}
-      <LdButton
-        disabled={isLocked || isConfirming || !isCounted}
-        label={label}
-        onPress={() => void confirm()}
-        primary
-      />
+      <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />
+      {left > 0 && (
+        <LdButton
+          compact
+          disabled={isLocked || isConfirming}
+          label="NO ROUNDS LEFT"
+          onPress={() => void empty()}
+        />
+      )}
+      {batch.takenApart && (
+        <LdButton
+          compact
+          disabled={isLocked || isConfirming}
+          label="SOME ARE LEFT"
+          onPress={() => void editor.confirmBatch(id, false)}
+        />
+      )}
       {problem && (
         <View aria-live="polite">
           <Text style={common.warning}>{problem}</Text>
