@@ -71,6 +71,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   captures: readonly SummaryCapture[];
   functionObservations: readonly FunctionObservation[];
   notes: string;
+  /** What its rounds really held, where somebody has weighed them again. */
+  heldGrains?: number | null;
 }
 
 export type ObservationSource = 'manual' | 'chronograph_file' | 'target_photo' | 'controlled_form';

@@ -19,6 +19,7 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
+import { asLoaded } from '../../model/runs/held-charge';
 import { roundsLeft } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
@@ -206,7 +207,7 @@ export function BatchPart(props: BatchPartProps) {
     ? 'CONFIRMING BATCH…'
     : withCharges(
         actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
-        round ? [round] : [],
+        asLoaded(round ? [round] : [], result ? [result] : []),
       );
   return (
     <ListedPart
