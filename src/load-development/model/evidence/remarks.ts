@@ -1,4 +1,5 @@
 import { ownNote } from '../../../records/app-notes';
+import { withLot } from '../../../records/charges/names/powder-names';
 import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { grouped } from '../../../shared/grouped';
@@ -251,11 +252,16 @@ export function notedOfCharges(records: Records): NotedInPlan[] {
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string => writtenOf(of, notes);
 
-/** What was noted of the boxes of a run, for wherever their charge stands, by test point. How its rounds shot stands with their results. */
+/**
+ * What was said of the boxes of a run, for wherever their charge stands, by test point: from which lot they were filled in place of the planned
+ * one, and what was noted there. How its rounds shot stands with their results.
+ */
 export const notedOfBoxes = (boxes: readonly DevelopmentBatch[]): ChargeWarnings =>
   Object.fromEntries(
     [...grouped(boxes, ({ testPointId }) => testPointId)].flatMap(([testPointId, ofPoint]) => {
+      const lots = ofPoint.flatMap(({ powderLot }) => (powderLot ? withLot('POWDER', powderLot) : []));
       const notes = written(ofPoint.map((box) => box.notes));
-      return notes.length > 0 ? [[testPointId, notedText([...new Set(notes)])]] : [];
+      const said = [...lots, ...(notes.length > 0 ? [notedText([...new Set(notes)])] : [])];
+      return said.length > 0 ? [[testPointId, said.join(' · ')]] : [];
     }),
   );

@@ -162,7 +162,9 @@ export function BatchPart(props: BatchPartProps) {
     ],
     [id, place],
   );
-  const otherLot = lot.trim() && withLot('powder', lot.trim());
+  // Once it is saved, it stands beside the charge.
+  const isNewLot = lot.trim() !== (batch.powderLot ?? '');
+  const otherLot = isNewLot && lot.trim() ? withLot('powder', lot.trim()) : '';
   const lotField = useMemo(
     () =>
       batchField(id, 'powderLot', {
