@@ -3,7 +3,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
-import { capitalized, listed } from '../../shared/words';
+import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
@@ -33,7 +33,7 @@ import {
 } from '../model/plans/published-limits';
 import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
-import { bulletName, bulletOf } from '../model/plans/workspace';
+import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
@@ -57,12 +57,19 @@ function saidBeside(
   const own = profileOf(place);
   const called = named(said.powder);
   const isSaid = kinFor(place.snapshot)(powder, called) === 'same';
+  // Whoever is to compare the two looks for it by the name that it was entered for.
+  const isCalledSo =
+    own !== undefined &&
+    isForBulletOf(said, own) &&
+    [own.projectile.model, makerAndModel(own.projectile)].some(
+      (name) => bareName(name) === bareName(said.bullet),
+    );
   return {
     ...said,
     ...(!isOnePowder(powder, called, place.snapshot.powders) && {
       of: `${said.powder}, which ${isSaid ? 'you called' : 'may be'} the same powder,`,
     }),
-    ...(!(own && isForBulletOf(said, own)) && { behind: bulletWithWeight(said) }),
+    ...(!isCalledSo && { behind: bulletWithWeight(said) }),
   };
 }
 

@@ -148,18 +148,21 @@ export function BatchPart(props: BatchPartProps) {
     ({ batchDraft }) => readRounds(batchDraft.controls.counts[id] ?? '') !== null,
   );
   const lot = useRunContent(({ batchDraft }) => batchText(batchDraft, id, 'powderLot'));
-  const fields = useMemo(
-    () => [
-      batchField(id, 'actualRoundsLoaded', {
-        label: 'Actual rounds loaded',
-        fullName: `Batch ${place}, actual rounds loaded`,
-        keyboard: 'digits',
-      }),
-      batchField(id, 'notes', {
-        label: 'Loading notes / actual variance',
-        fullName: `Batch ${place}, loading notes`,
-      }),
-    ],
+  const [countField, notesField] = useMemo(
+    () =>
+      [
+        batchField(id, 'actualRoundsLoaded', {
+          label: 'Actual rounds loaded',
+          fullName: `Batch ${place}, actual rounds loaded`,
+          keyboard: 'digits',
+        }),
+        batchField(id, 'notes', {
+          label: 'Loading notes / actual variance',
+          fullName: `Batch ${place}, loading notes`,
+          // What two phones have written there stands in lines of its own.
+          multiline: true,
+        }),
+      ] as const,
     [id, place],
   );
   // Once it is saved, it stands beside the charge.
@@ -174,6 +177,7 @@ export function BatchPart(props: BatchPartProps) {
     [id, place, plannedLot],
   );
 
+  const isPowdered = lot !== '' || !round || unloadedText(round) === '';
   const left = roundsLeft(batch, result);
 
   async function empty() {
@@ -226,13 +230,13 @@ export function BatchPart(props: BatchPartProps) {
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
-        {fields.map((field) => (
+        {[countField, ...(isPowdered ? [lotField] : [])].map((field) => (
           <View key={field.key} style={pageStyles.col}>
             <FormInput field={field} />
           </View>
         ))}
       </View>
-      {(lot !== '' || !round || unloadedText(round) === '') && <FormInput field={lotField} />}
+      <FormInput field={notesField} />
       <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />
       {left > 0 && (
         <LdButton
