@@ -303,7 +303,7 @@ function assertPublishedForBullet(
     latest,
     by === 'point'
       ? `Enter ${most} or less at that point`
-      : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet',
+      : `Enter ${most} or less for all of these rounds, or choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet`,
     `, with ${most} or less behind that bullet`,
   );
   throw new Error(
