@@ -269,8 +269,11 @@ function ordersOf(
   );
   // Earlier releases knew no firing order: what they have added is judged, too.
   const isAdded = added.length > 0 && added.length === measured.length;
+  const inPlan = firedPlaces(results, planned, ofPoints);
+  // Whoever chooses against the plan was told what the velocities look like. Where that leaves the order open, there was nothing to compare.
+  const isFirstWord = inPlan.length === 0 && told !== undefined;
   const isOpen =
-    told === undefined &&
+    (told === undefined || isFirstWord) &&
     !isSeries &&
     !rounds.some(({ isCounted }) => isCounted) &&
     !measured.some((round) => isToldOf(round, fired));
@@ -278,7 +281,8 @@ function ordersOf(
     ...Array<null>(round.lostBefore).fill(null),
     ...(isOfRun(round) ? [round.velocityFps] : []),
   ]);
-  const places = isAdded ? added : firedPlaces(results, planned, ofPoints);
+  const asTold = isFirstWord ? firedPlaces(results, told, ofPoints) : inPlan;
+  const places = isAdded ? added : asTold;
   const otherOrder = isAdded || isOpen ? orderBehind(velocities, places, fired, ofPoints) : null;
   return { planned, otherOrder, order: onlyOrder ?? told ?? (isSeries || otherOrder ? 'custom' : planned) };
 }

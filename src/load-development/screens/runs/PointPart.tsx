@@ -17,6 +17,7 @@ import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import {
   chronographSummary,
   firedAt,
+  hasResults,
   moreThanLoaded,
   otherThanLoaded,
   pointSummary,
@@ -106,6 +107,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const planned = usePlannedCharge(result);
+  const weighed = useRunContent((content) => ofRun(pointFields(id, at).charge).load(content));
   const fields = useMemo(() => {
     const { groupSize, group, device, charge, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
@@ -176,7 +178,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {fields.charge && <FormInput field={fields.charge} />}
+      {fields.charge && (hasResults(result) || weighed !== '') && <FormInput field={fields.charge} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>
