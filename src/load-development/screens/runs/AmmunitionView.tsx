@@ -34,6 +34,7 @@ import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
+import { useWeighedRounds } from './use-weighed-rounds';
 
 const LINKED =
   'Development batches are linked to this frozen run and each exact test point. Planned rounds and confirmed actual rounds stay separate; creating them never creates a final load.';
@@ -49,6 +50,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
+  const isNoteSettled = useWeighedRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -200,6 +202,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isTaken={isTakenFrom(batch, all)}
           confirmFormer={formerOf(batch) && ((said) => confirmLoaded([{ ...said, box: batch }]))}
           bullet={bulletIn(batch)}
+          isNoteSettled={(note) => isNoteSettled(batch.testPointId, note)}
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}

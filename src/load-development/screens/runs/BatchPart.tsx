@@ -94,6 +94,8 @@ interface BatchPartProps {
   isTaken: boolean;
   /** Its rounds may lie in a former box: that is asked, and false where nothing was confirmed. */
   confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
+  /** Asks whether its rounds hold what a new note says of their charge; false where the note is to be changed. */
+  isNoteSettled: (note: string) => Promise<boolean>;
   /** What other boxes hold that bear its code. */
   twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
@@ -123,6 +125,7 @@ export function BatchPart(props: BatchPartProps) {
     code,
     isTaken,
     confirmFormer,
+    isNoteSettled,
     twins,
     allocation,
     result,
@@ -187,6 +190,7 @@ export function BatchPart(props: BatchPartProps) {
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
+    if (loaded.notes.trim() !== batch.notes && !(await isNoteSettled(loaded.notes))) return;
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
