@@ -53,6 +53,20 @@ test('comes into a workspace that this phone has opened itself', () => {
   expect([insertions, insertedRecordCount]).toEqual([{ plans: whole.plans }, 1]);
 });
 
+test('a run is the same one where a phone has only counted its shots anew, and not where its owner has', () => {
+  const counting = (actualShotsFired: number, countedShots: number) => ({
+    runs: [{ ...run!, results: run!.results.map((each) => ({ ...each, actualShotsFired, countedShots })) }],
+  });
+  const restored = (current: Partial<LoadDevelopmentSnapshot>) =>
+    createDevelopmentPortableRestorePlan({
+      archive: archiveOf({ ...whole, ...counting(3, 0) }),
+      currentSnapshot: { ...whole, ...current },
+      currentBinarySha256ByRecordKey: { [photoKey]: FILE_HASH },
+    });
+  expect(restored(counting(4, 0)).status).toBe('already_present');
+  expect(() => restored(counting(4, 4))).toThrow('is on this phone with other content');
+});
+
 test('never changes what is there, and says whose content differs', () => {
   const [plan] = whole.plans;
   expect(() => planFor({ plans: [{ ...plan!, title: 'Winter' }] })).toThrow(

@@ -19,6 +19,7 @@ import type {
   ExecutionKind,
 } from '../model/records/run-types';
 import { assertKeepsConfirmations, joinedBatch } from '../model/runs/batch-versions';
+import { countedByHand } from '../model/runs/shots-among';
 import { assertFingerprint } from '../model/values/fingerprint';
 import {
   CHANGED,
@@ -68,11 +69,12 @@ export const runs: RecordKind<DevelopmentRun> = {
     fixed: ['rifleProjectileProfileId', 'planId', 'revisionId', 'stepId'],
     moved: 'A run cannot be reassigned to another revision, step, or workspace.',
     assertFollows: assertDevelopmentRunEvidenceAppendOnly,
-    // The shots that a run owes to its imported observations come and go with those.
+    // The shots that a run owes to its imported observations come and go with those, and each phone counts anew what follows from shots.
     portable: (run) => ({
       ...run,
       results: run.results.map((result) => ({
         ...result,
+        actualShotsFired: countedByHand(result),
         shots: result.shots.filter(({ notes }) => notes !== MATERIALIZED_NOTES),
       })),
     }),

@@ -6,7 +6,7 @@ import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/desks/plan-editors';
@@ -469,6 +469,25 @@ test('nobody says yes to one charge for several powders: the recipe names its ow
   editor.edit(enterRecipeText('powderName', 'N 150'));
   expect(await editor.commit()).toBe(true);
   expect(ask).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['one charge for all', {}, 'Not saved. Choose ANOTHER AT EACH POINT at that step'],
+  ['a charge for each', { hasOwnCharges: true }, 'Not saved. Enter at each point the charge'],
+])('whoever changes what other bullets get is told how, having %s', async (_, own, problem) => {
+  const wait = async () => {};
+  const editor = createPlanEditor(
+    { ...createReadyPlan([ladder(['41'])]), restored: null },
+    { isReadOnly: () => false, saveDraft: wait, ask: async () => false, commit: wait, acknowledge: vi.fn() },
+  );
+  const compared = ladder(['Hornady 147'], { variable: 'custom', customVariable: 'Bullet', ...own });
+  const { fixedRecipe } = createReadyPlan([compared]).revision;
+  const powder = { name: '', charge: charge('41.5'), publishedStartCharge: null, publishedMaxCharge: null };
+  const testPoints = compared.testPoints.map((point) => ({ ...point, powder }));
+  const steps = [{ ...compared, testPoints }];
+  editor.edit((state) => ({ ...state, canonicalDirty: true, fixedRecipe, steps }));
+  expect(await editor.commit()).toBe(false);
+  expect(editor.getState().problem).toContain(problem);
 });
 
 test.each(['bought', 'dummies'] as const)(

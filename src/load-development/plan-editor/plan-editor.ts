@@ -3,7 +3,7 @@ import type { Question } from '../../core/asking';
 import { errorText } from '../../shared/error-text';
 import { nowIso } from '../../shared/times';
 import { mayNameBullets } from '../model/plans/other-bullets';
-import type { PowderPlan } from '../model/plans/plan-powders';
+import { type PowderPlan, saysOwnCharges } from '../model/plans/plan-powders';
 import type { Powder } from '../model/plans/powder';
 import { recipeCharge } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
@@ -30,6 +30,14 @@ import { withFiringOrder } from './steps';
 /** Whoever compares powders and names none in the recipe would say yes to one charge for all of them. */
 const NAMELESS =
   'Not saved. Name the powder in the recipe first. If a step compares powders, choose there that its values are powders.';
+
+const CHOOSE_CHARGE = 'Choose at the step where its powder charge stands.';
+
+/** Where each point has a charge of its own already, there is nothing to choose. */
+const wayOnWith = ({ steps }: PowderQuestion): string =>
+  steps.every(saysOwnCharges)
+    ? 'Enter at each point the charge that is published for its bullet.'
+    : 'Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.';
 
 export interface EditorState {
   /** All that stands in the editor. */
@@ -222,12 +230,8 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     const isSaid = await ports.ask(open.question);
     isAsking = false;
     if (isSaid) return agree(open) && areChargesSaid();
-    setState({
-      problem:
-        ofBullets() && !open.doubt
-          ? 'Not saved. Choose ANOTHER AT EACH POINT at that step, and enter the charge of each bullet.'
-          : 'Not saved. Choose at the step where its powder charge stands.',
-    });
+    const bullets = open.doubt ? null : ofBullets();
+    setState({ problem: `Not saved. ${bullets ? wayOnWith(bullets) : CHOOSE_CHARGE}` });
     return false;
   }
 

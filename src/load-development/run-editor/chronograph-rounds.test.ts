@@ -475,6 +475,19 @@ test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>
   },
 );
 
+test.each(['randomized', 'custom'] as const)(
+  'where the plan leaves the order open (%s), an order that the velocities contradict is told before they are added',
+  (firingOrder) => {
+    const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
+    const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+    const fps = fired('round_robin', 5, 5, 5).map((place, i) => 2700 + 20 * place + ((i * 7) % 13));
+    const session = parseLabradarEntries([reportFile(fps.map((each) => [each]))]);
+    const otherThan = (order: FiringOrder) =>
+      shareOut({ run, step: { firingOrder }, snapshot }, session, { order }).otherOrder;
+    expect([otherThan('ascending'), otherThan('round_robin')]).toEqual(['round_robin', null]);
+  },
+);
+
 test('where velocities follow no order that anybody plans, nothing is shared out before the shooter has said how they fired', () => {
   const charges = ['40', '40.5', '41', '41.5', '42'];
   const run = createRun(createReadyPlan([ladder(charges)], { publishedStartCharge: charge('39') }));

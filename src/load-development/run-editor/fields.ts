@@ -113,7 +113,7 @@ export const batchKey = (batchId: string, field: BatchField): string => `batch.$
 export const batchField = (
   batchId: string,
   field: BatchField,
-  look: Pick<EditorField, 'label' | 'fullName' | 'keyboard'>,
+  look: Pick<EditorField, 'label' | 'fullName' | 'keyboard' | 'multiline'>,
 ): EditorField => ({
   ...look,
   key: batchKey(batchId, field),

@@ -7,6 +7,7 @@ import { labelText, variedAt, variedText } from '../model/plans/point-words';
 import { type ChargeWarnings, roundCharges, roundName } from '../model/plans/round-charge';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult, DevelopmentShot } from '../model/records/run-types';
+import { roundsToFire } from '../model/runs/reload-batches';
 import { shotsAmong } from '../model/runs/shots-among';
 import { cycleOf, type RunContent } from './draft';
 import { isCycleBegun } from './function-cycle';
@@ -81,8 +82,10 @@ const besideBox = (fired: number, loaded: number): string =>
   `${counted(fired, 'shot')} for a box of ${counted(loaded, 'round')}`;
 
 /** 0 where nobody has counted them. */
-const loadedFor = (...[, { testPointId }, runId, boxes]: Fired): number =>
-  boxes.find((each) => each.runId === runId && each.testPointId === testPointId)?.actualRoundsLoaded ?? 0;
+function loadedFor(...[, { testPointId }, runId, boxes]: Fired): number {
+  const box = boxes.find((each) => each.runId === runId && each.testPointId === testPointId);
+  return (box && roundsToFire(box)) ?? 0;
+}
 
 /** Whoever sees more shots than rounds has noted some of them twice, maybe on two phones. Empty where there aren't more. */
 export function moreThanLoaded(...point: Fired): string {

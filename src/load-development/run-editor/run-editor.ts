@@ -45,7 +45,13 @@ export interface KeptRun extends KeptContent {
 export interface RunEditorPorts {
   /** Stores what the given function makes of the newest stored run. Fails with the reason when it doesn't. */
   save(change: (stored: DevelopmentRun) => DevelopmentRun): Promise<void>;
-  confirmBatch(batchId: string, rounds: number, notes: string, powderLot: string): Promise<void>;
+  confirmBatch(
+    batchId: string,
+    rounds: number,
+    notes: string,
+    powderLot: string,
+    areNoneLeft?: boolean,
+  ): Promise<void>;
   /** Null: there is nothing left to keep. */
   keep(typed: KeptRun | null): void;
 }
@@ -156,16 +162,19 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
       setState({ isSaving: false, left: unsavable(getState().content) });
     },
 
-    async confirmBatch(batchId: string): Promise<void> {
-      const { controls } = getState().content.batchDraft;
+    /** Whoever says whether rounds are left has counted none anew: what was loaded stays. */
+    async confirmBatch(batchId: string, areNoneLeft?: boolean): Promise<void> {
+      const { batches: saved, batchDraft } = getState().content;
+      const { controls } = batchDraft;
       const { [batchId]: count = '' } = controls.counts;
-      const rounds = readRounds(count);
+      const loaded = saved.find(({ id }) => id === batchId)?.actualRoundsLoaded ?? null;
+      const rounds = areNoneLeft === undefined ? readRounds(count) : loaded;
       if (rounds === null || !confirmations.tryStart(batchId)) return;
       const { [batchId]: _, ...batchProblems } = getState().batchProblems;
       setState({ confirming: confirmations.pending(), batchProblems });
       try {
         const { notes, lots } = controls;
-        await ports.confirmBatch(batchId, rounds, notes[batchId] ?? '', lots[batchId] ?? '');
+        await ports.confirmBatch(batchId, rounds, notes[batchId] ?? '', lots[batchId] ?? '', areNoneLeft);
         edit((content) => {
           const { batches: saved, batchDraft } = content;
           const confirmed = saved.find(({ id }) => id === batchId);

@@ -276,6 +276,13 @@ export function pointFields(id: string, place: number) {
       pointField(at, 'summaryEsFps', 'Summary ES fps', speed, { display }),
       pointField(at, 'summarySdFps', 'Summary SD fps', speed, { display, doubt: beside(deviationDoubt) }),
     ],
+    charge: pointField<number | null | undefined>(
+      at,
+      'heldGrains',
+      'Powder really in these rounds (gr)',
+      number(0),
+      plausible('powderChargeGrains'),
+    ),
     notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
   };
 }

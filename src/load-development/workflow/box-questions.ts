@@ -8,7 +8,8 @@ import {
   type RoundCharge,
 } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import type { DevelopmentBatch } from '../model/records/run-types';
+import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
+import { asLoaded } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
@@ -83,12 +84,12 @@ function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: 
 
 /** Before boxes count as loaded, however many at once: each is a line of one question. */
 export function boxesQuestion(
-  place: RevisionAtHand & { step: DevelopmentStep | null },
+  place: RevisionAtHand & { step: DevelopmentStep | null; run?: Pick<DevelopmentRun, 'results'> },
   boxes: readonly LoadedBox[],
 ): { question: Question; answers: string[] } | null {
   const { step } = place;
   if (!step) return null;
-  const rounds = roundsByNow(place, step);
+  const rounds = asLoaded(roundsByNow(place, step), place.run?.results ?? []);
   const filled = boxes.flatMap((said) => {
     const round = rounds.find(({ point }) => point.id === said.box.testPointId);
     return round && said.rounds !== 0 ? { round, said } : [];

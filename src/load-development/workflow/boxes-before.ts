@@ -7,6 +7,7 @@ import { pointsLoadedAs } from '../model/plans/same-test';
 import type { DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { heldInstead } from '../model/runs/held-charge';
 import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
 import { isTakenFrom } from '../model/runs/taken-over';
 import { stepCountedFor } from './counting-runs';
@@ -72,9 +73,13 @@ export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefor
         const round = rounds.find(({ point }) => point.id === box.testPointId);
         if (left === 0 || !round) return [];
         const test = { revision: planned, step: loaded };
-        const point = pointsLoadedAs({ revision, step }, test, box.testPointId, powders).find(
-          ({ id }) => !taken.has(id),
-        );
+        const result = run.results.find(({ testPointId }) => testPointId === box.testPointId);
+        // No test point was planned with what somebody has found in them since.
+        const point = heldInstead(result ?? {}, round.mayHold)
+          ? undefined
+          : pointsLoadedAs({ revision, step }, test, box.testPointId, powders).find(
+              ({ id }) => !taken.has(id),
+            );
         if (point) taken.add(point.id);
         return [{ box, run, planned, left, held: boxText(round), pointId: point?.id }];
       });

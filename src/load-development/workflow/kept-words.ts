@@ -6,6 +6,7 @@ import {
   nameDoubt,
   namedDoubt,
   notesDoubt,
+  otherChargeIn,
   toldAbove,
 } from '../../records/charges/words';
 import type { DoubtedWords } from '../../records/charges/written-charges';
@@ -150,11 +151,15 @@ export function doubtBeside(
 ): Doubt | undefined {
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const isOfOne = roundsAt(rounds, pointId).length === 1;
+  // Whoever has said what is in them was asked about it.
+  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.isWeighed && !otherChargeIn(text, beside);
   const doubt =
     unloadedDoubt(text, roundsAt(rounds, pointId), beside, known.leastForBullet) ??
-    notesDoubt(text, beside) ??
-    // What stands at one test point is read as what is in its rounds.
-    (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined);
+    (isWeighed
+      ? namedDoubt(text, beside)
+      : (notesDoubt(text, beside) ??
+        // What stands at one test point is read as what is in its rounds.
+        (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined)));
   return doubt && (isOfOne || namedDoubt(text, beside) ? doubt : { message: doubt.message });
 }
 

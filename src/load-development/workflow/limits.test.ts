@@ -623,12 +623,16 @@ test.each([
     { plan: '', isOfBook: true },
     'By now your book gives 41 gr as the most for this powder behind this projectile in 6.5 mm. Compare this plan with it.',
   ],
+  [
+    { plan: '', isOfBook: true, bullet: 'Blue box Match' },
+    'as the most for this powder behind 140 gr Blue box Match in 6.5 mm. Compare this plan with it.',
+  ],
 ])('a lower maximum of %j is compared with what it stands in', (by, told) => {
   const { profile, plan, revision } = createReadyPlan();
   const { rifle, projectile } = profile;
   const rounds = { rifleId: 'other', cartridge: rifle.calibre!, powder: 'Kestrel N 150', mostGrains: 41 };
   const bullet = { bullet: projectile.model, bulletWeightGrains: projectile.weightGrains };
-  const elsewhere = [{ planId: 'm', ...by, ...rounds, ...bullet }];
+  const elsewhere = [{ planId: 'm', ...rounds, ...bullet, ...by }];
   const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], elsewhere };
   expect(limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }))).toContain(told);
 });

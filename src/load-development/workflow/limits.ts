@@ -3,7 +3,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
-import { capitalized, listed } from '../../shared/words';
+import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
   limitsOfPowder,
@@ -33,11 +33,12 @@ import {
 } from '../model/plans/published-limits';
 import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
-import { bulletName, bulletOf } from '../model/plans/workspace';
+import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
@@ -56,12 +57,19 @@ function saidBeside(
   const own = profileOf(place);
   const called = named(said.powder);
   const isSaid = kinFor(place.snapshot)(powder, called) === 'same';
+  // Whoever is to compare the two looks for it by the name that it was entered for.
+  const isCalledSo =
+    own !== undefined &&
+    isForBulletOf(said, own) &&
+    [own.projectile.model, makerAndModel(own.projectile)].some(
+      (name) => bareName(name) === bareName(said.bullet),
+    );
   return {
     ...said,
     ...(!isOnePowder(powder, called, place.snapshot.powders) && {
       of: `${said.powder}, which ${isSaid ? 'you called' : 'may be'} the same powder,`,
     }),
-    ...(!(own && isForBulletOf(said, own)) && { behind: bulletWithWeight(said) }),
+    ...(!isCalledSo && { behind: bulletWithWeight(said) }),
   };
 }
 
@@ -295,7 +303,7 @@ function assertPublishedForBullet(
     latest,
     by === 'point'
       ? `Enter ${most} or less at that point`
-      : 'Choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet',
+      : `Enter ${most} or less for all of these rounds, or choose ANOTHER AT EACH POINT at that step and enter the charge of each bullet`,
     `, with ${most} or less behind that bullet`,
   );
   throw new Error(
@@ -387,9 +395,7 @@ export function noticeOfRun(
   },
 ): string {
   const { step, run, snapshot } = place;
-  const emptied = snapshot.developmentBatches.filter(
-    ({ runId, actualRoundsLoaded }) => runId === run.id && actualRoundsLoaded === 0,
-  );
+  const emptied = snapshot.developmentBatches.filter((box) => box.runId === run.id && isEmptied(box));
   const isLoaded = ({ id }: DevelopmentTestPoint) => emptied.every(({ testPointId }) => testPointId !== id);
   const loaded = step && { ...step, testPoints: step.testPoints.filter(isLoaded) };
   return limitsNotice(() => assertRunStillPublished({ ...place, step: loaded }));

@@ -6,6 +6,7 @@ import { createDevelopmentReportModel } from '../documents/reports/report-model'
 import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { updateDevelopmentRun } from '../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { printedWordsDoubt } from '../plan-editor/charge-doubts';
 import { pointNames } from '../run-editor/points';
@@ -14,7 +15,7 @@ import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxesQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
-import { mistakableFor, noticeOfWords, saidOfCharges } from './loaded-boxes';
+import { mistakableFor, namesOfRun, noticeOfWords, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
@@ -41,12 +42,39 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   expect(questionFor(5)).toMatch(/^Were these rounds loaded with 42 gr \p{Lu}.*\?$/u);
   expect(questionFor(0)).toBeUndefined();
   const ofRun = () => noticeOfRun(requirePlace('run', place()));
-  await does.confirmBatch(hot.id, 0, 'Taken apart');
+  await does.confirmBatch(hot.id, 0, 'Never loaded');
   expect(told()).toHaveLength(1);
   expect(ofRun()).toMatch(/^41\.5 gr exceeds/);
   const warm = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5')!;
-  await does.confirmBatch(warm.id, 0, 'Taken apart');
+  const inWarm = () => getState().snapshot.developmentBatches.find(({ id }) => id === warm.id);
+  await does.confirmBatch(warm.id, 5, 'Taken apart', '', true);
   expect([told(), ofRun()]).toEqual([[], '']);
+  expect(inWarm()).toMatchObject({ actualRoundsLoaded: 5, status: 'loaded' });
+  await does.confirmBatch(warm.id, 5, 'One was found', '', false);
+  expect(told()).toHaveLength(1);
+});
+
+test('rounds that held another charge than planned are told with that, and held to the maximum with it', async () => {
+  const phone = await phoneWithRun();
+  const { do: does, place, getState } = await phone.start();
+  await does.createBatches();
+  const boxes = getState().snapshot.developmentBatches;
+  await does.confirmBatches(boxes.map(({ id }) => ({ batchId: id, rounds: 5, notes: '' })));
+  const held = [41, 42.2, 42.9];
+  await does.saveRun((run) => {
+    const results = run.results.map((result, i) => ({ ...result, heldGrains: held[i]! }));
+    return updateDevelopmentRun(run, { results });
+  });
+  const { snapshot } = getState();
+  const names = [...namesOfRun(place().run!, snapshot)!.values()];
+  expect(names).toEqual([
+    '41 gr',
+    '41.5 gr · LOADED WITH 42.2 gr',
+    '42 gr · LOADED WITH 42.9 gr, ABOVE THE PUBLISHED 42.5 gr',
+  ]);
+  expect(boxesAbove(place().plan!, snapshot).flatMap(({ lines }) => lines)).toEqual([
+    expect.stringMatching(/-P3: 5 rounds with 42\.9 gr, and 42\.5 gr is the most by now$/),
+  ]);
 });
 
 test('a box is told from another one that had got the same code, and holds more powder at the same value', () => {

@@ -21,6 +21,7 @@ import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { asLoaded } from '../model/runs/held-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
@@ -75,9 +76,34 @@ function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warne
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
 
-/** What was noted of one run's rounds, by test point. */
-export const notedOfRun = (snapshot: Noted, run: Pick<DevelopmentRun, 'id'>): ChargeWarnings =>
-  notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
+/** Of which run something is told. */
+type OfRun = Pick<DevelopmentRun, 'id' | 'planId' | 'revisionId' | 'stepId' | 'results'>;
+
+/** What rounds held in place of the planned charge, by test point. */
+function weighedOfRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfRun): ChargeWarnings {
+  if (!results.some(({ heldGrains }) => heldGrains)) return {};
+  const plan = snapshot.plans.find(({ id }) => id === planId);
+  const revision = snapshot.revisions.find(({ id }) => id === revisionId);
+  const step = revision?.steps.find(({ id }) => id === stepId);
+  if (!plan || !revision || !step) return {};
+  const weighed = asLoaded(roundsByNow({ plan, revision, snapshot }, step), results).filter(
+    ({ isWeighed }) => isWeighed,
+  );
+  return Object.fromEntries(
+    weighed.map((round) => {
+      const above = aboveMaximum(round);
+      const told = `LOADED WITH ${heldText(round)}`;
+      return [round.point.id, above ? `${told}, ABOVE THE PUBLISHED ${above.most}` : told];
+    }),
+  );
+}
+
+/** What was said of one run's rounds, by test point. */
+export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>
+  joinedWarnings(
+    weighedOfRun(snapshot, run),
+    notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
+  );
 
 /** What is written of a step is printed before it has test points, too: until then, a warning of that goes by the step's id. */
 const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>
@@ -136,7 +162,7 @@ const warnedIn = rememberedAt((place): ReadonlyMap<string, Warned> => {
  */
 export function saidOfCharges(
   place: RevisionAtHand & { snapshot: Pick<LoadDevelopmentSnapshot, 'developmentBatches'> },
-  run?: Pick<DevelopmentRun, 'id'> | null,
+  run?: OfRun | null,
 ): ChargeWarnings {
   const warnings = Object.fromEntries([...warnedIn(place)].map(([id, { warning }]) => [id, warning]));
   return run ? joinedWarnings(warnings, notedOfRun(place.snapshot, run)) : warnings;

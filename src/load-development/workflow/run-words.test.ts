@@ -1,9 +1,34 @@
 import { expect, test } from 'vitest';
+import type { DevelopmentRun } from '../model/records/run-types';
+import { openedContent, withEntries } from '../run-editor/draft';
+import type { EditorField } from '../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { runWordsDoubt } from './run-words';
+
+test('whoever writes what the scale has shown can say that these rounds held it, and isn’t asked once more', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const at = requirePlace('run', workbench.place());
+  const { notes } = pointFields(phone.run.results[1]!.id, 2);
+  const asked = (text: string, run: DevelopmentRun = at.run) =>
+    runWordsDoubt({ ...at, step: at.step!, run }, text, notes.key);
+  // 41.5 gr are planned, and 42.5 gr are published.
+  for (const [text, label] of [
+    ['was 42.2 gr on the scale', 'THEY HELD 42.2 GR'],
+    ['was 42.9 on the scale', 'THEY HELD 42.9 GR'],
+  ] as const) {
+    const doubt = asked(text)!;
+    expect([doubt.kept, doubt.answers?.[0]?.label]).toEqual(['THE CHARGE IS 41.5 GR', label]);
+    const { field, text: entered } = doubt.answers![0]!.into!;
+    const opened = openedContent(at.run, [], null);
+    const weighed = withEntries((field as EditorField).enter(entered)(opened));
+    expect(asked(text, weighed)).toBeUndefined();
+    expect(asked('some had 43.8 gr', weighed)).toBeDefined();
+  }
+});
 
 test('what is written at a run is held to its rounds while it is typed, and a point’s notes to theirs', async () => {
   const phone = await phoneWithRun();

@@ -6,7 +6,14 @@ import { isAboveMaximum, type KnownCharge, knownCharge, type Published, saidWord
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
-import { chargeAbove, chargeBeside, isAbove, perhapsAbove, weightAbove } from './numbers/charge-words';
+import {
+  chargeAbove,
+  chargeBeside,
+  isAbove,
+  perhapsAbove,
+  weightAbove,
+  weightBeside,
+} from './numbers/charge-words';
 import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
@@ -192,6 +199,10 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
       }
     : undefined;
 }
+
+/** Which other charge than their own words give these rounds, in grains; undefined where they give none that could be in them. */
+export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
+  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(known))?.grains : undefined;
 
 /** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {

@@ -73,7 +73,7 @@ export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
             ...runs.flatMap((run) => (`“${run.plan}”` === plan ? run.lines.map((line) => `• ${line}`) : [])),
           ].join('\n'),
         ),
-        'Once they are taken apart, confirm 0 rounds there.',
+        'Once they are taken apart, press NO ROUNDS LEFT there.',
       ].join('\n\n'),
     },
   ];

@@ -36,6 +36,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
       guide.answer(() => {
         for (const each of answer.keeps) keepWords(text, each);
         guide.forget(key);
+        if (answer.into) enter(answer.into.field, answer.into.text);
         setSaid(answer);
       }),
     ),

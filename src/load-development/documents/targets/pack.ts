@@ -5,7 +5,7 @@ import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/re
 import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
 import type { DevelopmentBatch, DevelopmentRun } from '../../model/records/run-types';
-import { batchesOfRun } from '../../model/runs/reload-batches';
+import { batchesOfRun, roundsToFire } from '../../model/runs/reload-batches';
 import { type Instant, isoTime } from '../../model/values/creation';
 import { fingerprinted, isIntact } from '../../model/values/fingerprint';
 import { createDevelopmentId, type RandomSource } from '../../model/values/ids';
@@ -123,8 +123,10 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const printBatchId = createDevelopmentId('target_batch', randomSource);
   const textsOf = cellTexts(revision, step, entry.warnings, entry.noted);
   const boxes = batchesOfRun(entry.boxes ?? [], run);
-  const loadedFor = (pointId: string) =>
-    boxes.find(({ testPointId }) => testPointId === pointId)?.actualRoundsLoaded;
+  const loadedFor = (pointId: string) => {
+    const box = boxes.find(({ testPointId }) => testPointId === pointId);
+    return box && roundsToFire(box);
+  };
   const assignments = step.testPoints.map((point): DevelopmentTargetAssignment => {
     const known = reprintOf?.assignments.find(({ testPointId }) => testPointId === point.id);
     return {

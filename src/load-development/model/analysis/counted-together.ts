@@ -1,3 +1,4 @@
+import { countedRuns } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentRun } from '../records/run-types';
 import {
@@ -9,6 +10,7 @@ import {
   withoutResults,
 } from './one-barrel';
 import { hasOtherLot, type KnownOfLots, ofOtherLot } from './one-lot';
+import { ofOtherCharge } from './other-charge';
 
 /** What tells which results may be counted together. */
 export type KnownOfRounds = KnownOfBarrels & KnownOfLots;
@@ -16,22 +18,36 @@ export type KnownOfRounds = KnownOfBarrels & KnownOfLots;
 type Known = KnownOfRounds & { dispositions?: readonly DevelopmentDisposition[] };
 
 export interface NotCounted extends LeftOutResult {
-  why: 'barrel' | 'lot';
+  why: 'charge' | 'barrel' | 'lot';
 }
 
 export interface CountedTogether extends OneBarrel {
   leftOut: readonly NotCounted[];
 }
 
-/** The runs for whoever compares or sums up their results: those of one barrel, with powder of one lot. */
+const hasWeighed = (runs: readonly DevelopmentRun[]): boolean =>
+  runs.some(({ results }) => results.some(({ heldGrains }) => heldGrains));
+
+function withoutThese(
+  runs: readonly DevelopmentRun[],
+  left: readonly Pick<LeftOutResult, 'result'>[],
+): readonly DevelopmentRun[] {
+  const ids = new Set(left.map(({ result }) => result.id));
+  return ids.size === 0 ? runs : runs.map((run) => withoutResults(run, ids));
+}
+
+/** The runs for whoever compares or sums up their results: those of one barrel, with the planned charges of one lot. */
 export function countedTogether(runs: readonly DevelopmentRun[], known: Known): CountedTogether {
-  const ofBarrel = ofOneBarrel(runs, known);
+  const otherCharge = hasWeighed(runs)
+    ? ofOtherCharge(countedRuns(runs, known.dispositions ?? []), known)
+    : [];
+  const ofBarrel = ofOneBarrel(withoutThese(runs, otherCharge), known);
   const otherLot = ofOtherLot(ofBarrel.runs, known);
-  const ids = new Set(otherLot.map(({ result }) => result.id));
   return {
     ...ofBarrel,
-    runs: ids.size === 0 ? ofBarrel.runs : ofBarrel.runs.map((run) => withoutResults(run, ids)),
+    runs: withoutThese(ofBarrel.runs, otherLot),
     leftOut: [
+      ...otherCharge.map((each) => ({ ...each, isCertain: true, why: 'charge' as const })),
       ...ofBarrel.leftOut.map((each) => ({ ...each, why: 'barrel' as const })),
       ...otherLot.map((each) => ({ ...each, isCertain: true, why: 'lot' as const })),
     ],
@@ -40,6 +56,6 @@ export function countedTogether(runs: readonly DevelopmentRun[], known: Known): 
 
 /** The results among them that don't count beside the others. Screens ask at every drawing. */
 export const notCountedIds = (runs: readonly DevelopmentRun[], known: Known): string[] =>
-  hadOtherBarrel(runs, known) || hasOtherLot(runs, known)
+  hasWeighed(runs) || hadOtherBarrel(runs, known) || hasOtherLot(runs, known)
     ? countedTogether(runs, known).leftOut.map(({ result }) => result.id)
     : [];

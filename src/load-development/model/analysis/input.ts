@@ -51,7 +51,7 @@ export function analysisInput(question: AnalysisQuestion): AnalysisInput {
   ) {
     throw new Error('Analysis dispositions cannot cross a plan revision boundary.');
   }
-  const compared = countedTogether(runs, { ...question, dispositions });
+  const compared = countedTogether(runs, { revisions: [revision], ...question, dispositions });
   const inputFingerprint = developmentFingerprint({
     revisionId: revision.id,
     revisionFingerprint: revision.contentFingerprint,

@@ -4,6 +4,7 @@ import { variedText } from '../plans/point-words';
 import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
+import { chargeText, type DevelopmentQuantity } from '../values/quantity';
 import type { NotCounted } from './counted-together';
 import { cyclesText } from './function-cycles';
 import { roundDevelopmentMetric } from './numeric-summary';
@@ -211,6 +212,10 @@ function resultsText(leftOut: readonly NotCounted[]): string {
   );
 }
 
+/** Of a test point whose rounds were found to hold another charge. */
+export const neverShot = (planned: DevelopmentQuantity, held: DevelopmentQuantity): string =>
+  `Nothing was shot with ${chargeText(planned)} here: these rounds held ${chargeText(held)}. To make that a load, give a test point of the plan ${chargeText(held)}, and shoot it.`;
+
 /** In a candidate's headline, and in a sentence of its own. */
 const REASONS: [isIt: (left: NotCounted) => boolean, short: string, sentence: string][] = [
   [
@@ -222,6 +227,11 @@ const REASONS: [isIt: (left: NotCounted) => boolean, short: string, sentence: st
     ({ why, isCertain }) => why === 'barrel' && !isCertain,
     'perhaps another barrel',
     'Perhaps the rifle had another barrel then: enter “Date shot” in the run.',
+  ],
+  [
+    ({ why }) => why === 'charge',
+    'another powder charge',
+    'These rounds held another powder charge than planned. If the plan has a test point with that, move their shots there.',
   ],
   [
     ({ why }) => why === 'lot',

@@ -49,6 +49,17 @@ test('whatever was written of a charge, or of a weaker one, goes with it whereve
   }
 });
 
+test('what was written of rounds that held another charge is told of that', () => {
+  const run = noted({ 1: 'Heavy bolt lift' });
+  const results = run.results.map((result, i) => (i === 1 ? { ...result, heldGrains: 42 } : result));
+  const runs = [{ ...run, results }];
+  const records = { revisions: [revision], runs, developmentBatches: [], dispositions: [], evidence: [] };
+  const of = '42 gr Kestrel N 150';
+  const at = (place: number) => remarksOn(revision, first!, [first!.testPoints[place]!.id], records);
+  expect([at(0), at(1), at(2)]).toMatchObject([[], [{ of, isWeaker: false }], [{ of, isWeaker: true }]]);
+  expect(notedOfCharges(records)).toMatchObject([{ grains: 42, note: 'Heavy bolt lift' }]);
+});
+
 test('a note that was taken out of the plan doesn’t come back', () => {
   const withNote = (notes: string, revisionNumber: number) => ({
     ...revision,

@@ -1,4 +1,5 @@
 import { ownNote } from '../../../records/app-notes';
+import { withLot } from '../../../records/charges/names/powder-names';
 import { type NotedCharge, notedText, writtenOf } from '../../../records/charges/noted-rounds';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { grouped } from '../../../shared/grouped';
@@ -12,6 +13,7 @@ import type { DispositionReason } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { asLoaded, heldInstead } from '../runs/held-charge';
 import { grainsOf } from '../values/quantity';
 import { runWithout, takenBackShots } from './taken-back';
 
@@ -37,22 +39,54 @@ interface Setting {
   /** Null where nobody has said how much powder the point gets. */
   grains: number | null;
   label: string;
+  /** Its rounds were planned with another charge, and found to hold this one. */
+  isWeighed?: boolean;
+  /** Whether these are rounds of it. */
+  isOf(result: DevelopmentPointResult): boolean;
 }
 
-const settingsOf = (revision: DevelopmentRevision, step: DevelopmentStep): Setting[] =>
-  roundCharges(revision, step).map((round) => {
-    const { point, powder, charge } = round;
+const settingsOf = (
+  revision: DevelopmentRevision,
+  step: DevelopmentStep,
+  results: readonly DevelopmentPointResult[] = [],
+): Setting[] => {
+  const planned = roundCharges(revision, step);
+  return asLoaded(planned, results).map((round, i) => {
+    const { point, powder, charge, isWeighed } = round;
+    const heldIn = (result: DevelopmentPointResult) => heldInstead(result, planned[i]!.mayHold);
     return {
-      ...{ revision, step, point, powder },
+      ...{ revision, step, point, powder, isWeighed },
       grains: charge ? grainsOf(charge) : null,
       label: charge ? boxText(round) : roundName(round),
+      isOf: (result) =>
+        result.testPointId === point.id &&
+        heldIn(result)?.canonicalDecimal === (isWeighed ? charge?.canonicalDecimal : undefined),
     };
   });
+};
 
 /** A revision never changes. */
 const allSettings = remembered((revision: DevelopmentRevision) =>
   revision.steps.flatMap((step) => settingsOf(revision, step)),
 );
+
+/** What was shot with another charge than planned is told of that. */
+function weighedSettings({ runs, revisions }: Pick<Records, 'runs' | 'revisions'>): Setting[] {
+  const settings = runs.flatMap((run) => {
+    if (!run.results.some(({ heldGrains }) => heldGrains)) return [];
+    const revision = revisions.find(({ id }) => id === run.revisionId);
+    const step = revision?.steps.find(({ id }) => id === run.stepId);
+    return revision && step
+      ? settingsOf(revision, step, run.results).filter(({ isWeighed }) => isWeighed)
+      : [];
+  });
+  // Of several runs with the same rounds, each setting tells what was written in all.
+  return [
+    ...new Map(
+      settings.map((each) => [`${each.revision.id} ${each.point.id} ${each.grains}`, each]),
+    ).values(),
+  ];
+}
 
 const written = (notes: readonly string[]): string[] =>
   notes
@@ -135,14 +169,17 @@ function notesIn({ revisions, runs, developmentBatches, dispositions, evidence }
   return {
     ofRounds(setting) {
       const { revision, step, point } = setting;
-      const ofStep = runsOf(setting);
-      const results = ofStep.flatMap((run) =>
-        runWithout(run, takenBack).results.filter(({ testPointId }) => testPointId === point.id),
+      const shot = runsOf(setting).flatMap((run) =>
+        runWithout(run, takenBack)
+          .results.filter(setting.isOf)
+          .map((result) => ({ run, result })),
       );
-      const onSheets = ofStep.flatMap(({ id }) => sheetRows.get(`${id} ${point.id}`) ?? []);
+      const onSheets = shot.flatMap(({ run }) => sheetRows.get(`${run.id} ${point.id}`) ?? []);
+      const isWrittenHere =
+        !setting.isWeighed && planNotes.get(placeOf(step, point))?.revisionId === revision.id;
       return written([
-        planNotes.get(placeOf(step, point))?.revisionId === revision.id ? point.notes : '',
-        ...results.flatMap(ofResult),
+        isWrittenHere ? point.notes : '',
+        ...shot.flatMap(({ result }) => ofResult(result)),
         ...onSheets.flatMap(({ row }) => [textOf(row.assessment), textOf(row.notes)]),
       ]).filter((note) => !isOnlyNameOf(step, note));
     },
@@ -181,15 +218,16 @@ export function remarksOn(
       (each) =>
         isSuch(each.grains ?? 0, grains) && isOnePowder(named(each.powder), named(powder), records.powders),
     );
-  const settings = records.revisions
-    .filter(({ planId }) => planId === revision.planId)
-    .flatMap(allSettings)
-    .filter((setting) => isChosen(setting) || isWithin(setting, isNoMore));
+  const ofPlan = records.revisions.filter(({ planId }) => planId === revision.planId);
+  const settings = [
+    ...ofPlan.flatMap(allSettings),
+    ...weighedSettings({ ...records, revisions: ofPlan }),
+  ].filter((setting) => isChosen(setting) || isWithin(setting, isNoMore));
   return [...grouped(settings, ({ label }) => label).values()]
     .sort(([a], [b]) => (b?.grains ?? 0) - (a?.grains ?? 0))
     .flatMap((alike) => {
       const notes = alike.flatMap((setting) => [
-        ...(isChosen(setting) ? ofBoxes(setting) : []),
+        ...(isChosen(setting) && !setting.isWeighed ? ofBoxes(setting) : []),
         ...ofRounds(setting),
       ]);
       const isWeaker = !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge));
@@ -205,7 +243,7 @@ interface NotedInPlan extends NotedCharge {
 /** Of all plans. */
 export function notedOfCharges(records: Records): NotedInPlan[] {
   const { ofRounds } = notesIn(records);
-  return records.revisions.flatMap(allSettings).flatMap((setting) => {
+  return [...records.revisions.flatMap(allSettings), ...weighedSettings(records)].flatMap((setting) => {
     const { grains, powder, revision } = setting;
     return grains ? ofRounds(setting).map((note) => ({ planId: revision.planId, powder, grains, note })) : [];
   });
@@ -214,11 +252,16 @@ export function notedOfCharges(records: Records): NotedInPlan[] {
 /** "At 42.3 gr Kestrel N 150 you wrote: “HEAVY BOLT LIFT”". */
 export const remarkText = ({ of, notes }: Remark): string => writtenOf(of, notes);
 
-/** What was noted of the boxes of a run, for wherever their charge stands, by test point. How its rounds shot stands with their results. */
+/**
+ * What was said of the boxes of a run, for wherever their charge stands, by test point: from which lot they were filled in place of the planned
+ * one, and what was noted there. How its rounds shot stands with their results.
+ */
 export const notedOfBoxes = (boxes: readonly DevelopmentBatch[]): ChargeWarnings =>
   Object.fromEntries(
     [...grouped(boxes, ({ testPointId }) => testPointId)].flatMap(([testPointId, ofPoint]) => {
+      const lots = ofPoint.flatMap(({ powderLot }) => (powderLot ? withLot('POWDER', powderLot) : []));
       const notes = written(ofPoint.map((box) => box.notes));
-      return notes.length > 0 ? [[testPointId, notedText([...new Set(notes)])]] : [];
+      const said = [...lots, ...(notes.length > 0 ? [notedText([...new Set(notes)])] : [])];
+      return said.length > 0 ? [[testPointId, said.join(' · ')]] : [];
     }),
   );

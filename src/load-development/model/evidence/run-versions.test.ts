@@ -38,6 +38,14 @@ test('two phones that measured different points have nothing to choose between',
   expect(withAllObservations(there, here)).toEqual(joined);
 });
 
+test('what one phone was told of the charge in some rounds is on both', () => {
+  const told = { ...planned, results: planned.results.map((result) => ({ ...result, heldGrains: 42.3 })) };
+  const held = ({ results }: DevelopmentRun) => results[0]!.heldGrains;
+  expect([withAllObservations(planned, told), withAllObservations(told, planned)].map(held)).toEqual([
+    42.3, 42.3,
+  ]);
+});
+
 test('a correction reaches the phone that has imported velocities since the group was typed', () => {
   const typed = measured(planned, 0, 12, 1);
   const imported: SummaryCapture = {

@@ -22,7 +22,9 @@ export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRu
     const joined = withObservationsOf(counterpart, result);
     // Where nobody has counted them here, the other phone may have.
     const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
-    return { ...joined, ...measuredBeside(result, counterpart), ...count };
+    const heldGrains = result.heldGrains ?? counterpart.heldGrains;
+    const held = heldGrains ? { heldGrains } : {};
+    return { ...joined, ...measuredBeside(result, counterpart), ...count, ...held };
   });
 
 /** The same, but each version says itself what was measured. */

@@ -35,6 +35,8 @@ export interface RoundCharge {
    * are read may change with every release, and what is in its boxes doesn't.
    */
   mayHold: DevelopmentQuantity | null;
+  /** Somebody has weighed it again, and found another one than planned. */
+  isWeighed?: boolean;
   /** Its maker has loaded it. */
   isBought?: boolean;
   /** Who says it, or should: the value of a charge ladder, the point beside another value, or the recipe for all its rounds. */

@@ -71,6 +71,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   captures: readonly SummaryCapture[];
   functionObservations: readonly FunctionObservation[];
   notes: string;
+  /** What its rounds really held, where somebody has weighed them again. */
+  heldGrains?: number | null;
 }
 
 export type ObservationSource = 'manual' | 'chronograph_file' | 'target_photo' | 'controlled_form';
@@ -145,6 +147,7 @@ export interface BatchConfirmation {
   loadedAt: string;
   notes: string;
   powderLot?: string;
+  takenApart?: number;
   /** The box of a former run that they lay in; several where two phones have each taken another one over. */
   from?: readonly RoundsElsewhere[];
   /** By how many more was told of those boxes than they held, when these were counted all the same. */
@@ -175,6 +178,8 @@ export interface DevelopmentBatch extends RevisionScope {
   notes: string;
   /** Only where it is another lot than the plan names: powder runs out at the bench. */
   powderLot?: string;
+  /** How many of the loaded rounds nobody can fire any more: they were taken apart, or lost. */
+  takenApart?: number;
   confirmations: readonly BatchConfirmation[];
   linkedFinalLoadId: string | null;
   createdAt: string;

@@ -72,11 +72,21 @@ export function batchesOfRun(batches: readonly DevelopmentBatch[], run: Developm
 export const areAllConfirmed = (boxes: readonly Pick<DevelopmentBatch, 'actualRoundsLoaded'>[]): boolean =>
   boxes.length > 0 && boxes.every(({ actualRoundsLoaded }) => actualRoundsLoaded !== null);
 
+type Held = Pick<DevelopmentBatch, 'actualRoundsLoaded' | 'takenApart'>;
+
+/** How many of its rounds were there to be fired; null while nobody has counted them. */
+export const roundsToFire = ({ actualRoundsLoaded, takenApart = 0 }: Held): number | null =>
+  actualRoundsLoaded === null ? null : Math.max(0, actualRoundsLoaded - takenApart);
+
 /** How many rounds a box still holds: nobody counts them again after the range. */
 export const roundsLeft = (
-  { actualRoundsLoaded }: Pick<DevelopmentBatch, 'actualRoundsLoaded'>,
+  box: Held,
   result: Pick<DevelopmentPointResult, 'actualShotsFired'> | undefined,
-): number => Math.max(0, (actualRoundsLoaded ?? 0) - (result?.actualShotsFired ?? 0));
+): number => Math.max(0, (roundsToFire(box) ?? 0) - (result?.actualShotsFired ?? 0));
+
+/** Whether somebody has said that it holds none. */
+export const isEmptied = ({ actualRoundsLoaded, takenApart = 0 }: Held): boolean =>
+  actualRoundsLoaded === 0 || takenApart > 0;
 
 const LONGEST_NAME = 24;
 
@@ -152,12 +162,14 @@ export function confirmDevelopmentReloadBatch(entry: {
   notes?: string | null;
   /** Another one than the plan names; empty where that was loaded. */
   powderLot?: string;
+  /** Stays as it was for as long as nobody has counted another number. */
+  takenApart?: number;
   loadedAt?: Instant;
   origin?: Pick<BatchConfirmation, 'from' | 'surplus'>;
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
-  const { fingerprint, powderLot: formerLot, ...batch } = entry.batch;
+  const { fingerprint, powderLot: formerLot, takenApart: formerlyApart, ...batch } = entry.batch;
   const powderLot = (entry.powderLot ?? formerLot ?? '').trim();
   if (
     !Number.isInteger(actualRoundsLoaded) ||
@@ -166,12 +178,15 @@ export function confirmDevelopmentReloadBatch(entry: {
   ) {
     throw new Error(`Actual rounds loaded must be a whole number from 0 to ${MAXIMUM_ROUNDS}.`);
   }
+  const isCountedAnew = actualRoundsLoaded !== batch.actualRoundsLoaded;
+  const takenApart = entry.takenApart ?? (isCountedAnew ? 0 : formerlyApart);
   const gone = roundsGone(batch);
   const confirmation = {
     actualRoundsLoaded,
     loadedAt: isoTime(entry.loadedAt),
     notes: (entry.notes ?? batch.notes).trim(),
     ...(powderLot && { powderLot }),
+    ...(takenApart && { takenApart }),
   };
   return fingerprinted({
     ...batch,

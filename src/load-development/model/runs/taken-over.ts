@@ -17,6 +17,7 @@ interface Count {
   actualRoundsLoaded: number;
   notes: string;
   powderLot?: string;
+  takenApart?: number;
 }
 
 /** The later box with the rounds that were left in the former one, and that without them. */

@@ -41,7 +41,10 @@ export function OnTheShelf({ place: { plan, snapshot } }: PlaceProps<'plan'>) {
       {boxes.map(({ run, otherPlan, lines }) => (
         <View key={run.id} style={{ gap: 8 }}>
           <LdNotice warning>
-            {noticeOf(`and confirm 0 rounds at their boxes${otherPlan ? ` of “${otherPlan}”` : ''}`, lines)}
+            {noticeOf(
+              `and press NO ROUNDS LEFT at their boxes${otherPlan ? ` of “${otherPlan}”` : ''}`,
+              lines,
+            )}
           </LdNotice>
           {/* They may belong to an older revision, whose runs this page doesn't show. */}
           <LdButton label="OPEN THESE BOXES" onPress={() => stages.openRun(run, 'ammunition')} />

@@ -134,6 +134,8 @@ export const StepCard = memo(function StepCard({ step, place, isLast, isOff, sta
           options={FIRING_ORDERS}
           value={saved.firingOrder}
         />
+        {/* The points that it has moved, and what is said of them there, are out of sight by now. */}
+        {warning !== '' && <LdNotice warning>{warning}</LdNotice>}
         <View style={common.row}>
           {EXPECTATIONS.map(([member, label]) => (
             <LdChip

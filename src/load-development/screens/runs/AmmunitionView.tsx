@@ -14,6 +14,7 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
+import { isEmptied } from '../../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
 import { readRounds } from '../../run-editor/batch-draft';
 import { batchKey } from '../../run-editor/fields';
@@ -33,6 +34,7 @@ import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
+import { useWeighedRounds } from './use-weighed-rounds';
 
 const LINKED =
   'Development batches are linked to this frozen run and each exact test point. Planned rounds and confirmed actual rounds stay separate; creating them never creates a final load.';
@@ -48,6 +50,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
+  const isNoteSettled = useWeighedRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -73,8 +76,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     return former ? { box, rounds: former.left, notes: '', formerId: former.box.id } : [];
   });
   const overruled = noticeOfRun(place);
-  const overruledAt = ({ testPointId, actualRoundsLoaded }: DevelopmentBatch) =>
-    actualRoundsLoaded === 0 ? '' : overruled && noticeOfPoints(place, [testPointId]);
+  const overruledAt = (box: DevelopmentBatch) =>
+    isEmptied(box) ? '' : overruled && noticeOfPoints(place, [box.testPointId]);
   const roundOf = ({ testPointId }: DevelopmentBatch) => rounds.find(({ point }) => point.id === testPointId);
   const seatedAt = (batch: DevelopmentBatch) => {
     const round = roundOf(batch);
@@ -199,6 +202,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isTaken={isTakenFrom(batch, all)}
           confirmFormer={formerOf(batch) && ((said) => confirmLoaded([{ ...said, box: batch }]))}
           bullet={bulletIn(batch)}
+          isNoteSettled={(note) => isNoteSettled(batch.testPointId, note)}
           isOpen={batch.id === openId}
           key={batch.id}
           onConfirmed={goOn}

@@ -5,7 +5,7 @@ import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { withLot } from '../../../records/charges/names/powder-names';
 import { localTimeText } from '../../../shared/times';
-import { inWords } from '../../../shared/words';
+import { counted, inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -19,6 +19,7 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
+import { asLoaded } from '../../model/runs/held-charge';
 import { roundsLeft } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { batchField } from '../../run-editor/fields';
@@ -45,6 +46,22 @@ const loadedAnew = (fired: number) => ({
   cancel: 'DON’T CONFIRM',
 });
 
+/** The record says what was loaded, also when nothing of it is there any more. */
+const NONE_LEFT = {
+  title: 'Are all of these rounds fired or taken apart?',
+  message: 'The record goes on to say what was loaded.',
+  confirm: 'NONE ARE LEFT',
+  cancel: 'SOME ARE LEFT',
+  isCancelFirst: true,
+};
+
+const neverLoaded = (rounds: number) => ({
+  title: 'Was this box never loaded?',
+  message: `The record says that it was loaded with ${counted(rounds, 'round')}. If these are fired or taken apart by now, press NO ROUNDS LEFT.`,
+  confirm: 'IT NEVER WAS',
+  cancel: 'DON’T CONFIRM',
+});
+
 const twinNote = (code: string, twins: readonly string[]) =>
   `Write on this box what it holds: another one with the code ${code} holds ${twins.join(', or ')}.`;
 
@@ -56,6 +73,7 @@ function stateOfBox(
 ): string {
   const left = roundsLeft(batch, result);
   if (isTaken && left === 0) return 'TAKEN OVER BY A LATER RUN';
+  if (batch.takenApart) return 'NO ROUNDS LEFT';
   if (batch.status !== 'loaded' || left === batch.actualRoundsLoaded) return inWords(batch.status);
   return left === 0 ? 'ALL SHOT' : `${left} LEFT`;
 }
@@ -76,6 +94,8 @@ interface BatchPartProps {
   isTaken: boolean;
   /** Its rounds may lie in a former box: that is asked, and false where nothing was confirmed. */
   confirmFormer: ((loaded: LoadedRounds) => Promise<boolean>) | undefined;
+  /** Asks whether its rounds hold what a new note says of their charge; false where the note is to be changed. */
+  isNoteSettled: (note: string) => Promise<boolean>;
   /** What other boxes hold that bear its code. */
   twins: readonly string[];
   allocation: DevelopmentBatchAllocation | undefined;
@@ -105,6 +125,7 @@ export function BatchPart(props: BatchPartProps) {
     code,
     isTaken,
     confirmFormer,
+    isNoteSettled,
     twins,
     allocation,
     result,
@@ -130,21 +151,26 @@ export function BatchPart(props: BatchPartProps) {
     ({ batchDraft }) => readRounds(batchDraft.controls.counts[id] ?? '') !== null,
   );
   const lot = useRunContent(({ batchDraft }) => batchText(batchDraft, id, 'powderLot'));
-  const fields = useMemo(
-    () => [
-      batchField(id, 'actualRoundsLoaded', {
-        label: 'Actual rounds loaded',
-        fullName: `Batch ${place}, actual rounds loaded`,
-        keyboard: 'digits',
-      }),
-      batchField(id, 'notes', {
-        label: 'Loading notes / actual variance',
-        fullName: `Batch ${place}, loading notes`,
-      }),
-    ],
+  const [countField, notesField] = useMemo(
+    () =>
+      [
+        batchField(id, 'actualRoundsLoaded', {
+          label: 'Actual rounds loaded',
+          fullName: `Batch ${place}, actual rounds loaded`,
+          keyboard: 'digits',
+        }),
+        batchField(id, 'notes', {
+          label: 'Loading notes / actual variance',
+          fullName: `Batch ${place}, loading notes`,
+          // What two phones have written there stands in lines of its own.
+          multiline: true,
+        }),
+      ] as const,
     [id, place],
   );
-  const otherLot = lot.trim() && withLot('powder', lot.trim());
+  // Once it is saved, it stands beside the charge.
+  const isNewLot = lot.trim() !== (batch.powderLot ?? '');
+  const otherLot = isNewLot && lot.trim() ? withLot('powder', lot.trim()) : '';
   const lotField = useMemo(
     () =>
       batchField(id, 'powderLot', {
@@ -154,9 +180,17 @@ export function BatchPart(props: BatchPartProps) {
     [id, place, plannedLot],
   );
 
+  const isPowdered = lot !== '' || !round || unloadedText(round) === '';
+  const left = roundsLeft(batch, result);
+
+  async function empty() {
+    if (await isConfirmed(dialogs, NONE_LEFT)) await editor.confirmBatch(id, true);
+  }
+
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
+    if (loaded.notes.trim() !== batch.notes && !(await isNoteSettled(loaded.notes))) return;
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
@@ -168,11 +202,22 @@ export function BatchPart(props: BatchPartProps) {
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }
 
+  /** Whoever types 0 over what was loaded may mean that none are left. */
+  function press() {
+    const typed = readRounds(editor.getState().content.batchDraft.controls.counts[id] ?? '');
+    if (typed !== 0 || !actualRoundsLoaded) {
+      void confirm();
+      return;
+    }
+    const another = { label: 'NO ROUNDS LEFT', onPress: () => void editor.confirmBatch(id, true) };
+    ask(dialogs, { ...neverLoaded(actualRoundsLoaded), another }, () => void confirm());
+  }
+
   const label = isConfirming
     ? 'CONFIRMING BATCH…'
     : withCharges(
         actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
-        round ? [round] : [],
+        asLoaded(round ? [round] : [], result ? [result] : []),
       );
   return (
     <ListedPart
@@ -189,19 +234,30 @@ export function BatchPart(props: BatchPartProps) {
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>
-        {fields.map((field) => (
+        {[countField, ...(isPowdered ? [lotField] : [])].map((field) => (
           <View key={field.key} style={pageStyles.col}>
             <FormInput field={field} />
           </View>
         ))}
       </View>
-      {(lot !== '' || !round || unloadedText(round) === '') && <FormInput field={lotField} />}
-      <LdButton
-        disabled={isLocked || isConfirming || !isCounted}
-        label={label}
-        onPress={() => void confirm()}
-        primary
-      />
+      <FormInput field={notesField} />
+      <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />
+      {left > 0 && (
+        <LdButton
+          compact
+          disabled={isLocked || isConfirming}
+          label="NO ROUNDS LEFT"
+          onPress={() => void empty()}
+        />
+      )}
+      {batch.takenApart && (
+        <LdButton
+          compact
+          disabled={isLocked || isConfirming}
+          label="SOME ARE LEFT"
+          onPress={() => void editor.confirmBatch(id, false)}
+        />
+      )}
       {problem && (
         <View aria-live="polite">
           <Text style={common.warning}>{problem}</Text>

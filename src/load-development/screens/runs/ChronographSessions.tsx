@@ -58,6 +58,8 @@ const ONE_SERIES =
   'These may be the rounds of a single charge. Press one and say where it belongs, and the others follow; or choose how you fired.';
 const otherOrderText = (likely: FiringOrder, planned: FiringOrder) =>
   `The plan says ${ORDERS[planned]}, and these velocities look like ${ORDERS[likely]}. Choose how you fired: only then does each round reach its charge.`;
+const unlikeChosenText = (likely: FiringOrder, chosen: FiringOrder) =>
+  `You chose ${ORDERS[chosen]}, and these velocities look like ${ORDERS[likely]}. If you fired so, choose that: only then does each round reach its charge.`;
 const misplacedText = (likely: FiringOrder) =>
   `These rounds may stand at the wrong charges: their velocities look like ${ORDERS[likely]}. If you fired so, take them back, and add them once more in that order.`;
 const MOVES = 'Press a round to move it or to leave it out, alone or with those after it.';
@@ -370,7 +372,9 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
           )}
           {isOrderAsked && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}
           {otherOrder ? (
-            <LdNotice warning>{otherOrderText(otherOrder, planned)}</LdNotice>
+            <LdNotice warning>
+              {told.order ? unlikeChosenText(otherOrder, told.order) : otherOrderText(otherOrder, planned)}
+            </LdNotice>
           ) : doubt ? (
             <>
               <LdNotice warning>{doubt}</LdNotice>

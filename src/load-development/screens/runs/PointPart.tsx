@@ -10,11 +10,14 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { shotsLostFromGroup } from '../../model/analysis/outlived-group';
+import { unloadedText } from '../../model/plans/round-charge';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
+import { chargeText } from '../../model/values/quantity';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import {
   chronographSummary,
   firedAt,
+  hasResults,
   moreThanLoaded,
   otherThanLoaded,
   pointSummary,
@@ -27,6 +30,7 @@ import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';
 import { usePointName } from '../point-name';
+import { usePlannedPowder } from '../written-words';
 import { FunctionCycles } from './FunctionCycles';
 import { ListedPart } from './ListedPart';
 import { MistypedVelocity } from './MistypedVelocity';
@@ -85,6 +89,13 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   );
 });
 
+/** "42 gr"; empty where nobody puts powder into them, or knows how much. */
+function usePlannedCharge({ testPointId }: DevelopmentPointResult): string {
+  const { rounds } = usePlannedPowder();
+  const round = rounds.find(({ point }) => point.id === testPointId);
+  return round && unloadedText(round) === '' ? chargeText(round.mayHold) : '';
+}
+
 const isIn =
   (fields: readonly FormField[]) =>
   (wanted: string): boolean =>
@@ -95,8 +106,10 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const form = useFormState();
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
+  const planned = usePlannedCharge(result);
+  const weighed = useRunContent((content) => ofRun(pointFields(id, at).charge).load(content));
   const fields = useMemo(() => {
-    const { groupSize, group, device, notes } = pointFields(id, at);
+    const { groupSize, group, device, charge, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
     const [inSight, others] = [true, false].map((isNeeded) =>
       group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
@@ -109,9 +122,10 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       velocities: velocitiesField(id, at, units),
       group: others!.map(ofRun),
       device: device.map(ofRun),
+      charge: planned && ofRun({ ...charge, label: `Not ${planned}? Powder in these rounds (gr)` }),
       notes: ofRun(notes),
     };
-  }, [id, at, needed, units]);
+  }, [id, at, needed, units, planned]);
   const chosen = chosenUnit('fps', units);
   const told = (fps: number) =>
     chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
@@ -164,6 +178,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
+      {fields.charge && (hasResults(result) || weighed !== '') && <FormInput field={fields.charge} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

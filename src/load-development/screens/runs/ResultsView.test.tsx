@@ -466,10 +466,48 @@ test('a batch that was counted again says what was confirmed before', async () =
   const { developmentBatches } = workbench.getState().snapshot;
   const batch = developmentBatches.find(({ batchCode }) => batchCode.endsWith('-P1'));
   await act(() => workbench.do.confirmBatch(batch!.id, 6, 'One spare'));
-  await act(() => workbench.do.confirmBatch(batch!.id, 5, 'Counted again'));
+  await act(() => workbench.do.confirmBatch(batch!.id, 5, 'Counted again\nNecks tight'));
   fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
   screen.getByText(/^Earlier: 6 · One spare · /);
   expect(screen.getAllByText(/^Earlier: /)).toHaveLength(1);
+  // Without its line break, one note would run into the other.
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Batch 1, loading notes').value).toBe(
+    'Counted again\nNecks tight',
+  );
+});
+
+test('whoever notes another charge at a box can say that its rounds hold that', async () => {
+  const { workbench, answer, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  type('Batch 1, actual rounds loaded', '5');
+  type('Batch 1, loading notes', 'all 41.3 gr');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
+  await act(async () => answer('THEY HOLD 41.3 GR'));
+  await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 41\.3 gr · NOTED: “all 41\.3 gr”$/);
+  screen.getByText('1 of 3 batches confirmed');
+});
+
+test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
+  const { workbench, answer, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const { developmentBatches } = workbench.getState().snapshot;
+  const batch = developmentBatches.find(({ batchCode }) => batchCode.endsWith('-P1'))!;
+  await act(() => workbench.do.confirmBatch(batch.id, 5, ''));
+  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '0' } });
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+  await act(async () => answer('NO ROUNDS LEFT'));
+  await screen.findByText(/actual 5 · NO ROUNDS LEFT$/);
+  expect(screen.getByLabelText<HTMLInputElement>('Batch 1, actual rounds loaded').value).toBe('5');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: 'SOME ARE LEFT' }));
+  await screen.findByText(/actual 5 · LOADED$/);
 });
 
 test.each([

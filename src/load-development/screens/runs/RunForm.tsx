@@ -5,7 +5,7 @@ import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { isUnconfirmed, isUnsaved, overtakenFields } from '../../run-editor/draft';
+import { isUnconfirmed, isUnsaved, overtakenFields, withEntries } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
@@ -53,7 +53,9 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     const wordsDoubt = (text: string, field: EditorField) =>
-      isStoodBy(text) ? undefined : runWordsDoubt({ ...place, step }, text, field.key);
+      isStoodBy(text)
+        ? undefined
+        : runWordsDoubt({ ...place, step, run: withEntries(now()) }, text, field.key);
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(now()),

@@ -100,6 +100,7 @@ const RESULT_LINES: Lines = {
   summaryAverageVelocityFps: ['Average velocity', FPS],
   summaryEsFps: ['Extreme spread', FPS],
   summarySdFps: ['Standard deviation', FPS],
+  heldGrains: ['Powder really in the rounds', measured('gr')],
   notes: ['Notes'],
 };
 

@@ -137,7 +137,7 @@ export async function simulate(seed: number) {
     if (!box) return;
     ledger.set(codeOf(phone, box), 0);
     phone.openRun(records.runs.find(({ id }) => id === box.runId));
-    await phone.does.confirmBatch(box.id, 0, 'Taken apart');
+    await phone.does.confirmBatch(box.id, box.actualRoundsLoaded!, 'Taken apart', undefined, true);
     tell(phone, `takes apart what is in ${box.batchCode}`);
   }
 

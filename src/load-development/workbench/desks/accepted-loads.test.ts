@@ -9,8 +9,12 @@ import { changedSinceAccepted } from '../../../records/rounds/changed-since-acce
 import { memoryDocuments } from '../../../records/testing/memory-documents';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../../model/analysis/decisions';
+import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { createReadyPlan, createRun, projectile, rifle } from '../../model/testing/plan-fixture';
+import { typedShot } from '../../model/testing/shot-fixture';
+import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../store/tables/snapshots';
 import type { Workbench } from '../workbench';
 import { createAcceptedLoads } from './accepted-loads';
 
@@ -21,8 +25,8 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
   const notes = ['Calm', 'Heavy bolt lift', 'Blown primer'];
   const results = run.results.map((result, i) => ({ ...result, notes: notes[i]! }));
   const snapshot = {
-    ...{ plans: [], profiles: [profile], revisions: [revision], runs: [{ ...run, results }] },
-    ...{ developmentBatches: [], dispositions: [], evidence: [] },
+    ...EMPTY_LOAD_DEVELOPMENT_SNAPSHOT,
+    ...{ profiles: [profile], revisions: [revision], runs: [{ ...run, results }] },
   };
   const analysis = analysisWithCandidate(revision, 'point-2');
   const decision = createDevelopmentDecision({
@@ -76,6 +80,32 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
   }
 });
 
+test('an accepted load is in use with the velocity that was measured of it, from its first moment', () => {
+  const ready = createReadyPlan();
+  const { profile, revision } = ready;
+  const planned = createRun(ready);
+  const shots = [2700, 2710].map((fps, i) => typedShot(i + 1, fps));
+  const run = updateDevelopmentPointResult(planned, 'point-2', { shots, actualShotsFired: 2 });
+  const measured = runDevelopmentAnalysis({ revision, stepId: run.stepId, runs: [run] });
+  const { candidates } = analysisWithCandidate(revision, 'point-2');
+  const analysis = { ...measured, candidates };
+  const decision = createDevelopmentDecision({
+    ...{ analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' },
+  });
+  const accepted = resolveAcceptedLoad({ profile, revision, analysis, decision, name: 'Match' });
+  const snapshot = { ...EMPTY_LOAD_DEVELOPMENT_SNAPSHOT, runs: [run], analyses: [analysis] };
+  const documents = memoryDocuments({ rifles: [{ ...exampleRifle, id: rifle.id, caliber: rifle.calibre }] });
+  const seen: unknown[] = [];
+  documents.subscribe(() => {
+    const { activeLoadId, loads } = documents.latest();
+    seen.push(loads.find(({ id }) => id === activeLoadId)?.muzzleVelocityFps);
+  });
+  const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
+  createAcceptedLoads({ documents } as unknown as Core, workbench).putInCabinet(accepted, profile);
+  expect(new Set(seen)).toEqual(new Set([2705]));
+  expect(documents.latest().loads[0]!.velocityOfShots).toMatchObject({ analysisId: analysis.id });
+});
+
 test('an accepted load brings its parts into Parts, and finds those that its owner has renamed', () => {
   const ready = createReadyPlan();
   const { profile, revision } = ready;
@@ -101,7 +131,7 @@ test('an accepted load brings its parts into Parts, and finds those that its own
     ).component!,
     names: [powder.label, 'Heron 7'],
   };
-  const snapshot = { plans: [], profiles: [], revisions: [], runs: [], dispositions: [], evidence: [] };
+  const snapshot = EMPTY_LOAD_DEVELOPMENT_SNAPSHOT;
   const workbench = { getState: () => ({ snapshot }) } as unknown as Workbench;
   for (const [components, called] of [
     [[], powder.label],

@@ -10,6 +10,7 @@ import type { LoadProfile, VelocityOfShots } from '../../../records/record-types
 import { errorText } from '../../../shared/error-text';
 import { isSound } from '../../kinds/record-members';
 import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
+import { velocityAt } from '../../model/analysis/told-velocities';
 import { remarksOn, remarkText } from '../../model/evidence/remarks';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { RifleProjectileProfile } from '../../model/records/plan-types';
@@ -29,6 +30,16 @@ function remarksOnLoad(snapshot: LoadDevelopmentSnapshot, { provenance }: Accept
   return remarksOn(revision, step, [testPointId], { ...snapshot, revisions })
     .filter(({ isWeaker }) => !isWeaker)
     .map(remarkText);
+}
+
+/** What was measured of its rounds. Saved any later, the load would be in use without it. */
+function velocityOfLoad(
+  snapshot: LoadDevelopmentSnapshot,
+  { provenance: { analysisRunId, testPointId } }: AcceptedLoad,
+): Pick<LoadProfile, 'muzzleVelocityFps' | 'velocityOfShots'> | undefined {
+  const analysis = snapshot.analyses.find(({ id }) => id === analysisRunId);
+  const measured = analysis && velocityAt(testPointId, analysis, snapshot).measured;
+  return measured && { muzzleVelocityFps: measured.fps, velocityOfShots: measured };
 }
 
 /** Brings a load that the owner has accepted into their cabinet, where the firing solution finds it. */
@@ -52,6 +63,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
       const { published } = knownCharge({ ...projected.load, bullet }, latest.publishedCharges);
       const load = {
         ...projected.load,
+        ...velocityOfLoad(snapshot, acceptedLoad),
         bullet,
         notes: [
           projected.load.notes,

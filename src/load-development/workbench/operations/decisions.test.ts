@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { memorySecureStore } from '../../../testing/test-platform';
 import { resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import { standingSelection } from '../../model/analysis/decisions';
+import { updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun, ladder } from '../../model/testing/plan-fixture';
 import { judgedBy } from '../../model/testing/shot-step';
 import { ACCOUNT } from '../../store/testing/account';
@@ -53,5 +54,17 @@ test('what was rejected is not proposed again and makes no load; any other point
   const chosen = standingSelection(analysis, snapshot.decisions)!;
   const cool = resolveAcceptedLoad({ profile, revision, analysis, decision: chosen, name: 'Cool' });
   expect(cool.recipe.powderCharge.enteredText).toBe('41');
+  const weighed = (heldGrains: number | null) =>
+    does.saveRun((stored) => {
+      const [held, ...others] = stored.results;
+      return updateDevelopmentRun(stored, { results: [{ ...held!, heldGrains }, ...others] });
+    });
+  workbench.goTo(runRoute(run));
+  await weighed(41.4);
+  expect(await does.saveAcceptedLoad(cool)).toBe(false);
+  expect(workbench.getState().problem).toContain(
+    'Nothing was shot with 41 gr here: these rounds held 41.4 gr.',
+  );
+  await weighed(null);
   expect(await does.saveAcceptedLoad(cool)).toBe(true);
 });

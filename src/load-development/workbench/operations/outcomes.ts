@@ -1,5 +1,7 @@
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { standingSelection } from '../../model/analysis/decisions';
+import { shotInstead } from '../../model/analysis/other-charge';
+import { neverShot } from '../../model/analysis/texts';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
 import { assertLoadStillPublished } from '../../workflow/limits';
@@ -42,13 +44,15 @@ export const OUTCOME_OPERATIONS = {
   saveAcceptedLoad: inStep('Save accepted load', (place, load: AcceptedLoad) => {
     assertLoadStillPublished(place, load);
     const { analyses, decisions } = place.snapshot;
-    const { analysisRunId, decisionId } = load.provenance;
+    const { analysisRunId, decisionId, testPointId } = load.provenance;
     const analysis = analyses.find(({ id }) => id === analysisRunId);
     if (!analysis || standingSelection(analysis, decisions)?.id !== decisionId) {
       throw new Error(
         'You have decided otherwise on this candidate since. Select it again to save its load.',
       );
     }
+    const shot = testPointId && shotInstead(analysis, testPointId, place.snapshot);
+    if (shot) throw new Error(neverShot(load.recipe.powderCharge, shot));
     return { keep: kept('acceptedLoads', load) };
   }),
 };

@@ -83,13 +83,16 @@ export const chargeNear = (words: string, charge: number, beside?: Beside): Writ
   chargesNear(words, charge, beside)[0];
 
 /** What reads like another charge than this one: "40,9" beside 39.2 gr. */
-export const chargeBeside = (words: string, charge: number, beside?: Beside): string | undefined => {
+export const weightBeside = (words: string, charge: number, beside?: Beside): WrittenCharge | undefined => {
   const near = chargesNear(words, charge, beside);
   // "2.69 g" is read in both units, and one of them may be this very charge.
   const isOwn = ({ shown }: WrittenCharge) =>
     near.some((each) => each.shown === shown && isSameCharge(each.grains, charge));
-  return near.find((each) => !isOwn(each))?.shown;
+  return near.find((each) => !isOwn(each));
 };
+
+export const chargeBeside = (...given: Parameters<typeof weightBeside>): string | undefined =>
+  weightBeside(...given)?.shown;
 
 /** Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
 const greatest = (charges: WrittenCharge[]): WrittenCharge | undefined =>

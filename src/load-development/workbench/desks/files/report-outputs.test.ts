@@ -229,14 +229,14 @@ test('results tell what was noted of the boxes that they were shot from', async 
   await workbench.do.createBatches();
   const boxes = workbench.getState().snapshot.developmentBatches;
   const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5');
-  await workbench.do.confirmBatch(box!.id, 5, 'Tin empty, took the other one');
+  await workbench.do.confirmBatch(box!.id, 5, 'Tin empty, took the other one', 'B 87');
   await outputs.csv.share(place());
   await outputs.results.share(place());
   const told = await Promise.all(
     sent.map(async (uri) => new TextDecoder().decode(await files.readBytes(uri))),
   );
   for (const text of told) {
-    expect(text).toContain('41.5 gr · NOTED: “Tin empty, took the other one”');
+    expect(text).toContain('41.5 gr · POWDER lot B 87 · NOTED: “Tin empty, took the other one”');
     expect(text).not.toMatch(/4[12] gr · NOTED/);
   }
 });
