@@ -1,11 +1,12 @@
 import { howToZero } from '../ballistics/missing-at-zero';
+import { hasResultsSinceZeroed } from '../calibration/shots/zero/last-zeroed';
 import {
   withMissStanding,
   withWordOnZero,
   withWordTakenBack,
   wordOnZero,
 } from '../calibration/shots/zero/word-on-zero';
-import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero/zero-texts';
 import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
 import { ask } from '../core/asking';

@@ -11,12 +11,13 @@ import { distanceText, withChosenUnits } from '../../../shared/units';
 import { counted, listed } from '../../../shared/words';
 import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
+import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
-import { hitText, missText } from '../shot-texts';
 import type { MissBesideOther } from './beside-other-load';
+import type { HitAtZero } from './found-at-zero';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
-import { type HitAtZero, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { ZeroResult } from './zero-results';
 import type { SeenTurn } from './zeroing';
 
