@@ -2,10 +2,12 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
 import { rememberedBeside } from '../../../shared/remembered';
+import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { flightLedger } from '../flight-ledger';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import { isAsBesideOther, type MissBesideOther, missBesideOther } from './beside-other-load';
+import { hitWithMissDialled } from './dialled-miss';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
 import { foundAtZero, type HitAtZero, lastHit } from './found-at-zero';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
@@ -27,6 +29,8 @@ export type ZeroOfLoad =
       word?: Zeroing;
       /** It was known before that shot: the scope is zeroed with another load. */
       isKnownBefore?: boolean;
+      /** It was dialled farther away since, and hit: whoever does that hasn’t zeroed the scope. */
+      dialledSince?: ShotResult;
       /** Until then this load had hit, at the zero or farther away: the scope may have been knocked since, or zeroed otherwise. */
       hitUntil?: string;
     }
@@ -88,7 +92,9 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) {
       const set = saidZeroing(document, solution);
       const isKnownBefore = !!set && isAsBesideOther(document, solution, set, result);
-      return { ...known, word, isKnownBefore };
+      const since = [result.shot.usedAt, zeroedAt(document, solution)].sort().at(-1)!;
+      const dialledSince = hitWithMissDialled(flightLedger(document), result, since);
+      return { ...known, word, isKnownBefore, ...(dialledSince && { dialledSince }) };
     }
     // Neither a later hit nor a calibration that made up for the miss tells of what the load misses sideways.
     const missingClicks = { ...result.missingClicks, elevation: 0 };
@@ -178,14 +184,16 @@ function calibratedAt({ rifles, loads, calibration }: Held, { rifleId, loadId }:
 }
 
 /**
- * Whether a miss at the zero is still one, by its owner’s word: that the scope wasn’t zeroed since, or with which other load it was. Whoever sees
- * a miss there zeroes the scope next, and may not have said so yet.
+ * Whether a miss at the zero is still one, by its owner’s word or clicks: that the scope wasn’t zeroed since, or with which other load it was.
+ * Whoever sees a miss there zeroes the scope next, and may not have said so yet.
  */
 export const isStanding = ({
   word,
   isKnownBefore = false,
+  dialledSince,
   result,
-}: Extract<ZeroOfLoad, { state: 'misses' }>): boolean => !!word || isKnownBefore || 'zeroedWith' in result;
+}: Extract<ZeroOfLoad, { state: 'misses' }>): boolean =>
+  !!word || isKnownBefore || !!dialledSince || 'zeroedWith' in result;
 
 export function missAtZeroOf(document: Held, solution: ZeroedPair): ZeroResult | undefined {
   const zero = zeroOfLoad(document, solution);

@@ -74,10 +74,12 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, hitUntil } = zero;
-    const open = hitUntil
-      ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
-      : 'Zeroed since?';
+    const { result, word, hitUntil, dialledSince } = zero;
+    const open = dialledSince
+      ? `With that added, it hit at ${dialledSince.shot.target.distanceM} m on ${dayText(firedAt(dialledSince.shot))}. Zeroed since?`
+      : hitUntil
+        ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+        : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
     return `${missAtZeroText(document, solution, result)} ${since}`;
   }
