@@ -91,6 +91,10 @@ const DOUBTS = {
     'Rounds in your boxes hold more powder than the maximum. Check the box before you fire',
     'Patrone in jou bokse het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
   ],
+  'for other rounds': [
+    'These clicks are for other rounds than those in the box that you shoot from',
+    'Hierdie klikke is vir ander patrone as dié in die boks waaruit jy skiet',
+  ],
   load: [
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",

@@ -10,7 +10,7 @@ import {
   withoutCalibration,
 } from '../calibration/profiles/calibrated-values';
 import { settleDoubtfulG7 } from '../calibration/proposals/taken-over-g7';
-import { disputedResultText } from '../calibration/shots/shot-texts';
+import { disputedResultText } from '../calibration/shots/result-cards';
 import type { Core } from '../core/core';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';

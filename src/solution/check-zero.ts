@@ -1,11 +1,12 @@
 import { howToZero } from '../ballistics/missing-at-zero';
+import { hasResultsSinceZeroed } from '../calibration/shots/zero/last-zeroed';
 import {
   withMissStanding,
   withWordOnZero,
   withWordTakenBack,
   wordOnZero,
 } from '../calibration/shots/zero/word-on-zero';
-import { hasResultsSinceZeroed, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
+import { isStanding, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero/zero-texts';
 import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
 import { ask } from '../core/asking';
@@ -170,10 +171,14 @@ function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean):
   return `${asItStands(zero)}\n\n${howToZero(zero.result.missingClicks)} Only then press ${scalesSetLabel(zero)}: all clicks count from that 0. While the scales still show those clicks, they are needed at every distance.`;
 }
 
-function asItStands({ word, result }: Extract<ZeroOfLoad, { state: 'misses' }>): string {
+function asItStands(zero: Extract<ZeroOfLoad, { state: 'misses' }>): string {
+  const { word, result } = zero;
   if (word) return 'If it may have been zeroed since that shot, press SAID BY MISTAKE.';
   if ('zeroedWith' in result) {
     return 'The clicks for every distance make up for that. If the scope is still zeroed with the other load, press NOT ZEROED SINCE.';
+  }
+  if (isStanding(zero)) {
+    return 'The clicks for every distance make up for that. If the scope is still as it was then, press NOT ZEROED SINCE.';
   }
   const asKnown =
     'shot' in result

@@ -58,6 +58,35 @@ test.each([
   },
 );
 
+test.each([
+  [
+    [250, 0.78],
+    [200, -0.42],
+  ],
+  [
+    [300, 0.74],
+    [250, -0.17],
+  ],
+] as const)(
+  'farther away than two groups of three, [m, MOA low] %j and %j, clicks by them come and go little by little',
+  (...groups) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    for (const [distanceM, lowMoa] of groups) {
+      const highCm = -Math.tan(lowMoa * RADIANS_PER_MOA) * distanceM * 100;
+      const impactVertical = sidedTextOf(highCm.toFixed(1));
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '3' });
+    }
+    const curve = dialled(
+      shooter,
+      Array.from({ length: 56 }, (_, index) => 310 + 10 * index),
+    );
+    for (const [index, { distanceM, addedMoa }] of curve.entries()) {
+      const before = curve[index - 1]?.addedMoa ?? addedMoa;
+      expect(Math.abs(addedMoa - before), `at ${distanceM} m`).toBeLessThan(0.5);
+    }
+  },
+);
+
 const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
 
 /** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */

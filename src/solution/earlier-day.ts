@@ -16,13 +16,14 @@ import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
 import { boxChoices, boxOfShot } from './box-of-shot';
 import { clickChoices, clickThatDay, hadScopeOfNow } from './former-clicks';
+import { solvedFromZero, zeroChoices, zeroThatDay } from './zero-that-day';
 
 // A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
 
 type Pair = Pick<UsedSolutionSnapshot, 'rifle' | 'load'>;
 
 /** What may have been another one on that day. */
-export type DayFact = 'click' | 'barrel' | 'recipe' | 'weather';
+export type DayFact = 'zero' | 'click' | 'barrel' | 'recipe' | 'weather';
 
 /** What the shooter has chosen of it. */
 export type SaidOfDay = Partial<Record<DayFact, string>>;
@@ -81,8 +82,9 @@ export function pairThen(document: LocalData, pair: Pair, at: string, said: Said
   const own = formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle;
   const rifle = isOfNow ? own : mountedAt(own, at);
   const load = rounds ? withFormerRecipe(pair.load, rounds) : pair.load;
+  const sighted = { ...rifle, zeroDistanceM: zeroThatDay(document, pair.rifle, at, said.zero) };
   return {
-    rifle: barrels.length > 0 ? { ...rifle, formerBarrels: goneBy(barrels, barrel, at) } : rifle,
+    rifle: barrels.length > 0 ? { ...sighted, formerBarrels: goneBy(barrels, barrel, at) } : sighted,
     load: recipes.length > 0 ? { ...load, formerRecipes: goneBy(recipes, recipe, at) } : load,
   };
 }
@@ -166,6 +168,18 @@ export const roundsFact = (
 ): FactOfDay[] =>
   changedFact(document, pair, at, said, { key: 'recipe', label, texts: recipeTexts(pair.load) });
 
+/** What is calculated now, counted from the zero of that day. */
+export function solutionThatDay(
+  document: LocalData,
+  solution: BallisticSolution,
+  day: string,
+  { zero }: SaidOfDay,
+): BallisticSolution {
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  const at = timeOfEarlierShot(document.calibration, day);
+  return rifle ? solvedFromZero(document, solution, zeroThatDay(document, rifle, at, zero)) : solution;
+}
+
 /** What the shot will be kept with, as far as it may be another one than today's. */
 export function factsOfDay(
   document: LocalData,
@@ -181,6 +195,12 @@ export function factsOfDay(
   const at = timeOfEarlierShot(document.calibration, day);
   const click = clickThatDay(document, day);
   return [
+    {
+      key: 'zero',
+      label: 'Zero distance that day',
+      value: `${zeroThatDay(document, rifle, at, said.zero)}`,
+      choices: zeroChoices(document, rifle),
+    },
     ...(click
       ? [
           {

@@ -4,6 +4,7 @@ import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import type { Box } from '../records/rounds/boxes';
 import type { Developed } from '../records/velocity/retold-velocities';
 import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
@@ -23,12 +24,14 @@ export interface ReadOutPorts {
   developedOf(loadId: string): Developed;
   /** What speaks against the next shot. */
   cautionsNow(document: LocalData): readonly RoundsCaution[];
+  /** The box that the next shot comes from, where its rounds aren’t what the load has now. */
+  boxNow(document: LocalData): Box | undefined;
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, developedOf, cautionsNow, speakText }: ReadOutPorts,
+  { documents, developedOf, cautionsNow, boxNow, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -39,6 +42,7 @@ export async function readOut(
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: [
       ...gravestOf(cautionsNow(document)).map(({ aloud }) => aloud),
+      ...(boxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
       ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
     ],
     corrections: correctionsOf(document, solution),

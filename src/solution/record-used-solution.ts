@@ -34,7 +34,7 @@ import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clic
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
-import { pairThen, type SaidOfDay, unmeasuredThatDay } from './earlier-day';
+import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
@@ -95,8 +95,9 @@ export function recordUsedSolution(
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
   if (day && day !== localDateOnly()) {
+    const thatDay = { ...document, lastSolution: dialled && solutionThatDay(document, dialled, day, said) };
     settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, (dialled) =>
-      settleDial(ports, document, dialled, (dial) =>
+      settleDial(ports, thatDay, dialled, (dial) =>
         // Neither the plan nor the sheet of today has anything to do with it.
         record(
           dial,
@@ -316,7 +317,7 @@ function firedSolution(
   const usedAt = earlier ? timeOfEarlierShot(calibration, earlier.day) : timeOfNextEntry(zeroed);
   const then = earlier && rifle && load && pairThen(document, { rifle, load }, usedAt, earlier.said);
   const fired = fireSolution(calibration, {
-    solution,
+    solution: solution && earlier ? solutionThatDay(document, solution, earlier.day, earlier.said) : solution,
     ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier

@@ -8,7 +8,7 @@ import { entriesOf } from '../calibration/shots/entry/correction';
 import type { ResultEntries } from '../calibration/shots/entry/result-entries';
 import { saveShotResult } from '../calibration/shots/entry/save-result';
 import { learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
-import { missText } from '../calibration/shots/shot-texts';
+import { missText } from '../calibration/shots/result-texts';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroToSend } from '../calibration/shots/zero/zero-texts';
 import { createShooter, taken } from '../calibration/testing/outing';

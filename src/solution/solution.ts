@@ -112,6 +112,7 @@ export function createSolution(core: Core) {
     speakText: speaker.speakText,
     developedOf: (loadId: string) => developedOf(core, loadId),
     cautionsNow,
+    boxNow,
   };
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { toDialText } from '../calibration/shots/shot-texts';
+import { toDialText } from '../calibration/shots/result-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import { toldClicks } from './told-clicks';

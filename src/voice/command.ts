@@ -42,7 +42,9 @@ export interface Speaker {
   stop(): Promise<void>;
 }
 
-export interface CommandPorts extends VoiceServerPorts, Pick<ReadOutPorts, 'developedOf' | 'cautionsNow'> {
+export interface CommandPorts
+  extends VoiceServerPorts,
+    Pick<ReadOutPorts, 'developedOf' | 'cautionsNow' | 'boxNow'> {
   state: VoiceStore;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   session: Pick<Session, 'happened' | 'report'>;
@@ -109,7 +111,7 @@ export async function handleVoiceTranscript(
   transcript: string,
   run: CommandRun,
 ): Promise<VoiceTranscriptResult> {
-  const { state, documents, speaker, developedOf, cautionsNow } = ports;
+  const { state, documents, speaker, developedOf, cautionsNow, boxNow } = ports;
   const show = (stage: VoiceStage, message: string) => state.show(stage, message, transcript);
   show('interpreting', 'Transcript received. Interpreting the command for review.');
   const { draft, note } = await interpret(ports, transcript, run);
@@ -199,7 +201,8 @@ export async function handleVoiceTranscript(
       voicePhase: 'announcing',
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
-      speak: () => readOut({ documents, developedOf, cautionsNow, speakText: speaker.speakText }, solution),
+      speak: () =>
+        readOut({ documents, developedOf, cautionsNow, boxNow, speakText: speaker.speakText }, solution),
     },
   ] as const;
   for (const { voicePhase, message, speak } of steps) {
@@ -274,7 +277,7 @@ function propose(
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
 async function solve(
-  { documents, session, speaker, unreadable, developedOf, cautionsNow }: CommandPorts,
+  { documents, session, speaker, unreadable, developedOf, cautionsNow, boxNow }: CommandPorts,
   draft: VoiceCommandDraft,
 ) {
   const heard = voiceDraftEnvironmentPatch(draft);
@@ -300,6 +303,7 @@ async function solve(
       report: () => session.report(''),
       developedOf,
       cautionsNow,
+      boxNow,
       speakText: speaker.speakText,
     },
     {

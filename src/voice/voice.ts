@@ -23,6 +23,7 @@ export interface VoicePorts {
   unreadable: CommandPorts['unreadable'];
   developedOf: CommandPorts['developedOf'];
   cautionsNow: CommandPorts['cautionsNow'];
+  boxNow: CommandPorts['boxNow'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -39,8 +40,18 @@ export const proposalInReview = (
 
 /** Spoken commands, by the VOICE button and by an earbud. It owns the voice state, and the newest command wins. */
 export function createVoice(voicePorts: VoicePorts) {
-  const { documents, session, request, speaker, unreadable, developedOf, cautionsNow, notes, platform } =
-    voicePorts;
+  const {
+    documents,
+    session,
+    request,
+    speaker,
+    unreadable,
+    developedOf,
+    cautionsNow,
+    boxNow,
+    notes,
+    platform,
+  } = voicePorts;
   const { appState, clock, dialogs, files, timers, recorder, rangeMedia } = platform;
   const media = rangeMedia.control;
   const state = createVoiceState(media.getState());
@@ -55,6 +66,7 @@ export function createVoice(voicePorts: VoicePorts) {
     unreadable,
     developedOf,
     cautionsNow,
+    boxNow,
     dialogs,
     timers,
     files,
@@ -149,6 +161,6 @@ export function createAppVoice(core: Core): Voice {
     },
   };
   const { speaker, spoken, unreadable } = core.subject(createSolution);
-  const { developedOf, cautionsNow } = spoken;
-  return createVoice({ ...core, speaker, developedOf, cautionsNow, unreadable, notes });
+  const { developedOf, cautionsNow, boxNow } = spoken;
+  return createVoice({ ...core, speaker, developedOf, cautionsNow, boxNow, unreadable, notes });
 }

@@ -2,7 +2,7 @@ import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
 import { isContradicted } from '../../calibration/ledger/legacy-evidence';
 import { disputedResults, isContradictedResult } from '../../calibration/ledger/shot-results';
 import { isDecision, overruledDecisions } from '../../calibration/proposals/overruled-decisions';
-import { disputedResultText } from '../../calibration/shots/shot-texts';
+import { disputedResultText } from '../../calibration/shots/result-cards';
 import { personalItemLabel } from '../../document/items/kinds';
 import { openCopies } from '../../document/join/open-copies';
 import type { DocumentSettings, LocalData } from '../../document/local-data';

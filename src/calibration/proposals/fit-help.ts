@@ -7,7 +7,7 @@ import type {
 } from '../ledger/ledger-types';
 import { effectiveResult } from '../ledger/shot-results';
 import { listRangeDayResultRows, missingForFit } from '../range-day/results';
-import { hitText } from '../shots/shot-texts';
+import { hitText } from '../shots/result-texts';
 
 /** What was entered for each of these results, a line each: "300 m: 13 UP hit 3.5 cm high". */
 export const hitLines = (

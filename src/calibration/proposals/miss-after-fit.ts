@@ -5,8 +5,9 @@ import { dayText } from '../../shared/times';
 import { findShot, requireProposal } from '../ledger/ledger-lookup';
 import { profileEventsOf } from '../ledger/profile-versions';
 import { calibratedBcG7 } from '../profiles/calibrated-values';
-import { missText } from '../shots/shot-texts';
-import { missAtZeroOf, zeroedAt, zeroOfLoad } from '../shots/zero/zero-of-load';
+import { missText } from '../shots/result-texts';
+import { zeroedAt } from '../shots/zero/last-zeroed';
+import { missAtZeroOf, zeroOfLoad } from '../shots/zero/zero-of-load';
 import { changesOfRevert } from './decision-questions';
 
 interface MissAfterFit extends Question {

@@ -5,10 +5,11 @@ import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
 import { shotCountOf } from '../shots/learned/told-miss';
+import { missText } from '../shots/result-texts';
 import type { ZeroedPair } from '../shots/scope/sighting';
-import { missText } from '../shots/shot-texts';
+import { zeroedAt } from '../shots/zero/last-zeroed';
 import { withWordOnZero } from '../shots/zero/word-on-zero';
-import { zeroedAt, zeroOfLoad } from '../shots/zero/zero-of-load';
+import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { loadNameIn, zeroText } from '../shots/zero/zero-texts';
 
 interface ZeroQuestion extends Question {

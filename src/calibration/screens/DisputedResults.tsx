@@ -7,7 +7,7 @@ import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { disputedResults } from '../ledger/shot-results';
 import { createResultRequests } from '../shots/entry/result-requests';
-import { disputedResultText } from '../shots/shot-texts';
+import { disputedResultText } from '../shots/result-cards';
 
 /** The history shows only the load in use: what two phones say differently of another one's shot has to be found, too. */
 export const DisputedResults = memo(function DisputedResults({

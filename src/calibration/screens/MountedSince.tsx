@@ -7,9 +7,9 @@ import { grouped } from '../../shared/grouped';
 import { dayText, localDateOnly } from '../../shared/times';
 import { counted, listed } from '../../shared/words';
 import { DropdownField } from '../../ui/DropdownField';
+import { dayShotText } from '../shots/result-texts';
 import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/scope/first-shot';
 import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope/scope-question';
-import { dayShotText } from '../shots/shot-texts';
 
 /** The last days before and after the change: nobody looks further for it. */
 const NEAR = 10;

@@ -31,7 +31,8 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/entry/result-entries';
-import { orphanText, otherResultText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
+import { otherResultText } from '../shots/result-cards';
+import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
 import { TextCard } from './CardList';

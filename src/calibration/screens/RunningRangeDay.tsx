@@ -22,7 +22,7 @@ import { pairWarning } from '../range-day/pair-warning';
 import { isInspected } from '../range-day/results';
 import type { Outing } from '../range-day/start';
 import { isLeftOpen } from '../shots/entry/before-it-counts';
-import { hitText } from '../shots/shot-texts';
+import { hitText } from '../shots/result-texts';
 import { BegunCorrection } from './PendingResults';
 import { rangeDayPolicy } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';

@@ -13,7 +13,7 @@ import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
 import { toldLedger } from './put-away';
-import { dopeHistory, resultCard } from './shot-texts';
+import { dopeHistory, resultCard } from './result-cards';
 import { withWordOnZero } from './zero/word-on-zero';
 import { zeroToSend } from './zero/zero-texts';
 

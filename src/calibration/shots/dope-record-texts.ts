@@ -29,13 +29,13 @@ import {
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
+import { disputedResultText } from './result-cards';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {
   airOfShot,
   clicksFirst,
   dialOnTurret,
-  disputedResultText,
   impactText,
   type ListCard,
   measuredThen,

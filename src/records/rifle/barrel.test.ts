@@ -341,44 +341,49 @@ test('a barrel that is named after it was changed may be the one that was put on
 });
 
 test.each([
-  ['THE FORMER ONE', [true, false]],
-  ['STILL THE SAME', [false, true]],
-])('of a name that is taken away, only the owner knows whether its barrel is: %s', (answer, isOther) => {
-  const second = withBarrel({ ...rifle, isRebarrelled: true }, 'second', '2026-05-10T12:00:00.000Z');
-  const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
-  const { latest } = memoryDocuments({ rifles: [second], loads: [load] });
-  const asked: string[] = [];
-  const save = (before: RifleProfile, componentAttachments: RifleProfile['componentAttachments']) => {
-    let saved = before;
-    const document = { ...latest(), rifles: [before] };
-    settleBarrel(
-      {
-        show({ title, buttons = [] }) {
-          asked.push(title);
-          buttons.find(({ label }) => label === answer)?.onPress?.();
+  ['THE FORMER ONE', [true, false], ['Was this barrel ever off?']],
+  ['STILL THE SAME', [false, true], []],
+])(
+  'of a name that is taken away, only the owner knows whether its barrel is: %s',
+  (answer, isOther, next) => {
+    const second = withBarrel({ ...rifle, isRebarrelled: true }, 'second', '2026-05-10T12:00:00.000Z');
+    const load = { id: 'l', rifleId: 'r', cartridge: 'Karoo 6', muzzleVelocityFps: 2700 } as LoadProfile;
+    const { latest } = memoryDocuments({ rifles: [second], loads: [load] });
+    const asked: string[] = [];
+    const save = (before: RifleProfile, componentAttachments: RifleProfile['componentAttachments']) => {
+      let saved = before;
+      const document = { ...latest(), rifles: [before] };
+      settleBarrel(
+        {
+          show({ title, buttons = [] }) {
+            asked.push(title);
+            buttons.find(({ label }) => label === answer || label === 'IT WAS OFF')?.onPress?.();
+          },
         },
-      },
-      document,
-      // A form knows nothing of former answers.
-      { ...before, isRebarrelled: undefined, unnamedBarrel: undefined, componentAttachments },
-      (settled) => {
-        const after = settled(document).rifles.map((each) => ({
-          ...each,
-          componentAttachments,
-          updatedAt: nowIso(),
-        }));
-        [saved] = rifles.edited!([before], after) as [RifleProfile];
-      },
-    );
-    return saved;
-  };
-  const ofBoth = (now: RifleProfile) =>
-    ['2026-05-15', '2026-05-01'].map((day) => isOfFormerBarrel(load, now, measured(`${day}T12:00:00.000Z`)));
-  const unnamed = save(second, []);
-  expect(ofBoth(unnamed)).toEqual(isOther);
-  expect(ofBoth(save(unnamed, second.componentAttachments))).toEqual([false, true]);
-  expect(asked).toEqual(['Which barrel is on now?']);
-});
+        document,
+        // A form knows nothing of former answers.
+        { ...before, isRebarrelled: undefined, unnamedBarrel: undefined, componentAttachments },
+        (settled) => {
+          const after = settled(document).rifles.map((each) => ({
+            ...each,
+            componentAttachments,
+            updatedAt: nowIso(),
+          }));
+          [saved] = rifles.edited!([before], after) as [RifleProfile];
+        },
+      );
+      return saved;
+    };
+    const ofBoth = (now: RifleProfile) =>
+      ['2026-05-15', '2026-05-01'].map((day) =>
+        isOfFormerBarrel(load, now, measured(`${day}T12:00:00.000Z`)),
+      );
+    const unnamed = save(second, []);
+    expect(ofBoth(unnamed)).toEqual(isOther);
+    expect(ofBoth(save(unnamed, second.componentAttachments))).toEqual([false, true]);
+    expect(asked).toEqual(['Which barrel is on now?', ...next]);
+  },
+);
 
 test.each([
   ['ONLY THE RECORD WAS WRONG', false],

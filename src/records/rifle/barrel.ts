@@ -151,13 +151,17 @@ export function withFormer(before: Barrelled, until: string): FormerBarrel[] {
   return [...formerBarrels, { ...barrelOf(before), twistInches, until }].slice(-MOST_FORMER);
 }
 
+/** Whether the owner of an edited rifle has just said that its last change of barrel was none. */
+export const wasNeverOff = (before: Barrelled, now: Barrelled): boolean =>
+  (now.formerBarrels?.length ?? 0) < (before.formerBarrels?.length ?? 0);
+
 /** The barrels that a rifle had, once it was changed. */
 export function formerBarrelsOf(
   before: Barrelled,
   now: Barrelled,
   until: string,
 ): FormerBarrel[] | undefined {
-  return isSameBarrel(barrelOf(before), barrelOf(now))
+  return wasNeverOff(before, now) || isSameBarrel(barrelOf(before), barrelOf(now))
     ? (now.formerBarrels ?? before.formerBarrels)
     : withFormer(before, until);
 }

@@ -12,6 +12,7 @@ import {
   type FormerBarrel,
   formerBarrelsOf,
   hasLengthOf,
+  wasNeverOff,
   withUnnamedBarrel,
 } from './barrel';
 import { clickScopeOf } from './former-scope';
@@ -228,10 +229,25 @@ export const neverChanged = ({
 });
 
 /** What an edited rifle is held against: where its owner has just said so, that change is none any more. */
-const beforeEdit = (before: RifleProfile, { formerMounted }: RifleProfile): RifleProfile =>
-  (formerMounted?.length ?? 0) < (before.formerMounted?.length ?? 0)
-    ? { ...before, ...neverChanged(before) }
-    : before;
+function beforeEdit(before: RifleProfile, now: RifleProfile): RifleProfile {
+  const own = wasNeverOff(before, now) ? withBarrelOf(before, now) : before;
+  return (now.formerMounted?.length ?? 0) < (before.formerMounted?.length ?? 0)
+    ? { ...own, ...neverChanged(before) }
+    : own;
+}
+
+const isBarrel = ({ role }: ComponentAttachment): boolean => role === 'barrel';
+
+const withBarrelOf = (
+  rifle: RifleProfile,
+  { barrelLengthMm, correctedLength, unnamedBarrel, componentAttachments }: RifleProfile,
+): RifleProfile => ({
+  ...{ ...rifle, barrelLengthMm, correctedLength, unnamedBarrel },
+  componentAttachments: [
+    ...rifle.componentAttachments.filter((part) => !isBarrel(part)),
+    ...componentAttachments.filter(isBarrel),
+  ],
+});
 
 /** The day of the last change that its owner remembers: `remountedAt` only comes after all shots, and one may have a wrong clock's time. */
 export function remountedOn({

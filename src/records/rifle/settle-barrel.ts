@@ -7,6 +7,7 @@ import { rifleLengthText } from '../../shared/units';
 import type { RifleProfile } from '../record-types';
 import { velocitiesTold } from '../rounds/former-values';
 import {
+  type Barrel,
   type Barrelled,
   barrelOf,
   enteredTime,
@@ -14,6 +15,7 @@ import {
   hasLengthOf,
   isNamedFirst,
   isOtherPart,
+  isSameBarrel,
   isSameTwist,
   mayBeUnnamedAgain,
   NO_NAME,
@@ -22,14 +24,14 @@ import {
   withUnnamedBarrel,
 } from './barrel';
 import { saidOfRifle } from './rifle-change';
-import { type Save, settleWrongBarrel, type Typed } from './wrong-barrel';
+import { type Save, settleBarrelBack, settleWrongBarrel, type Typed } from './wrong-barrel';
 
 const asItIs: DocumentChange = (document) => document;
 
 /** Before a rifle is saved: which barrel it has decides for which of its velocities that was measured. Only its owner knows. */
 export function settleBarrel(
   dialogs: Pick<Dialogs, 'show'>,
-  { rifles, loads, components, settings }: LocalData,
+  { rifles, loads, components, settings, calibration }: LocalData,
   rifle: Typed,
   save: Save,
 ): void {
@@ -37,6 +39,22 @@ export function settleBarrel(
   const have = velocitiesTold(rifle, loads);
   if (!stored || !have || !firesTheSame(stored, rifle)) {
     save(asItIs);
+    return;
+  }
+  const former = stored.formerBarrels?.at(-1);
+  const isShotSince = calibration.shotEvents.some(
+    ({ snapshot, usedAt }) => snapshot.rifle.id === rifle.id && usedAt > (former?.until ?? ''),
+  );
+  const now = barrelOf(withUnnamedBarrel(stored, rifle));
+  const settleBack = (back: Barrel, isBack: DocumentChange) => {
+    const isLast =
+      !!former && isSameBarrel(former, back) && isSameTwist(former.twistInches, rifle.twistInches);
+    if (!isLast || isShotSince) save(isBack);
+    else
+      settleBarrelBack(dialogs, stored, former, (settled) => save((document) => isBack(settled(document))));
+  };
+  if (isOtherPart(barrelOf(stored), now)) {
+    settleBack(now, asItIs);
     return;
   }
   const settleSame = () => settleSameBarrel(dialogs, { stored, rifle, have, components, settings }, save);
@@ -50,7 +68,8 @@ export function settleBarrel(
     message: `You took “${name}” out of this record, and ${have}. If the former barrel is back on, what was measured with it counts again.`,
   };
   askWhich(dialogs, question, {
-    'THE FORMER ONE': () => save(saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
+    'THE FORMER ONE': () =>
+      settleBack({ ...now, ...NO_NAME }, saidOfRifle(rifle.id, { unnamedBarrel: NO_NAME })),
     'STILL THE SAME': settleSame,
   });
 }
@@ -77,7 +96,7 @@ function settleSameBarrel(
   const isFirstName = isNamedFirst(before, now);
   const isOtherLength = !hasLengthOf(before, now);
   const isOtherTwist = !isFirstName && !isOtherLength && !isSameTwist(stored.twistInches, rifle.twistInches);
-  if (isOtherPart(before, now) || !(isFirstName || isOtherLength || isOtherTwist)) {
+  if (!(isFirstName || isOtherLength || isOtherTwist)) {
     save(asItIs);
     return;
   }

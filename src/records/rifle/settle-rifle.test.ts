@@ -96,6 +96,29 @@ test.each([
   expect(isOfFormerBarrel).toBe(isOther);
 });
 
+test.each([
+  ['IT WAS NEVER OFF', undefined],
+  ['IT WAS OFF', '2026-06-02T00:00:00.000Z'],
+])(
+  'a barrel that was chosen by mistake and taken back leaves the zero as it was: %s',
+  (answer, remountedAt) => {
+    const withPart = (componentId: string, day: number) => {
+      const updatedAt = `2026-06-0${day}T00:00:00.000Z`;
+      return { componentAttachments: [{ componentId, role: 'barrel', attachedAt: updatedAt }], updatedAt };
+    };
+    const own = { ...RIFLE, ...withPart('own', 0) } as RifleProfile;
+    const wrong = saved(withPart('wrong', 1), [], own);
+    const back = saved(withPart('own', 2), [answer], wrong.latest().rifles[0]);
+    expect([...wrong.asked, ...back.asked]).toEqual(['Was this barrel ever off?']);
+    const [rifle] = back.latest().rifles as [RifleProfile];
+    expect(rifle.remountedAt).toBe(remountedAt);
+    expect(stillHasBarrel(own, rifle)).toBe(true);
+    // Nor does the next change of the record find another barrel there.
+    const noted = saved({ notes: 'Cleaned.', updatedAt: '2026-06-03T00:00:00.000Z' }, [], rifle);
+    expect(noted.latest().rifles[0]?.remountedAt).toBe(remountedAt);
+  },
+);
+
 test('a barrel that was never changed keeps all lengths that its record ever said', () => {
   const until = '2026-05-10T00:00:00.000Z';
   const former = { part: '', published: '', barrelLengthMm: 510, wrongLengthsMm: [400], until };

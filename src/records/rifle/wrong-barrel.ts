@@ -40,14 +40,9 @@ export function settleWrongBarrel(
     save(isCorrected);
     return;
   }
-  const { formerBarrels = [] } = stored;
-  const mounted = stored.formerMounted?.at(-1);
-  const isAllOn =
-    mounted?.until === former.until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
   const wasNeverOff = saidOfRifle(rifle.id, {
     correctedLength: correctedFrom(barrelLengthMm, barrelOf(stored), former),
-    formerBarrels: formerBarrels.slice(0, -1),
-    ...(isAllOn && neverChanged(stored)),
+    ...withoutLast(stored, former),
   });
   const question = {
     title: 'Was the barrel ever changed?',
@@ -57,6 +52,31 @@ export function settleWrongBarrel(
     'IT IS ANOTHER ONE': () => save(isCorrected),
     'IT WAS NEVER CHANGED': () => save(wasNeverOff),
   });
+}
+
+/** Before a rifle is saved that has its former barrel again: where nothing was shot in between, the other one may have been chosen by mistake. */
+export function settleBarrelBack(
+  dialogs: Pick<Dialogs, 'show'>,
+  stored: RifleProfile,
+  former: FormerBarrel,
+  save: Save,
+): void {
+  const question = {
+    title: 'Was this barrel ever off?',
+    message: `Until ${dayText(enteredTime(former))}, this rifle had the same barrel by its record. If the other one was only chosen by mistake, the zero of before and all that was shot from it still count.`,
+  };
+  askWhich(dialogs, question, {
+    'IT WAS OFF': () => save((document) => document),
+    'IT WAS NEVER OFF': () => save(saidOfRifle(stored.id, withoutLast(stored, former))),
+  });
+}
+
+/** A rifle’s record as if its last change of barrel had never been written down. */
+function withoutLast(stored: RifleProfile, { until }: FormerBarrel): Partial<RifleProfile> {
+  const mounted = stored.formerMounted?.at(-1);
+  const isAllOn =
+    mounted?.until === until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);
+  return { formerBarrels: stored.formerBarrels?.slice(0, -1), ...(isAllOn && neverChanged(stored)) };
 }
 
 /** A barrel of this length, with all that its record said before. The first one stands last, also where it was right: that tells it from former barrels. */

@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
-import { askedByFewText, toDialText } from '../../calibration/shots/shot-texts';
+import { askedByFewText, toDialText } from '../../calibration/shots/result-texts';
 import { useDocument } from '../../core/core-context';
 import {
   besideResults,

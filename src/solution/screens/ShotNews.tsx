@@ -20,14 +20,10 @@ import {
   unmeasuredText,
   type VelocityDoubt,
 } from '../../calibration/shots/learned/velocity-doubt';
+import { disputedResultText } from '../../calibration/shots/result-cards';
+import { learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
-import {
-  disputedResultText,
-  learnedText,
-  missText,
-  WEATHER_UNKNOWN,
-  wasCentred,
-} from '../../calibration/shots/shot-texts';
+import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests, type FormRequest } from '../../records/form-requests';
 import { askIfChanged } from '../../records/rifle/settle-sight';

@@ -1446,6 +1446,8 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   await press(/January.*40 gr/);
   expect(screen.queryByRole('button', { name: /maximum/i })).toBeNull();
   expect(screen.queryByText('FOR OTHER ROUNDS')).toBeTruthy();
+  await press('ANNOUNCE CLICKS AGAIN');
+  expect(tab.said.at(-1)).toMatch(/^[^.]+\. These clicks are for other rounds than those in the box/);
 });
 
 test('rounds that were shot earlier that day silence no warning of another box', async () => {

@@ -22,7 +22,7 @@ interface OwnBarrel {
   physics: Parameters<Physics['mount']>[0];
 }
 
-const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'IT IS A NEWER ONE', 'THE FORMER ONE'];
+const IS_ANOTHER = ['IT WAS CHANGED', 'IT IS A NEW ONE', 'IT IS A NEWER ONE', 'THE FORMER ONE', 'IT WAS OFF'];
 const IS_THE_SAME = [
   'ONLY THE RECORD WAS WRONG',
   'IT WAS ALWAYS ON',

@@ -2,7 +2,7 @@ import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { learnedMisses } from '../../../calibration/shots/learned/learned-miss';
-import { learnedText } from '../../../calibration/shots/shot-texts';
+import { learnedText } from '../../../calibration/shots/result-texts';
 import { zeroOfLoad } from '../../../calibration/shots/zero/zero-of-load';
 import { zeroText } from '../../../calibration/shots/zero/zero-texts';
 import type { LocalData } from '../../../document/local-data';

@@ -14,7 +14,7 @@ import { learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
-import { askedByFewText, learnedText, toDialText, wasCentred } from '../shot-texts';
+import { askedByFewText, learnedText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import type { SavedShot } from './saved-notice';
 

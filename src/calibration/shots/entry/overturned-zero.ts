@@ -3,7 +3,7 @@ import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import { findShot } from '../../ledger/ledger-lookup';
-import { missText } from '../shot-texts';
+import { missText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 import { missAtZeroOf, zeroOfLoad } from '../zero/zero-of-load';
 

@@ -1,7 +1,7 @@
 import type { Notice } from '../../../core/asking';
 import { HOW_IT_TRACKS, NO_ZERO_FROM_TRACKING } from '../../../targets/calibration/tracking-sheet';
 import type { ShotResult } from '../../ledger/shot-results';
-import { resultOrigin, resultReadback } from '../shot-texts';
+import { resultOrigin, resultReadback } from '../result-cards';
 
 /** A result as it was just saved. */
 export interface SavedShot extends ShotResult {

@@ -7,7 +7,7 @@ import { newSheet } from '../../../targets/targets';
 import { listPendingObservationShots } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
 import { createShooter } from '../../testing/outing';
-import { dopeHistory, resultCard } from '../shot-texts';
+import { dopeHistory, resultCard } from '../result-cards';
 import { saveMistake } from './mistake';
 import { mayHaveGoneAt, noteAtSheet } from './shown-sheet';
 

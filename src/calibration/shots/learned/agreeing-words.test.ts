@@ -6,7 +6,7 @@ import { createDefaultData } from '../../../document/defaults';
 import { seededRandom } from '../../../testing/seeded-random';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter, impactCm } from '../../testing/outing';
-import { learnedText } from '../shot-texts';
+import { learnedText } from '../result-texts';
 import { learnedMisses } from './learned-miss';
 import { leastToDial } from './told-miss';
 

@@ -6,7 +6,7 @@ import { createDefaultData } from '../../../document/defaults';
 import { METRES_PER_YARD } from '../../../shared/units';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
-import { learnedText } from '../shot-texts';
+import { learnedText } from '../result-texts';
 import { learnedMisses, unseenWind } from './learned-miss';
 
 /** Groups of five in calm air, each a little low; the next outing is a colder one. `openAt`: where nobody had entered the wind. */

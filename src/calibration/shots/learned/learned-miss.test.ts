@@ -14,7 +14,7 @@ import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
 import { nextClicksText, nextSteps } from '../entry/next-steps';
 import type { ResultEntries } from '../entry/result-entries';
-import { learnedText, missText, neededText, toDialText } from '../shot-texts';
+import { learnedText, missText, neededText, toDialText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 import { zeroOfLoad } from '../zero/zero-of-load';
 import { countFromText } from '../zero/zero-texts';

@@ -3,7 +3,7 @@ import { clickRadians } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { createDefaultData } from '../../../document/defaults';
 import { createShooter, impactCm } from '../../testing/outing';
-import { missText } from '../shot-texts';
+import { missText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 import { learnedMisses, quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';

@@ -279,8 +279,8 @@ export interface Reckoned {
   moved: number;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
-  /** All groups of now are nearer, and by what they tell, it missed there by no more. */
-  isNoLess: boolean;
+  /** How much is left there of what groups of now missed by nearer, at most all of it; 0 where one was shot farther away. */
+  left: number;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
   warmerC: number;
 }
@@ -352,10 +352,11 @@ export function reckonedMiss(
     warmerC: there.warmerC,
   });
   const tellsOfNow = now.groups.filter((_, index) => tells[index] === 'now');
-  const isNoLess = tellsOfNow.every(
-    (group) =>
-      group.distanceM <= there.distanceM && knownAt(inAirOfNow(group)).missedRad / missedRad <= 1 + 1e-9,
-  );
+  const leftOf = (group: SeenMiss): number => {
+    if (group.distanceM > there.distanceM) return 0;
+    const share = knownAt(inAirOfNow(group)).missedRad / missedRad;
+    return share > 1 ? 1 / share : 1;
+  };
   const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
   return {
     oddness: likely[0].oddness,
@@ -368,7 +369,7 @@ export function reckonedMiss(
       }),
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
-    isNoLess,
+    left: Math.min(1, ...tellsOfNow.map(leftOf)),
     warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
   };
 }

@@ -8,7 +8,7 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { createShooter, impactCm } from '../../testing/outing';
 import type { ResultEntries } from '../entry/result-entries';
-import { learnedText } from '../shot-texts';
+import { learnedText } from '../result-texts';
 import { repeatedMiss } from './repeated-miss';
 
 /** A shooter whose group went off at 500 m. */

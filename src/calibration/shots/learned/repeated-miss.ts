@@ -143,8 +143,8 @@ function missTold(
   if (!told) return null;
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
-  const isNoLess = isFarthest && ofNow.includes(nearest) && ways.every((way) => way.isNoLess);
-  const waysTold = isNoLess ? noLess(waysMissed, sureRadOf(nearest)) : waysMissed;
+  const left = isFarthest && ofNow.includes(nearest) ? Math.min(...ways.map((way) => way.left)) : 0;
+  const waysTold = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
   const isAlone = results.filter(isFarther).length < 2;
   const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
@@ -182,13 +182,23 @@ function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResul
   return group || nearest;
 }
 
-/** What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may be open. */
-const noLess = (waysMissed: WaysMissed, seenRad: number): WaysMissed =>
-  waysMissed.map((missedRads) =>
-    Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA || missedRads.every((rad) => rad * seenRad > 0)
-      ? missedRads.map((rad) => (seenRad < 0 ? Math.min(rad, seenRad) : Math.max(rad, seenRad)))
-      : missedRads,
-  );
+/** Once the least that is likely is a third of a small miss, all of it is there. */
+const SURER = 3;
+
+/**
+ * What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may
+ * be open. Of a small one, that holds the more, the surer its side is: from one distance to the next, nothing of it comes or goes at once.
+ */
+function noLess(waysMissed: WaysMissed, seenRad: number, left: number): WaysMissed {
+  const side = Math.sign(seenRad);
+  const leftRad = Math.abs(seenRad) * left;
+  const isLarge = Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA;
+  return waysMissed.map((missedRads) => {
+    const leastRad = Math.min(...missedRads.map((rad) => side * rad));
+    const sureRad = isLarge ? leftRad : Math.min(leftRad, SURER * leastRad);
+    return missedRads.map((rad) => side * Math.max(side * rad, sureRad));
+  });
+}
 
 /**
  * The angles to dial between, of all that may be missing. Where these are far apart, they come of a group that was shot much nearer: then no

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Environment } from '../../../ballistics/environment/environment';
 import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { createShooter } from '../../testing/outing';
-import { learnedText } from '../shot-texts';
+import { learnedText } from '../result-texts';
 import { sidewaysMiss } from './sideways-miss';
 
 const CALM = { windSpeedKmh: 0 };

@@ -4,7 +4,7 @@ import type { Question } from '../../../core/asking';
 import type { CalibrationLedger, CalibrationRangeDay, EvidenceRole } from '../../ledger/ledger-types';
 import { effectiveResult, type ShotResult } from '../../ledger/shot-results';
 import { isInspected, listRangeDayResultRows } from '../../range-day/results';
-import { missText } from '../shot-texts';
+import { missText } from '../result-texts';
 
 /** Luck and the shooter's part in two groups. */
 const CHANCE_MOA = 1.5;

@@ -47,6 +47,10 @@ interface TellingResults {
 
 /** So many tell enough, and each has to be worked out anew. */
 const MOST_RESULTS = 10;
+/** Of so many, those are chosen. */
+const MOST_LOOKED_AT = 40;
+
+type Unread = Omit<ReadResult, 'readings'>;
 
 /** The results that say something of a solution's clicks. Of each zero, those near by count until their centre is well known. */
 export function tellingResults(
@@ -55,45 +59,65 @@ export function tellingResults(
   load: LoadProfile,
   { zeroedAt, turnedAt, isZeroSure, zeroThen, learned, measured }: KnownOfResults,
 ): TellingResults {
-  const telling: ReadResult[] = [];
-  let ofOpenZero: ReadResult | undefined;
-  const isGroupHere = (result: ReadResult) =>
+  const telling: Unread[] = [];
+  let ofOpenZero: Unread | undefined;
+  const isGroupHere = (result: Unread) =>
     !isNoGroup(result) &&
     result.formerZero === null &&
     isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   for (const result of resultsFor(ledger, solution, load, '')) {
-    const { shot, observation } = result;
-    const { distanceM } = shot.target;
-    const air = unsolvedThen(solution, shot);
-    const isKnownAt = (zero?: string) =>
-      telling
-        .filter(
-          (later) =>
-            later.formerZero?.at === zero &&
-            !isOtherAir(solution, later.air, air) &&
-            isNearlyAt(distanceM, later.shot.target.distanceM),
-        )
-        .reduce((sum, later) => sum + shotCountOf(later), 0) >= TELLING_SHOTS;
+    const { shot } = result;
     const isOfNow = shot.usedAt > turnedAt && hasSameZero(shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
-    const isTelling = (isOfNow || formerZero !== null) && !isKnownAt(formerZero?.at);
+    const from = { shot, formerZero, air: unsolvedThen(solution, shot) };
+    const shotsKnown = (sum: number, later: Unread) =>
+      tellsOfSame(later, from) ? sum + shotCountOf(later) : sum;
+    const isTelling = (isOfNow || formerZero !== null) && telling.reduce(shotsKnown, 0) < TELLING_SHOTS;
     // Neither another zero distance nor other shots surely say that the scope was turned.
     const isZeroOpen =
       !isOfNow &&
       !formerZero?.isSure &&
       shot.usedAt > zeroedAt &&
       isSameClick(shot.actualInitialDial, solution.inputs);
-    const isLastOfOpen =
-      isZeroOpen && !ofOpenZero && !telling.some(isGroupHere) && isNearlyAt(distanceM, solution.distanceM);
-    if (!isTelling && !isLastOfOpen) continue;
-    const velocities = velocitiesThen(solution, load, shot, measured);
-    const readings = readingsOf(solution, result, velocities, learned.has(observation.id));
-    if (!readings) continue;
-    const read: ReadResult = { ...result, readings, formerZero, air };
-    if (isLastOfOpen) ofOpenZero = read;
-    if (isTelling) telling.push(read);
-    if (telling.length === MOST_RESULTS) break;
+    const isHere = isNearlyAt(shot.target.distanceM, solution.distanceM);
+    if (isZeroOpen && isHere && !ofOpenZero && !telling.some(isGroupHere))
+      ofOpenZero = { ...result, ...from };
+    if (isTelling) telling.push({ ...result, ...from });
+    if (telling.length === MOST_LOOKED_AT) break;
   }
-  return { telling, ofOpenZero };
+  const read = (result: Unread): ReadResult[] => {
+    const velocities = velocitiesThen(solution, load, result.shot, measured);
+    const readings = readingsOf(solution, result, velocities, learned.has(result.observation.id));
+    return readings ? [{ ...result, readings }] : [];
+  };
+  return {
+    telling: ofEachPlace(telling).flatMap(read),
+    ofOpenZero: ofOpenZero && read(ofOpenZero)[0],
+  };
+}
+
+type ShotFrom = Pick<Unread, 'shot' | 'formerZero' | 'air'>;
+
+/** Whether two results were shot from the same zero, at about the same distance, and in air that makes no click there. */
+const tellsOfSame = (one: ShotFrom, { formerZero, air, shot }: ShotFrom): boolean =>
+  one.formerZero?.at === formerZero?.at &&
+  isNearlyAt(shot.target.distanceM, one.shot.target.distanceM) &&
+  !isOtherAir(shot.snapshot.calculation, one.air, air);
+
+/** Whoever has shot a lot at 300 m since still knows what the load did at 800 m: each place is heard before any is heard again, groups first. */
+function ofEachPlace(results: readonly Unread[]): readonly Unread[] {
+  if (results.length <= MOST_RESULTS) return results;
+  const groupsFirst = [...results].sort((one, other) => Number(isNoGroup(one)) - Number(isNoGroup(other)));
+  const turns = groupsFirst.map((result, index) => ({
+    result,
+    turn: groupsFirst.slice(0, index).filter((each) => tellsOfSame(each, result)).length,
+  }));
+  const heard = new Set(
+    turns
+      .sort((one, other) => one.turn - other.turn)
+      .slice(0, MOST_RESULTS)
+      .map(({ result }) => result),
+  );
+  return results.filter((result) => heard.has(result));
 }

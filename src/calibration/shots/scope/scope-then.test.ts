@@ -13,7 +13,7 @@ import { nowIso } from '../../../shared/times';
 import { createShooter } from '../../testing/outing';
 import { learnedMisses, quietMiss } from '../learned/learned-miss';
 import { OF_FORMER_SCOPE } from '../learned/quiet-miss';
-import { learnedText } from '../shot-texts';
+import { learnedText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 
 const MIL = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;

@@ -26,14 +26,7 @@ export const withScopesAsKnown = (
 
 const knownBy = remembered((rifles: Scopes['rifles']) =>
   remembered((zeroings: Scopes['zeroings']) => {
-    const words = zeroings.flatMap(({ replaced = [], ...word }) => [...replaced, word]);
-    const distancesOf = remembered((now: RifleProfile): SaidDistance[] => [
-      { at: fieldTimeOf(now, 'zero'), zeroDistanceM: now.zeroDistanceM },
-      // A word without a load says nothing of a distance.
-      ...words
-        .filter(({ rifleId, loadId }) => rifleId === now.id && loadId !== '')
-        .map((word) => ({ at: trueSince(word), zeroDistanceM: word.zeroDistanceM })),
-    ]);
+    const distancesOf = remembered((now: RifleProfile) => distancesSaid(now, zeroings));
     return withShots(rifles, (shot, now) => withSight(withZero(shot, distancesOf(now)), now));
   }),
 );
@@ -79,6 +72,16 @@ function withShots(
 }
 
 type SaidDistance = Pick<Zeroing, 'at' | 'zeroDistanceM'>;
+
+/** For which distances the owner has said that the rifle is zeroed, in its record or of a load that hits there. */
+export const distancesSaid = (rifle: RifleProfile, zeroings: readonly Zeroing[]): SaidDistance[] => [
+  { at: fieldTimeOf(rifle, 'zero'), zeroDistanceM: rifle.zeroDistanceM },
+  // A word without a load says nothing of a distance.
+  ...zeroings
+    .flatMap(({ replaced = [], ...word }) => [...replaced, word])
+    .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId !== '')
+    .map((word) => ({ at: trueSince(word), zeroDistanceM: word.zeroDistanceM })),
+];
 
 /** From the distance that was last said before the shot, on whichever phone. */
 function withZero(shot: UsedSolutionShotEvent, distances: readonly SaidDistance[]): UsedSolutionShotEvent {

@@ -215,7 +215,8 @@ const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
 
 const EVER = '9999';
 
-const shotsBetween = (
+/** Those of its load after a result at the zero, the latest last. */
+export const shotsBetween = (
   ledger: CalibrationLedger,
   { shot: { snapshot } }: ZeroResult,
   since: string,

@@ -11,12 +11,13 @@ import { distanceText, withChosenUnits } from '../../../shared/units';
 import { counted, listed } from '../../../shared/words';
 import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
+import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
-import { hitText, missText } from '../shot-texts';
 import type { MissBesideOther } from './beside-other-load';
+import type { HitAtZero } from './found-at-zero';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
-import { type HitAtZero, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
+import { type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import type { ZeroResult } from './zero-results';
 import type { SeenTurn } from './zeroing';
 
@@ -73,10 +74,12 @@ function doubtText(
 ): string {
   const { zeroDistanceM } = solution.inputs;
   if (zero.state === 'misses') {
-    const { result, word, hitUntil } = zero;
-    const open = hitUntil
-      ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
-      : 'Zeroed since?';
+    const { result, word, hitUntil, dialledSince } = zero;
+    const open = dialledSince
+      ? `With that added, it hit at ${dialledSince.shot.target.distanceM} m on ${dayText(firedAt(dialledSince.shot))}. Zeroed since?`
+      : hitUntil
+        ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
+        : 'Zeroed since?';
     const since = word ? 'By your word, not zeroed since.' : open;
     return `${missAtZeroText(document, solution, result)} ${since}`;
   }

@@ -1,0 +1,231 @@
+import { clickRadians } from '../../ballistics/angles';
+import { dialText } from '../../ballistics/dial-text';
+import type { DocumentSettings } from '../../document/local-data';
+import { ownNote } from '../../records/app-notes';
+import type { RifleProfile } from '../../records/record-types';
+import { clickText, markedClick } from '../../records/rifle/scope-click';
+import { firedAtText } from '../../records/shot-time';
+import { madeAt } from '../../shared/ids';
+import { fixedText } from '../../shared/numbers';
+import { localTimeText } from '../../shared/times';
+import { moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { counted, inWords, spaced } from '../../shared/words';
+import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { findShot } from '../ledger/ledger-lookup';
+import type {
+  AxisCorrection,
+  CalibrationLedger,
+  DopeObservation,
+  UsedSolutionShotEvent,
+} from '../ledger/ledger-types';
+import { otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { isNotedAnew } from '../ledger/standing-shots';
+import {
+  formerClickText,
+  formerSetupText,
+  formerZeroText,
+  type SetupNow,
+  zeroOfShot,
+} from './scope/former-setup';
+import {
+  airOfShot,
+  clicksFirst,
+  dialOnTurret,
+  distanceOf,
+  impactText,
+  type ListCard,
+  measuredThen,
+  pairName,
+  windOfShot,
+} from './shot-texts';
+import { isTurretTest } from './turret-tests';
+import type { Zeroing } from './zero/zeroing';
+
+/** What would have centred a shot, on both turrets. A turret that moves less than it says needs more clicks for the same angle. */
+const centringRad = (
+  { actualInitialDial }: Pick<UsedSolutionShotEvent, 'actualInitialDial'>,
+  { elevation, wind }: Readonly<Record<'elevation' | 'wind', AxisCorrection>>,
+) =>
+  [elevation, wind].map(({ clicks }) => clicks * clickRadians(actualInitialDial)) as [
+    elevationRad: number,
+    windRad: number,
+  ];
+
+/** What was saved: the last look before it counts. Beside clicks that are told already, others would be too many. */
+export function resultReadback(
+  shot: UsedSolutionShotEvent,
+  { rawEvidence, observedCorrection }: DopeObservation,
+  areClicksTold: boolean,
+): string {
+  const { elevationClicks, windClicks, ...turret } = shot.actualInitialDial;
+  const fired = dialText(elevationClicks, windClicks);
+  const right = observedCorrection ? dialOnTurret(turret, ...centringRad(shot, observedCorrection)) : fired;
+  const hit =
+    rawEvidence.method === 'measured_impact'
+      ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
+      : '';
+  const isRightTold = right !== fired && !(hit && areClicksTold);
+  const told = [hit, isRightTold && `${right} would have centred it`].filter(Boolean).join(', ');
+  return `Fired with ${fired}: ${told || (observedCorrection ? 'that was right' : spaced(rawEvidence.method))}.`;
+}
+
+/** Which shot a result went to. */
+export const resultOrigin = (shot: UsedSolutionShotEvent): string =>
+  [
+    `${pairName(shot)}, ${firedAtText(shot)}.`,
+    `${shot.target.distanceM} m was linked to its exact used solution.`,
+    shot.evidenceRole !== 'record_only' && `It counts as ${inWords(shot.evidenceRole)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+
+interface HistoryEntry extends ShotResult {
+  isCorrected: boolean;
+  /** Another phone's result of the same shot, which doesn't count. */
+  other: DopeObservation | null;
+  /** Its owner has put away the record of it. */
+  isPutAway: boolean;
+  isTurretTest: boolean;
+  /** The shot stands there once more, with the sheet that its photo showed. */
+  isNotedAnew: boolean;
+}
+
+interface HistoryBeside {
+  /** The ledger without the results that were put away. */
+  told?: CalibrationLedger;
+  turretTests?: ReadonlySet<string>;
+}
+
+/** Every result of a rifle and load, the newest first; a correction stands with the result that it corrects. */
+export function dopeHistory(
+  ledger: CalibrationLedger,
+  rifleId: string,
+  loadId: string,
+  { told = ledger, turretTests = new Set() }: HistoryBeside = {},
+): HistoryEntry[] {
+  const { shotEvents, dopeObservations } = ledger;
+  const correctedIds = new Set(
+    dopeObservations.map(({ supersedesObservationId }) => supersedesObservationId),
+  );
+  const ofPair = new Map(
+    shotEvents
+      .filter(({ snapshot }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId)
+      .map((shot) => [shot.id, shot]),
+  );
+  const firstAt = new Map<string, string>();
+  for (const { shotEventId, observedAt } of dopeObservations) {
+    const known = firstAt.get(shotEventId);
+    if (!known || observedAt < known) firstAt.set(shotEventId, observedAt);
+  }
+  // An old notebook's shot is entered last, and is none of the latest.
+  const order = ({ shot, observation }: ShotResult) =>
+    `${shot.usedAt.slice(0, 10)} ${firstAt.get(shot.id)} ${observation.observedAt}`;
+  return dopeObservations
+    .flatMap((observation) => {
+      const shot = ofPair.get(observation.shotEventId);
+      if (!shot) return [];
+      const isCorrected = correctedIds.has(observation.id);
+      const other = isCorrected ? null : otherResultOf(ledger, observation);
+      return {
+        ...{ shot, observation, isCorrected, other },
+        isPutAway: !findShot(told, shot.id),
+        isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
+        isNotedAnew: isNotedAnew(ledger, shot),
+      };
+    })
+    .sort((a, b) => (order(a) < order(b) ? 1 : -1));
+}
+
+const millimetres = (length: number | null, settings: DocumentSettings): string =>
+  length === null ? '—' : onTargetFirst(`${fixedText(length, 1)} mm`, length, settings);
+
+const centreText = (
+  { verticalMm, horizontalMm }: Record<'verticalMm' | 'horizontalMm', number>,
+  settings: DocumentSettings,
+): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
+
+const sizeText = (
+  { extremeSpreadMm, meanRadiusMm }: NonNullable<DopeObservation['group']['size']>,
+  settings: DocumentSettings,
+): string => `ES ${millimetres(extremeSpreadMm, settings)} · MR ${millimetres(meanRadiusMm, settings)}`;
+
+/** Names it as "the shot at 400 m (Range rifle / Match load, 25 December 2026, 14:03)". */
+export const disputedResultText = (shot: UsedSolutionShotEvent, settings: DocumentSettings): string =>
+  `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
+
+/** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
+export function otherResultText(
+  other: DopeObservation,
+  counting: DopeObservation,
+  settings: DocumentSettings,
+  way: string,
+): string {
+  const { group, rawEvidence, observedCorrection, confidence, wasCalm } = other;
+  const { shotCount, centre, size } = group;
+  const { elevation, wind } = observedCorrection ?? {};
+  const hit = centre
+    ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
+    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+  const note = ownNote(other.notes);
+  const told = [
+    shotCount !== null && counted(shotCount, 'shot'),
+    hit || spaced(rawEvidence.method),
+    size && sizeText(size, settings),
+    confidence.level !== counting.confidence.level && `${inWords(confidence.level)} confidence`,
+    wasCalm && !counting.wasCalm && 'no wind from a side',
+    note !== ownNote(counting.notes) && note && `“${note}”`,
+  ];
+  return `Two phones entered different results of this shot. The other one says: ${told.filter(Boolean).join(', ')}. This one counts, because it reached the server first. ${way}`;
+}
+
+export function resultCard(
+  { shot, observation, isCorrected, other, isPutAway, isTurretTest, isNotedAnew }: HistoryEntry,
+  settings: DocumentSettings,
+  rifle: RifleProfile,
+  { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
+): ListCard {
+  const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
+  const { centre, size } = group;
+  const moa = (angle: number) => moaFirst(angle, settings);
+  const { elevation, wind } = observedCorrection ?? {};
+  const corrected =
+    elevation &&
+    wind &&
+    `Observed correction: ${clicksFirst(rifle, ...centringRad(shot, { elevation, wind }))}${moa(elevation.moa)} elevation · ${moa(wind.moa)} wind${formerZeroText(zeroOfShot(shot), rifle, zeroings)}`;
+  const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
+  const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
+  const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
+  const { actualInitialDial: dial } = shot;
+  const click = clickText(dial.clickUnit, markedClick(dial));
+  const lines = [
+    [
+      inWords(evidenceRole),
+      `${inWords(confidence.level)} confidence`,
+      // Nobody has to count them.
+      ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
+    ].join(' · '),
+    isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
+    !isTurretTest && corrected && formerClickText(shot, rifle),
+    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now }, settings)}`,
+    `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
+    conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
+    centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
+    size && `Group size: ${sizeText(size, settings)}`,
+    rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
+    isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
+    isCorrected && 'Corrected: the later result of this shot counts.',
+    isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
+  ];
+  return {
+    id,
+    title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
+    lines: lines.filter((line): line is string => !!line),
+    warning: other
+      ? otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.')
+      : undefined,
+    quiet: [
+      `Result of ${localTimeText(madeAt({ ...observation, at: observation.observedAt }))}`,
+      `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,
+    ],
+  };
+}

@@ -1,0 +1,160 @@
+import { roundedClicks } from '../../ballistics/angles';
+import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
+import type { DocumentSettings } from '../../document/local-data';
+import { firedAt, firedAtText } from '../../records/shot-time';
+import { roundTo } from '../../shared/numbers';
+import { dayText } from '../../shared/times';
+import { storedText, withChosenUnits } from '../../shared/units';
+import { counted, listed } from '../../shared/words';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
+import { isOfSender, resultsText } from './learned/of-sender';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP } from './learned/told-miss';
+import { distanceOf, impactText, windOfShot } from './shot-texts';
+
+/** What the turrets read, as far as it is told: the second one only where it was turned. */
+const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
+  isOfBoth && roundTo(right, 1) !== 0 ? dialText(up, right) : turretText(up, 'UP', 'DOWN');
+
+const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
+  toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
+
+/** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
+export function hitText(result: ShotResult, isOfBoth = false): string {
+  const { centre } = result.observation.group;
+  const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
+  return hit
+    ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
+    : rightText(result, isOfBoth);
+}
+
+/** One shot among those of its day, by what its shooter remembers: "1 MAY, 14:05 · 100 m · Match · 0 clicks hit 12 cm low". */
+export function dayShotText(
+  ledger: CalibrationLedger,
+  shot: UsedSolutionShotEvent,
+  settings: DocumentSettings,
+): string {
+  const observation = effectiveObservationForShot(ledger, shot.id);
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const told = observation?.observedCorrection
+    ? withChosenUnits(hitText({ shot, observation }, true), settings)
+    : inClicks(toldDial(true, elevationClicks, windClicks));
+  return [firedAtText(shot), distanceOf(shot, settings), shot.snapshot.load.name, told].join(' · ');
+}
+
+/** “0 hit” would tell of shots, and that none did. */
+const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
+
+/** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
+export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
+
+/** "32 UP missed, 28 UP was right" */
+function rightText(result: ShotResult, isOfBoth: boolean): string {
+  const { elevation, wind } = result.observation.observedCorrection ?? {};
+  const rightClicks = [elevation, wind].map((axis) => roundedClicks(axis?.clicks ?? 0));
+  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, ...rightClicks)];
+  return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
+}
+
+const onItsDay = (
+  { shot, formerClick, isWindOther, isWarmthOther, isPressureOther }: ShotResult & Partial<RepeatedMiss>,
+  told: string,
+): string => {
+  const { environment } = shot.snapshot;
+  const where = listed([
+    `${shot.target.distanceM} m`,
+    ...(isWarmthOther ? [`${roundTo(environment.temperatureC, 1)} °C`] : []),
+    ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
+  ]);
+  const wind = isWindOther && windOfShot({ ...environment });
+  const by = isOfSender(shot) ? 'By its sender: ' : '';
+  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${where}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+};
+
+/** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
+export const missText = (result: ShotResult, isOfBoth = false): string =>
+  // What its sender had dialled for wind is nobody else’s.
+  onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
+
+/** Whether no whole click would have brought it nearer. */
+export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
+  const { elevation, wind } = observation.observedCorrection ?? {};
+  const isNear = (fired: number, right = Number.NaN) => Math.abs(right - fired) < 0.5;
+  return isNear(elevationClicks, elevation?.clicks) && (!isOfBoth || isNear(windClicks, wind?.clicks));
+}
+
+/**
+ * The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. One
+ * result may tell of both turrets.
+ */
+export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
+  const misses = [miss, ...others];
+  const needed = misses.map(neededText).filter(Boolean);
+  const ofAll = `In the air of now, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
+  if (miss.isUntold) return ofAll;
+  const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
+  const isOfBoth = misses.some(({ turret }) => turret === 'wind');
+  if (miss.isOfOtherZero) {
+    return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
+  }
+  return [
+    wasCentred(miss, isOfBoth)
+      ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
+      : missText(miss, isOfBoth),
+    sides.length > 0 && `By that, today’s clicks hit ${listed(sides)}. Shoot a group here to see how far.`,
+    needed.length > 0 &&
+      (misses.some(({ isOfAll }) => isOfAll)
+        ? ofAll
+        : `${needed.join(' / ')} would centre such a group now.`),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** "92 UP would have centred it." */
+export const centredByText = ({ observation }: ShotResult): string =>
+  `${inClicks(toldDial(false, roundedClicks(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
+
+export const zeroThenText = ({ shot }: ShotResult, isTurnOpen = false): string => {
+  const { zeroDistanceM } = shot.snapshot.calculation.inputs;
+  const why = isTurnOpen
+    ? 'The scope may have been turned since'
+    : `That counted from the ${zeroDistanceM} m zero of then`;
+  return `${why}: shoot a group here to see what is right now.`;
+};
+
+/** A file of an older release doesn’t say how many shots its sender’s results are of. */
+const isUncounted = ({ shot, observation }: ShotResult): boolean =>
+  isOfSender(shot) && observation.group.shotCount === null;
+
+/** "2 shots say nothing of your next clicks yet: a group of 3 does." */
+export function fewShotsText(result: ShotResult): string {
+  if (isUncounted(result)) return 'Of how many shots, nobody has said: a group here tells.';
+  const shotCount = result.observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'says' : 'say'} nothing of your next clicks yet: a group of ${SHOTS_OF_GROUP} does.`;
+}
+
+/** "121 to 123 UP", which would have centred that group; empty where nobody knows. */
+export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
+  neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
+
+/** "122 UP": the one number to dial of these. */
+export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {
+  const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
+  return neededClicks ? turretText(leastToDial(neededClicks, side), positive, negative) : '';
+}
+
+/** "1 shot asks for 14 UP" */
+export function askedByFewText(miss: RepeatedMiss): string {
+  if (isUncounted(miss)) return `Its sender’s result asks for ${toDialText(miss)}`;
+  const shotCount = miss.observation.group.shotCount ?? 1;
+  return `${counted(shotCount, 'shot')} ${shotCount === 1 ? 'asks' : 'ask'} for ${toDialText(miss)}`;
+}
+
+function rangeText(clicks: readonly [number, number], sides: readonly [string, string]): string {
+  const [near, far] = [...clicks].sort((a, b) => Math.abs(a) - Math.abs(b)) as [number, number];
+  const [first, last] = [near, far].map((each) => turretText(each, ...sides)) as [string, string];
+  if (first === last) return last;
+  return near * far > 0 ? `${Math.abs(near)} to ${last}` : `${first} to ${last}`;
+}

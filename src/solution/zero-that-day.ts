@@ -1,0 +1,74 @@
+import { calculateBallistics } from '../ballistics/firing-solution';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { isNearlyAt } from '../ballistics/missing-at-zero';
+import { isMistake } from '../calibration/ledger/standing-shots';
+import { distancesSaid } from '../calibration/shots/scope/scope-then';
+import type { LocalData } from '../document/local-data';
+import type { RifleProfile } from '../records/record-types';
+import { isOnlyDayKnown } from '../records/shot-time';
+import { distanceText, storeDistance } from '../shared/units';
+import type { Choice } from '../ui/ChoiceRow';
+import { firingContext } from './firing-context';
+
+// The clicks of an old notebook count from the zero that the rifle had by then.
+
+/** In metres or yards. Of a rifle that was zeroed otherwise before its first shot here, nothing else tells. */
+const USUAL = [50, 100, 200, 300];
+
+/** For which distances the rifle is known to have been zeroed, the latest last. */
+function distancesKnown({ calibration, zeroings }: LocalData, rifle: RifleProfile) {
+  const shots = calibration.shotEvents.flatMap((shot) => {
+    const { id, usedAt: at, snapshot } = shot;
+    const { zeroDistanceM } = snapshot.calculation.inputs;
+    // Earlier releases kept a shot of an earlier day with the zero of the day of its entry.
+    const isOfEntry = isOnlyDayKnown(shot) && isNearlyAt(zeroDistanceM, rifle.zeroDistanceM);
+    const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
+    return isOfRifle && !isOfEntry ? { at, zeroDistanceM } : [];
+  });
+  return [...distancesSaid(rifle, zeroings), ...shots]
+    .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
+    .sort((one, other) => one.at.localeCompare(other.at));
+}
+
+/** What its shooter has said, or what was last known by then; before anything was, the first that is. */
+export function zeroThatDay(document: LocalData, rifle: RifleProfile, at: string, said?: string): number {
+  if (said) return Number(said);
+  const known = distancesKnown(document, rifle);
+  const then = known.findLast((each) => each.at <= at) ?? known[0];
+  const offered = distancesOffered(document, rifle);
+  return (then && offered.find((each) => isNearlyAt(then.zeroDistanceM, each))) ?? rifle.zeroDistanceM;
+}
+
+export const zeroChoices = (document: LocalData, rifle: RifleProfile): Choice[] =>
+  distancesOffered(document, rifle).map((distanceM) => ({
+    value: `${distanceM}`,
+    label: distanceText(distanceM, document.settings),
+  }));
+
+/** Each once: 110 yards are the 100 m of somebody who has changed the unit. */
+function distancesOffered(document: LocalData, rifle: RifleProfile): number[] {
+  const { distanceUnit } = document.settings;
+  const all = [
+    rifle.zeroDistanceM,
+    ...distancesKnown(document, rifle).map(({ zeroDistanceM }) => zeroDistanceM),
+    ...USUAL.map((each) => storeDistance(each, distanceUnit)),
+  ];
+  return all
+    .filter((distanceM, index) => all.findIndex((other) => isNearlyAt(distanceM, other)) === index)
+    .sort((one, other) => one - other);
+}
+
+/** The same solution, counted from that zero. */
+export function solvedFromZero(
+  document: LocalData,
+  solution: BallisticSolution,
+  zeroDistanceM: number,
+): BallisticSolution {
+  const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
+  if (!solution.inputs || !rifle || !load || solution.inputs.zeroDistanceM === zeroDistanceM) return solution;
+  const { calculatedAt, inputs } = solution;
+  const solved = calculateBallistics({ ...rifle, zeroDistanceM }, load, inputs.environment, {
+    profileVersionId: baselineProfileVersionId,
+  });
+  return { ...solved, calculatedAt };
+}
