@@ -1,3 +1,4 @@
+import { withResultAfterAll } from '../../calibration/shots/entry/after-all';
 import { originalIdOf } from '../../document/items/copies';
 import { findItem, itemsById, itemsOf, withItems } from '../../document/items/items';
 import {
@@ -77,7 +78,10 @@ export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalDa
       (left.get(thing) ?? []).slice(0, items.length).map((double, i): Pair => [items[i]!, double]),
     );
     return doubles.reduce(
-      (changed, [item, { id }]) => inUseInstead(withRestored(changed, kind, item, id, own), item.id, id),
+      (changed, [item, { id }]) =>
+        // What counts of a shot is its result, not the record that tells it.
+        (kind === 'dopeRecord' && withResultAfterAll(changed, item.id)) ||
+        inUseInstead(withRestored(changed, kind, item, id, own), item.id, id),
       compared,
     );
   }, own);

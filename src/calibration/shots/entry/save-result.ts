@@ -177,7 +177,7 @@ export function withResultsOnce(document: LocalData, server: LocalData): LocalDa
   return { ...document, dopeRecords };
 }
 
-function dopeRecordOf(
+export function dopeRecordOf(
   { id, observedAt, notes, rawEvidence, observedCorrection }: DopeObservation,
   shot: UsedSolutionShotEvent,
 ): DopeRecord | null {
