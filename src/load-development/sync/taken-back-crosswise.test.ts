@@ -3,6 +3,7 @@ import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar'
 import { reportFile } from '../../chronograph/testing/labradar-exports';
 import { mistakenShots, runWithout } from '../model/evidence/taken-back';
 import { reviewedSession, shareOut } from '../run-editor/chronograph-rounds';
+import { typedTwice } from '../run-editor/typed-twice';
 import { type OwnerPhone, openOwnerPair, UNNOTICED } from './testing/owner-pair';
 
 /** The first test point as it counts. */
@@ -94,3 +95,29 @@ test('two shots that were taken back at different test points, or moved away, ar
   expect(await settle()).toEqual(UNNOTICED);
   expect([here, there].map(standing)).toEqual([[0], [0]]);
 });
+
+test.each([
+  ['fired twice', [2, 2701, 2701]],
+  ['fired once', [1, 2701]],
+])(
+  'where phones answer differently whether a shot was fired once, the later answer counts: %s',
+  async (last, counted) => {
+    const { here, there, settle } = await openOwnerPair();
+    await here.type({}, { 0: '2701' });
+    await there.type({}, { 0: '2701' });
+    await settle();
+    const [double] = typedTwice(here.openRun().run, here.records().dispositions);
+    const ids = double!.again.map(({ id }) => id);
+    there.openRun();
+    const answers = {
+      'fired once': () => here.does.moveShots(ids, null),
+      'fired twice': () => there.does.keepShots(ids),
+    };
+    for (const answer of Object.keys(answers).sort((a) => (a === last ? 1 : -1))) {
+      await answers[answer as keyof typeof answers]();
+      await new Promise((resolve) => setTimeout(resolve, 3));
+    }
+    expect(await settle()).toEqual(UNNOTICED);
+    expect([here, there].map(standing)).toEqual([counted, counted]);
+  },
+);

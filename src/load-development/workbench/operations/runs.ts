@@ -245,7 +245,8 @@ export const RUN_OPERATIONS = {
   /** Equal to others, and fired all the same. */
   keepShots: inRun('Keep shots', ({ run, snapshot }, shotIds: readonly string[]) => {
     const now = timeAfter(snapshot.dispositions.filter(({ runId }) => runId === run.id));
-    const kind = { targetType: 'shot_velocity', decision: 'include', reason: 'other' } as const;
+    // The word that takes one back on another phone is of the whole shot, too: the later one counts.
+    const kind = { targetType: TAKEN_BACK.targetType, decision: 'include', reason: 'other' } as const;
     const said = shotIds.map((targetId) =>
       createDevelopmentDisposition({ run, ...kind, targetId, timing: 'after_review', now }),
     );
