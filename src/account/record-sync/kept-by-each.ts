@@ -1,4 +1,4 @@
-import { withResultAfterAll } from '../../calibration/shots/entry/after-all';
+import { withResultAfterAll, withShotsAfterAll } from '../../calibration/shots/entry/after-all';
 import { originalIdOf } from '../../document/items/copies';
 import { findItem, itemsById, itemsOf, withItems } from '../../document/items/items';
 import {
@@ -60,7 +60,7 @@ type Pair = readonly [theirs: PersonalRecord, ours: PersonalRecord];
  * reception may put away the one that the other one keeps: then both would be gone, and nobody wanted that.
  */
 export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalData): LocalData {
-  return CABINET_PERSONAL_ITEM_KINDS.reduce((document, kind) => {
+  const withRecords = CABINET_PERSONAL_ITEM_KINDS.reduce((document, kind) => {
     const theirs = putAwayOf(kind, others, joined);
     const ours = theirs.length > 0 ? putAwayOf(kind, own, joined) : [];
     if (ours.length === 0) return document;
@@ -85,6 +85,7 @@ export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalDa
       compared,
     );
   }, own);
+  return withShotsAfterAll(withRecords, others);
 }
 
 /** The versions of one record of which none would be left in use. */

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
-import { disputedResults, effectiveObservationForShot } from '../../calibration/ledger/shot-results';
+import {
+  disputedResults,
+  effectiveObservationForShot,
+  listPendingObservationShots,
+} from '../../calibration/ledger/shot-results';
 import { dopeRecordCard } from '../../calibration/shots/dope-record-texts';
 import { saveMistake } from '../../calibration/shots/entry/mistake';
 import type { ResultEntries } from '../../calibration/shots/entry/result-entries';
@@ -123,4 +127,18 @@ test('a shot that each phone has recorded stays once with its result, where each
   await callMistake(b, results(b)[0]!);
   await meet();
   expect([a, b].map((one) => results(one).length)).toEqual([0, 0]);
+});
+
+test('so does one that still waits for its result', async () => {
+  const { a, b, shot, double, callMistake, meet } = await apart({ isTwice: true });
+  await callMistake(a, shot);
+  await callMistake(b, double);
+  await meet();
+  const waiting = () => [a, b].map(({ document }) => listPendingObservationShots(document().calibration));
+  const [one] = waiting()[0]!;
+  expect(waiting()).toEqual([[one], [one]]);
+  expect(one).toMatchObject({ snapshotFingerprint: double.snapshotFingerprint });
+  await callMistake(a, one!);
+  await meet();
+  expect(waiting()).toEqual([[], []]);
 });

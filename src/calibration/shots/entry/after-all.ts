@@ -1,14 +1,18 @@
 import type { LocalData } from '../../../document/local-data';
+import { grouped } from '../../../shared/grouped';
 import { immutableSnapshot, recordFingerprint } from '../../../shared/record-integrity';
 import { nowAfter } from '../../../shared/times';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
-import { isMistake } from '../../ledger/standing-shots';
+import { isMistake, isNotedAnew } from '../../ledger/standing-shots';
 import { dopeRecordOf, shotOfRecord, withSavedResult } from './save-result';
 
+// Of one shot that stands twice, each of two phones may call the one a mistake that the other one keeps: then one was fired after all. The
+// history forgets nothing, so it stands there once more, and every phone writes the same.
+
 /**
- * The document with the result of a shot that was fired after all, and only called a mistake; undefined where nobody did. The history
- * forgets nothing: the result follows there once more, and every phone writes the same.
+ * The document with the result of a shot that was fired after all, and only called a mistake; undefined where nobody did.
  */
 export function withResultAfterAll(document: LocalData, recordId: string): LocalData | undefined {
   const { calibration, dopeRecords } = document;
@@ -34,5 +38,44 @@ export function withResultAfterAll(document: LocalData, recordId: string): Local
       earlierRecordIds: [],
       observedAt,
     }),
+  };
+}
+
+/** What was fired with one rifle and load at one distance on one day may be one shot: at worst, one more waits for a result. */
+const shotKey = ({ usedAt, target, snapshot: { rifle, load } }: UsedSolutionShotEvent): string =>
+  `${rifle.id} ${load.id} ${target.distanceM} ${usedAt.slice(0, 10)}`;
+
+/**
+ * The shots that one phone has called mistakes while they wait for their results on the other one. A planned row is open again then, and
+ * what was noted at another sheet stands there already.
+ */
+const onlyMistakenIn = (ledger: CalibrationLedger, other: CalibrationLedger): UsedSolutionShotEvent[] =>
+  ledger.shotEvents.filter(
+    (shot) =>
+      !shot.rangeDayRowId &&
+      observationsOf(ledger, shot.id).length === 1 &&
+      isMistake(ledger, shot.id) &&
+      !isNotedAnew(ledger, shot) &&
+      findShot(other, shot.id) &&
+      observationsOf(other, shot.id).length === 0,
+  );
+
+/** This phone’s document with the shots that wait for their results after all, because the other phone has kept them. */
+export function withShotsAfterAll(document: LocalData, { calibration: others }: LocalData): LocalData {
+  const { calibration } = document;
+  const theirs = calibration === others ? [] : onlyMistakenIn(others, calibration);
+  if (theirs.length === 0) return document;
+  const own = grouped(onlyMistakenIn(calibration, others), shotKey);
+  const fired = [...grouped(theirs, shotKey)].flatMap(([key, shots]) =>
+    (own.get(key) ?? []).slice(0, shots.length).map((shot) => {
+      const [mistake] = observationsOf(calibration, shot.id);
+      return { ...shot, id: `again-${mistake!.id}` };
+    }),
+  );
+  if (fired.length === 0) return document;
+  const shotEvents = [...calibration.shotEvents, ...fired];
+  return {
+    ...document,
+    calibration: immutableSnapshot({ ...calibration, shotEvents }, 'Calibration ledger'),
   };
 }

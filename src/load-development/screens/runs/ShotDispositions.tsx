@@ -153,21 +153,25 @@ function PointShots({ result, gone, place, run, effective, decide, move, isOff }
   const left = group ? ' · LEFT OUT' : excluded > 0 ? ` · ${excluded} excluded` : '';
   return (
     <Fold summary={`${counted(shots.length, 'shot')}${left}`} title={`POINT ${place} · ${nameOf(result)}`}>
-      <Text style={common.text}>
-        {group
-          ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`
-          : 'With its group and all of its shots, the test point can be left out of every analysis.'}
-      </Text>
-      <LdButton
-        danger={!group}
-        disabled={isOff}
-        label={group ? `REINSTATE ${WHOLE[group.targetType]}` : 'LEAVE THE WHOLE TEST POINT OUT'}
-        onPress={() =>
-          group
-            ? decide('include', group.targetType, group.targetId)
-            : decide('exclude', 'point_group', pointResultId)
-        }
-      />
+      {(group || holdsResult(result)) && (
+        <>
+          <Text style={common.text}>
+            {group
+              ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`
+              : 'With its group and all of its shots, the test point can be left out of every analysis.'}
+          </Text>
+          <LdButton
+            danger={!group}
+            disabled={isOff}
+            label={group ? `REINSTATE ${WHOLE[group.targetType]}` : 'LEAVE THE WHOLE TEST POINT OUT'}
+            onPress={() =>
+              group
+                ? decide('include', group.targetType, group.targetId)
+                : decide('exclude', 'point_group', pointResultId)
+            }
+          />
+        </>
+      )}
       <FewAtFirst items={shots}>
         {(shot) => (
           <ShotLine
