@@ -78,10 +78,7 @@ export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalDa
       (left.get(thing) ?? []).slice(0, items.length).map((double, i): Pair => [items[i]!, double]),
     );
     return doubles.reduce(
-      (changed, [item, { id }]) =>
-        // What counts of a shot is its result, not the record that tells it.
-        (kind === 'dopeRecord' && withResultAfterAll(changed, item.id)) ||
-        inUseInstead(withRestored(changed, kind, item, id, own), item.id, id),
+      (changed, [item, { id }]) => inUseInstead(withRestored(changed, kind, item, id, own), item.id, id),
       compared,
     );
   }, own);
@@ -124,7 +121,7 @@ function withRestored(
   const stays = { ...restored, lifecycle: { ...lifecycleOf(restored), staysFor } };
   const items = itemsOf(document, kind);
   const { personalItemTombstones = [] } = document;
-  return {
+  const changed = {
     ...withItems(
       document,
       kind,
@@ -134,6 +131,7 @@ function withRestored(
       (deletion) => !isPermanentlyDeletedPersonalItem([deletion], kind, id),
     ),
   };
+  return kind === 'dopeRecord' ? withResultAfterAll(changed, id) : changed;
 }
 
 const inUseInstead = (document: LocalData, id: string, of: string): LocalData => ({

@@ -1,3 +1,4 @@
+import { lifecycleOf } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { grouped } from '../../../shared/grouped';
 import { immutableSnapshot, recordFingerprint } from '../../../shared/record-integrity';
@@ -6,38 +7,38 @@ import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { isMistake, isNotedAnew } from '../../ledger/standing-shots';
-import { dopeRecordOf, shotOfRecord, withSavedResult } from './save-result';
+import { shotOfRecord } from './save-result';
 
 // Of one shot that stands twice, each of two phones may call the one a mistake that the other one keeps: then one was fired after all. The
 // history forgets nothing, so it stands there once more, and every phone writes the same.
 
 /**
- * The document with the result of a shot that was fired after all, and only called a mistake; undefined where nobody did.
+ * The document in which this restored record tells a result again: its shot was fired after all, where somebody had only called it a
+ * mistake. What counts of a shot is its result in the ledger, not the record.
  */
-export function withResultAfterAll(document: LocalData, recordId: string): LocalData | undefined {
+export function withResultAfterAll(document: LocalData, recordId: string, since?: string): LocalData {
   const { calibration, dopeRecords } = document;
   const shot = findShot(calibration, shotOfRecord(document, recordId) ?? '');
-  if (!shot || !isMistake(calibration, shot.id)) return undefined;
+  if (!shot || !isMistake(calibration, shot.id)) return document;
   const mistake = effectiveObservationForShot(calibration, shot.id)!;
   const former = observationsOf(calibration, shot.id).find(
     ({ id }) => id === mistake.supersedesObservationId,
   );
-  if (!former?.observedCorrection) return undefined;
+  if (!former?.observedCorrection) return document;
   const { recordFingerprint: _, enteredAt: __, ...said } = former;
-  const observedAt = nowAfter(mistake.observedAt, mistake.observedAt);
+  const observedAt = nowAfter(mistake.observedAt, since ?? mistake.observedAt);
   const again = { ...said, id: `again-${mistake.id}`, observedAt, supersedesObservationId: mistake.id };
   const observation = { ...again, recordFingerprint: recordFingerprint(again) };
+  const dopeObservations = [...calibration.dopeObservations, observation];
   return {
     ...document,
-    calibration: immutableSnapshot(
-      { ...calibration, dopeObservations: [...calibration.dopeObservations, observation] },
-      'Calibration ledger',
+    calibration: immutableSnapshot({ ...calibration, dopeObservations }, 'Calibration ledger'),
+    dopeRecords: dopeRecords.map((record) =>
+      record.id === recordId
+        ? // By that time, it is known as the record of this result.
+          { ...record, createdAt: observedAt, lifecycle: { ...lifecycleOf(record), editedAt: observedAt } }
+        : record,
     ),
-    dopeRecords: withSavedResult(dopeRecords, {
-      dopeRecord: dopeRecordOf(observation, shot),
-      earlierRecordIds: [],
-      observedAt,
-    }),
   };
 }
 

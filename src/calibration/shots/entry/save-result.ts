@@ -177,7 +177,7 @@ export function withResultsOnce(document: LocalData, server: LocalData): LocalDa
   return { ...document, dopeRecords };
 }
 
-export function dopeRecordOf(
+function dopeRecordOf(
   { id, observedAt, notes, rawEvidence, observedCorrection }: DopeObservation,
   shot: UsedSolutionShotEvent,
 ): DopeRecord | null {
