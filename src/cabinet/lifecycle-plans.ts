@@ -1,3 +1,4 @@
+import { withResultAfterAll } from '../calibration/shots/entry/after-all';
 import { itemsOf, requireItem, withItems } from '../document/items/items';
 import {
   type LifecycleState,
@@ -119,6 +120,7 @@ export function afterPlan(data: LocalData, plan: LifecyclePlan, at: string): Loc
   const { kind, id } = plan.target;
   const items = itemsOf(data, kind).map((item) => (item.id === id ? putAway(item, plan, at) : item));
   const changed = { ...withItems(data, kind, items), updatedAt: at, pendingSync: true };
+  if (kind === 'dopeRecord' && plan.nextState === 'active') return withResultAfterAll(changed, id, at);
   for (const selection of plan.activeSelectionChanges) changed[selection] = '';
   const { activeRifleId, activeLoadId, loads } = changed;
   const isMissing = plan.nextState === 'active' && kind === 'load' && activeLoadId === '';

@@ -3,6 +3,7 @@ import { fieldwiseListPart, phoneList } from '../document/items/item-part';
 import type { StoredRecord } from '../document/local-data';
 import { personalListNormalizer } from '../document/repair/item-list';
 import { withId } from '../document/repair/values';
+import { joinAnswers } from '../records/called-right';
 import { RECORD_FIELDS } from '../records/join/record-fields';
 import { settleResult } from '../records/join/settle-result';
 import { droppedSessions } from './ledger/dropped-sessions';
@@ -53,5 +54,5 @@ export const calibration: DocumentPart<CalibrationLedger> = {
 export const confirmedChanges: AccountPart<string[]> = {
   ...phoneList((stored) => typeof stored === 'string'),
   belongsTo: 'account',
-  join: ({ local, remote }) => [...new Set([...remote, ...local])],
+  join: ({ local, remote }) => joinAnswers(local, remote),
 };

@@ -5,7 +5,7 @@ import { parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
 import { fieldTimeOf } from '../document/items/fields';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
-import { answerTo, withConfirmed } from '../records/called-right';
+import { answerTo, withConfirmed, withUnconfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
 import { clickText, markedClick } from '../records/rifle/scope-click';
 import { isOnlyDayKnown } from '../records/shot-time';
@@ -104,9 +104,8 @@ export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
 export function withClickSaid(document: LocalData, day: string, click: string): LocalData {
   const then = clickThatDay(document, day);
   if (!then) return document;
-  const others = clickChoices(then).map(({ value }) => then.answer(value));
-  const confirmedChanges = document.confirmedChanges.filter((each) => !others.includes(each));
-  return withConfirmed([then.answer(click)])({ ...document, confirmedChanges });
+  const others = clickChoices(then).flatMap(({ value }) => (value === click ? [] : then.answer(value)));
+  return withConfirmed([then.answer(click)])(withUnconfirmed(others)(document));
 }
 
 /** Goes on with the dial of an earlier day in clicks of now. */

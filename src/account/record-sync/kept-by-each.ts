@@ -1,3 +1,4 @@
+import { withResultAfterAll, withShotsAfterAll } from '../../calibration/shots/entry/after-all';
 import { originalIdOf } from '../../document/items/copies';
 import { findItem, itemsById, itemsOf, withItems } from '../../document/items/items';
 import {
@@ -59,7 +60,7 @@ type Pair = readonly [theirs: PersonalRecord, ours: PersonalRecord];
  * reception may put away the one that the other one keeps: then both would be gone, and nobody wanted that.
  */
 export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalData): LocalData {
-  return CABINET_PERSONAL_ITEM_KINDS.reduce((document, kind) => {
+  const withRecords = CABINET_PERSONAL_ITEM_KINDS.reduce((document, kind) => {
     const theirs = putAwayOf(kind, others, joined);
     const ours = theirs.length > 0 ? putAwayOf(kind, own, joined) : [];
     if (ours.length === 0) return document;
@@ -81,6 +82,7 @@ export function withDoublesOf(others: LocalData, own: LocalData, joined: LocalDa
       compared,
     );
   }, own);
+  return withShotsAfterAll(withRecords, others);
 }
 
 /** The versions of one record of which none would be left in use. */
@@ -119,7 +121,7 @@ function withRestored(
   const stays = { ...restored, lifecycle: { ...lifecycleOf(restored), staysFor } };
   const items = itemsOf(document, kind);
   const { personalItemTombstones = [] } = document;
-  return {
+  const changed = {
     ...withItems(
       document,
       kind,
@@ -129,6 +131,7 @@ function withRestored(
       (deletion) => !isPermanentlyDeletedPersonalItem([deletion], kind, id),
     ),
   };
+  return kind === 'dopeRecord' ? withResultAfterAll(changed, id) : changed;
 }
 
 const inUseInstead = (document: LocalData, id: string, of: string): LocalData => ({

@@ -1,12 +1,19 @@
 import { expect, test } from 'vitest';
 import { normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
-import { disputedResults, effectiveObservationForShot } from '../../calibration/ledger/shot-results';
+import type { CalibrationLedger } from '../../calibration/ledger/ledger-types';
+import {
+  disputedResults,
+  effectiveObservationForShot,
+  listPendingObservationShots,
+} from '../../calibration/ledger/shot-results';
 import { dopeRecordCard } from '../../calibration/shots/dope-record-texts';
+import { saveMistake } from '../../calibration/shots/entry/mistake';
 import type { ResultEntries } from '../../calibration/shots/entry/result-entries';
-import { saveShotResult, withSavedResult } from '../../calibration/shots/entry/save-result';
+import { type SavedResult, saveShotResult, withSavedResult } from '../../calibration/shots/entry/save-result';
 import { toldLedger } from '../../calibration/shots/put-away';
 import { MEASURED } from '../../calibration/testing/measured-entries';
 import { createShooter, taken } from '../../calibration/testing/outing';
+import type { Attempt } from '../../core/steps';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { APP_NOTES } from '../../records/app-notes';
 import { keptApart } from './kept-apart';
@@ -15,34 +22,33 @@ import { FAIR, OFFLINE } from './testing/weather';
 
 const ENTERED = { ...MEASURED, impactVertical: '-3', impactHorizontal: '-1', shotCount: '5' };
 
-/** Two phones that hold a fired shot, each out of the other's reach. */
-async function apart() {
+/** Two phones that hold a fired shot, or the same one recorded on each, out of the other's reach. */
+async function apart({ isTwice = false } = {}) {
   const { world, buy } = household();
   const [a, b] = [buy('a'), buy('b')];
   const shooter = createShooter();
   const shot = shooter.fire(300);
+  const double = isTwice ? shooter.fire(300) : shot;
   a.edit((document) => ({ ...document, calibration: normalizeCalibrationLedger(shooter.ledger) }));
   await world.pass(3000);
   await b.sync();
   b.phone.weather = OFFLINE;
 
-  const enter = (one: Owned, entries: Partial<ResultEntries> = {}) => {
+  const save = (one: Owned, resultOf: (ledger: CalibrationLedger) => Attempt<SavedResult>) => {
     one.edit((document) => {
-      const corrected = effectiveObservationForShot(document.calibration, shot.id)?.id;
-      const saved = taken(
-        saveShotResult(
-          document.calibration,
-          shot.id,
-          { ...ENTERED, ...entries },
-          one.app.nowIso(),
-          corrected,
-        ),
-      );
+      const saved = taken(resultOf(document.calibration));
       const dopeRecords = withSavedResult(document.dopeRecords, saved);
       return { ...document, calibration: saved.ledger, dopeRecords };
     });
     return world.pass(3000);
   };
+  const enter = (one: Owned, entries: Partial<ResultEntries> = {}, { id } = shot) =>
+    save(one, (ledger) => {
+      const corrected = effectiveObservationForShot(ledger, id)?.id;
+      return saveShotResult(ledger, id, { ...ENTERED, ...entries }, one.app.nowIso(), corrected);
+    });
+  const callMistake = (one: Owned, { id }: typeof shot) =>
+    save(one, (ledger) => saveMistake(ledger, id, one.app.nowIso()));
   async function meet() {
     for (const { phone } of [a, b]) phone.weather = FAIR;
     await world.pass(MINUTE);
@@ -59,7 +65,10 @@ async function apart() {
         counts: toldLedger(now).shotEvents.length,
       };
     });
-  return { a, b, enter, meet, shown };
+  const part = () => {
+    for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  };
+  return { a, b, shot, double, enter, callMistake, part, meet, shown };
 }
 
 const once = { asked: 0, records: ['300 m confirmed'], counts: 1 };
@@ -95,4 +104,41 @@ test('what one phone has corrected out of reach is still asked for, also where i
   await enter(b, { impactVertical: '+3' });
   await meet();
   expect(shown().map(({ asked }) => asked)).toEqual([2, 2]);
+});
+
+test('a shot that each phone has recorded stays once with its result, where each takes back the one that the other keeps', async () => {
+  const { a, b, shot, double, enter, callMistake, part, meet, shown } = await apart({ isTwice: true });
+  await enter(a);
+  await enter(b, {}, double);
+  await meet();
+  part();
+  await callMistake(a, shot);
+  await callMistake(b, double);
+  await meet();
+  const results = ({ document }: Owned) =>
+    [shot, double].filter(
+      ({ id }) => effectiveObservationForShot(document().calibration, id)?.observedCorrection,
+    );
+  const stays = { ...once, counts: 2 };
+  expect(shown()).toEqual([stays, stays]);
+  expect([a, b].map((one) => results(one).length)).toEqual([1, 1]);
+
+  // Whoever knows that there is only one takes it back for good.
+  await callMistake(b, results(b)[0]!);
+  await meet();
+  expect([a, b].map((one) => results(one).length)).toEqual([0, 0]);
+});
+
+test('so does one that still waits for its result', async () => {
+  const { a, b, shot, double, callMistake, meet } = await apart({ isTwice: true });
+  await callMistake(a, shot);
+  await callMistake(b, double);
+  await meet();
+  const waiting = () => [a, b].map(({ document }) => listPendingObservationShots(document().calibration));
+  const [one] = waiting()[0]!;
+  expect(waiting()).toEqual([[one], [one]]);
+  expect(one).toMatchObject({ snapshotFingerprint: double.snapshotFingerprint });
+  await callMistake(a, one!);
+  await meet();
+  expect(waiting()).toEqual([[], []]);
 });

@@ -118,6 +118,13 @@ test.each(['solution', 'records'] as const)(
       expect(isTold()).toBe(false);
     }
     expect(core.documents.latest().pendingSync).toBe(true);
+
+    go(pages.records.place);
+    await follow('SAID BY MISTAKE');
+    for (const { place } of Object.values(pages)) {
+      go(place);
+      expect(isTold()).toBe(true);
+    }
   },
 );
 

@@ -1,5 +1,13 @@
 import { createDevelopmentDisposition } from '../model/evidence/dispositions';
-import { countOf, isTakingBack, mistakenShots, resultWithout, sourceOf } from '../model/evidence/taken-back';
+import {
+  countOf,
+  isTakingBack,
+  mistakenShots,
+  resultWithout,
+  runWithout,
+  sourceOf,
+  type TakenBack,
+} from '../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { updateDevelopmentRun } from '../model/runs/runs';
@@ -44,6 +52,21 @@ export const standsAnew = (run: DevelopmentRun, shot: DevelopmentShot): boolean 
       (isSameRound(other, shot) &&
         countOf(other.velocitySourceReference) > countOf(shot.velocitySourceReference)),
   );
+
+/**
+ * What was taken back at each test point and has no other way back: a moved shot stands elsewhere, and a file that has left the run comes
+ * again as a whole.
+ */
+export function returnableShots(run: DevelopmentRun, takenBack: TakenBack): readonly DevelopmentShot[][] {
+  const standing = shotsOf(runWithout(run, takenBack));
+  const files = new Set(standing.map(({ velocitySourceReference }) => sourceOf(velocitySourceReference)));
+  const isReturnable = (shot: DevelopmentShot) =>
+    takenBack.has(shot.id) &&
+    !standing.includes(shot) &&
+    !standsAnew(run, shot) &&
+    (!isOfFile(shot) || files.has(sourceOf(shot.velocitySourceReference)));
+  return run.results.map(({ shots }) => shots.filter(isReturnable));
+}
 
 /** The same of shots that were taken back, and come again from their file. Only that they were no shots is over. */
 export function saidBefore(log: Log, run: DevelopmentRun, applied: DevelopmentRun): DevelopmentDisposition[] {

@@ -49,9 +49,13 @@ function withSettledCounts(
     const { actualShotsFired } = result;
     const standing = resultWithout(result, takenBack);
     const countedShots = countedByHand(result, standing.shots);
-    if (actualShotsFired <= countedShots) return result;
-    const most = Math.max(countedShots, shotsAmong(standing.shots) + missedAt(standing, sessions));
-    return actualShotsFired <= most ? result : { ...result, actualShotsFired: most };
+    const shots = shotsAmong(standing.shots);
+    // In older runs, nobody may have counted them.
+    const least = result.countedShots === undefined ? 0 : shots;
+    if (least <= actualShotsFired && actualShotsFired <= countedShots) return result;
+    const most = Math.max(countedShots, shots + missedAt(standing, sessions));
+    const settled = Math.max(least, Math.min(actualShotsFired, most));
+    return actualShotsFired === settled ? result : { ...result, actualShotsFired: settled };
   });
   return preferStored(run, { ...run, results: preferStored(run.results, results) });
 }

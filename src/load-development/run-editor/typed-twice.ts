@@ -1,6 +1,6 @@
 import { grouped } from '../../shared/grouped';
 import { compareText } from '../../shared/text-order';
-import { runWithout, takenBackShots } from '../model/evidence/taken-back';
+import { runWithout, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../model/records/evidence-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import { mayShow } from '../model/runs/shown-velocity';
@@ -43,6 +43,16 @@ export function typedTwice(
 }
 
 type Typed = DevelopmentShot & { velocityFps: number };
+
+/** What stays at its test point and may be the same shot, once those that are `gone` count no longer. */
+export function doublesOf({ results }: DevelopmentRun, shotId: string, gone: TakenBack): string[] {
+  const isIt = ({ id }: DevelopmentShot) => id === shotId;
+  const { shots = [] } = results.find((result) => result.shots.some(isIt)) ?? {};
+  const fps = shots.find(isIt)?.velocityFps ?? null;
+  const isDouble = ({ velocityFps: other }: DevelopmentShot) =>
+    fps !== null && other !== null && (mayShow(fps, other) || mayShow(other, fps));
+  return shots.filter((shot) => !isIt(shot) && !gone.has(shot.id) && isDouble(shot)).map(({ id }) => id);
+}
 
 /** One phone numbers all that is typed there on: only two give a number twice. */
 function typedOnBoth(typed: readonly Typed[]): Typed[] {

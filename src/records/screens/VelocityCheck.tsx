@@ -1,12 +1,15 @@
+import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { useCore, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
-import { withChosenUnits } from '../../shared/units';
+import { measuredVelocityText, withChosenUnits } from '../../shared/units';
 import { Button } from '../../ui/Button';
+import { textStyles } from '../../ui/styles/text';
+import { withUnconfirmed } from '../called-right';
 import { createFormRequests } from '../form-requests';
 import type { LoadProfile } from '../record-types';
 import { checkVelocity } from '../velocity/check-velocity';
-import { openVelocity, saidOfItsBarrel } from '../velocity/open-velocity';
+import { answersOnVelocity, openVelocity, saidOfItsBarrel } from '../velocity/open-velocity';
 import { useDeveloped } from './RetoldVelocity';
 import { ShotWithThisBarrel } from './ShotWithThisBarrel';
 import { recordStyles } from './styles';
@@ -24,7 +27,38 @@ export function VelocityCheck({ load, document }: VelocityCheckProps) {
   const developed = useDeveloped(load.id);
   const open = openVelocity(load, document, developed);
   const said = <ShotWithThisBarrel said={saidOfItsBarrel(load, document, developed)} />;
-  if (!open) return said;
+  const { measured, retold } = developed;
+  const { rifles, chronographSessions, confirmedChanges, settings } = document;
+  const answers = useMemo(
+    () =>
+      open
+        ? []
+        : answersOnVelocity(
+            load,
+            { rifles, chronographSessions, confirmedChanges, settings },
+            { measured, retold },
+          ),
+    [open, load, rifles, chronographSessions, confirmedChanges, settings, measured, retold],
+  );
+  if (!open) {
+    return (
+      <>
+        {answers.length > 0 && (
+          <>
+            <Text style={textStyles.smallMuted}>
+              {`You were asked about this velocity, and said that ${measuredVelocityText(load.muzzleVelocityFps, settings)} is right.`}
+            </Text>
+            <Button
+              label="SAID BY MISTAKE"
+              onPress={() => core.documents.update(withUnconfirmed(answers))}
+              variant="ghost"
+            />
+          </>
+        )}
+        {said}
+      </>
+    );
+  }
   return (
     <>
       <Text style={recordStyles.warning}>{withChosenUnits(open.text, document.settings)}</Text>

@@ -1,54 +1,40 @@
-import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useRef } from 'react';
 import { askToDiscard } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
 import { withFieldsOf } from '../../document/items/fields';
 import type { PersonalRecord } from '../../document/items/kinds';
-import type { LocalData } from '../../document/local-data';
-import { isSameContent } from '../../shared/same-content';
-import { FORM_TOP, type FormState, useAnswered, useForm } from '../../ui/form/Form';
+import { FORM_TOP, type FormState, useAnswered } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { FormInput } from '../../ui/form/FormInput';
-import { type FormField, type FormLine, typedIn } from '../../ui/form/fields';
+import type { FormField, FormLine } from '../../ui/form/fields';
 import type { SaveBarProps } from '../../ui/form/SaveBar';
 import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { useEvent } from '../../ui/use-event';
 import { withPair } from '../active-pair';
-import { withCalledRight } from '../called-right';
-import { followRecord } from '../forms/follow-record';
-import { overtakenIn, textsThen, withHeard, withSavedThen } from '../forms/follow-texts';
-import { type MissingFact, missingFacts } from '../forms/needed-facts';
+import type { MissingFact } from '../forms/needed-facts';
 import { formerUse } from '../forms/new-use';
-import { enteredFields, isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
+import { enteredFields, isMeant, isOtherRecord } from '../forms/next-record';
 import { settleOwnValues } from '../forms/own-values';
 import {
   type DoubtElsewhere,
   draftOf,
   draftOfRecord,
-  enterText,
   type FormChange,
   nameOfForm,
   ownerOf,
   type RecordDraft,
   type RecordSaving,
   seenFrom,
-  stoodBy,
-  unanswered,
-  withEntries,
   withKnown,
-  withNameAnswered,
 } from '../forms/record-form';
-import { answeredDocuments, type SaveAnswer } from '../forms/save-answers';
-import { withTrueNews } from '../forms/save-record';
-import { keptForms } from './kept-forms';
 import { askWhichIsMeant, madeOfStored, waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
+import { type RecordFormOptions, useRecordDraft } from './use-record-draft';
 import { AND_USE, AS_IT_IS, useRecordSaves } from './use-record-saves';
 
 /** What a choice from the catalogue makes of a form. */
 type Select<Form> = (form: Form) => FormChange<Form>;
-
-const NO_ANSWERS: readonly SaveAnswer[] = [];
 
 type FieldOf<Form> = FormField<keyof Form & string>;
 
@@ -108,119 +94,28 @@ export interface RecordForm<Form, Item = never> {
   bar(save: { label: string; disabled?: boolean }, canBeginAgain?: boolean): SaveBarProps;
 }
 
-interface RecordFormOptions<Form> {
-  /** Given the form that it replaces, and what the record is for where a page asks for that. */
-  emptyForm(previous?: Form, begunFor?: string): Form;
-  /** The fields as the page draws them, where only that knows all there is to choose. */
-  lines?: RecordSaving<Form, never>['lines'];
-}
-
-/** The one way in which the record screens keep, save and start over a form. */
+/** The one way in which the record screens save and start over a form, and lead from one record to another. */
 export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   saving: RecordSaving<Form, Item>,
   given: RecordScreenProps,
-  { emptyForm, lines = saving.lines }: RecordFormOptions<Form>,
+  options: RecordFormOptions<Form>,
 ): RecordForm<Form, Item> {
   const { kind, facts } = saving;
-  const { unsavedForms, dialogs, request } = given;
-  const kept = useMemo(() => keptForms(saving, unsavedForms), [saving, unsavedForms]);
-
-  /** Said once: whichever rifle is chosen later, what is entered stays with the one that the form was opened for. */
-  const opened = (
-    next: RecordDraft<Form>,
-    openedBeside = given.documents.latest().activeRifleId,
-  ): RecordDraft<Form> => ({ ...next, openedBeside });
-
-  /** An empty form. What was begun comes back only by the button that names it: nobody would look for it beneath a new one. */
-  const newRecord = (previous?: Form, begunFor?: string) =>
-    kept.another(draftOf(emptyForm(previous, begunFor)));
-
-  const recorded = given.documents.latest();
-  const [begun, setDraft] = useState(() => opened(kept.atLast(recorded) ?? newRecord()));
-  const known = withNameAnswered(begun, saving, recorded);
-  const { answers = NO_ANSWERS } = known;
-  const documents = useMemo(() => answeredDocuments(given.documents, answers), [given.documents, answers]);
-  const screen = { ...given, documents };
-  // What stood beside a new name as it was typed may be the next record's: what another phone makes of the stored one
-  // waits for the save.
-  const isItself = isMeant(known, saving) || (isNamesake(known, saving) && !isOtherRecord(known, saving));
-  const followed = isItself || !known.isStored ? followRecord(known, saving, documents.latest()) : known;
-  const draft = withTrueNews(followed, documents.latest());
-  if (draft !== begun) setDraft(draft);
+  const { dialogs, request } = given;
+  const entered = useRecordDraft(saving, given, options);
+  const { draft, setDraft, unsaved, isChanged, kept, opened, newRecord, screen, form } = entered;
+  const { missing, tell, change, take, answer } = entered;
+  const { documents } = screen;
+  const { emptyForm } = options;
   const { isStored, recordId } = draft;
-  const unsaved = unanswered(draft, saving, recorded);
-  const isChanged = !isSameContent(draft.form, unsaved.untouched);
+  const latest = documents.latest();
 
-  const owner = ownerOf(draft, saving, documents.latest());
+  const owner = ownerOf(draft, saving, latest);
   /** A new record takes the place of this; whoever corrects another stored one, or makes a new one of it, chooses whether it does. */
-  const inUse = saving.usedInstead?.(draft, documents.latest());
+  const inUse = saving.usedInstead?.(draft, latest);
   const stored = madeOfStored(draft);
   const mayKeepUse =
-    stored !== undefined && Boolean(saving.usedInstead?.({ ...draft, recordId: stored }, documents.latest()));
-
-  useEffect(() => kept.keep(unsaved, isChanged), [kept, unsaved, isChanged]);
-
-  const missing = missingFacts(facts ?? [], draft.form);
-  const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
-  const judgedIn = (document: LocalData) => ({
-    subject: saving.judgedBeside?.(draft, document, mayBeNext),
-    knownSubject: saving.judgedBeside?.({ ...draft, form: draft.untouched }, document),
-  });
-  const { typedBeside, enteredOver } = draft;
-  const latest = documents.latest();
-  const documentsThen = useMemo(
-    () =>
-      textsThen({ typedBeside, enteredOver }).flatMap((then) => {
-        const typed = saving.asTyped?.(then.texts, recordId);
-        return typed ? { ...then, document: withSavedThen(latest, { kind, id: recordId }, typed) } : [];
-      }),
-    [typedBeside, enteredOver, latest, kind, recordId, saving],
-  );
-  const asked = [...lines, ...(saving.chosen ?? [])];
-  const told = (texts: Form) => saving.told?.(texts, draft.form, latest) ?? texts;
-  const form = useForm({
-    name: kind,
-    lines: asked,
-    texts: { ...told(draft.form), ...draft.form },
-    known: draft.doubtful ? { ...draft.untouched, [draft.doubtful]: '' } : draft.untouched,
-    ...judgedIn(latest),
-    subjectsThen: documentsThen.map(({ document, ...then }) => ({ ...then, ...judgedIn(document) })),
-    overtaken: overtakenIn(saving, draft, asked, told),
-    marked: new Set(missing.map(({ key }) => key)),
-    units: screen.document.settings,
-    onHeard: (key, isGivenUp) => setDraft((current) => withHeard(saving, current, key, isGivenUp)),
-    onStoodBy(_, key) {
-      setDraft((current) => stoodBy(current, key));
-      // Whoever was led here for this value has nothing to save.
-      const isStoredText =
-        draft.doubtful === key && typedIn(draft.form, key) === typedIn(draft.untouched, key);
-      if (isStoredText) documents.update(withCalledRight({ kind, id: recordId }, form.calledRight()));
-    },
-    onEnter(key, text) {
-      const { form: next, status } = enterText(draft.form, key, text, saving);
-      change(next);
-      if (status) tell(status);
-    },
-  });
-
-  /** What was said of an earlier choice ends with the next one. */
-  const takeNewsBack = useRef(() => {});
-  function tell(status: string | undefined) {
-    takeNewsBack.current();
-    takeNewsBack.current = status ? screen.showStatus(status) : () => {};
-  }
-
-  function change(next: Form) {
-    // An answer may come once another phone has changed the record: it was given beside the former one, and follows it.
-    const isOutdated = ({ recordId: id, record }: typeof draft) => id === recordId && record !== draft.record;
-    setDraft((current) => withEntries(isOutdated(current) ? draft : current, next));
-  }
-
-  function take({ form: next, status, notice }: FormChange<Form>) {
-    change(next);
-    tell(status);
-    if (notice) dialogs.show(notice);
-  }
+    stored !== undefined && Boolean(saving.usedInstead?.({ ...draft, recordId: stored }, latest));
 
   function choose(select: Select<Form>, named: readonly string[], isWhole = false) {
     const { form: entries } = draft;
@@ -255,8 +150,6 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
 
   /** Nobody is asked twice whether what they enter is this record. */
   const keepMeant = () => setDraft((current) => ({ ...current, meantAs: nameOfForm(current.form, saving) }));
-
-  const answer = (said: SaveAnswer) => setDraft({ ...draft, answers: [...answers, said] });
 
   const goElsewhere = useRef(() => {});
   const saveAndGo = useAnswered(

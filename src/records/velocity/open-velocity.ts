@@ -61,6 +61,19 @@ export function openVelocity(
       : judged(document, load);
 }
 
+/** The answers without which its owner would be asked about the velocity: one may have been given by mistake. */
+export function answersOnVelocity(load: LoadProfile, document: Held, developed: Developed): string[] {
+  const { confirmedChanges: answers } = document;
+  const isOfLoad = (answer: string) => answer.startsWith(answerTo('', load.id));
+  if (!answers.some(isOfLoad)) return [];
+  const openWithout = (left: (answer: string) => boolean) =>
+    openVelocity(load, { ...document, confirmedChanges: answers.filter((each) => !left(each)) }, developed);
+  const open = openWithout(isOfLoad);
+  const given = answers.filter((answer) => open?.answers.includes(answer));
+  // The form of the load may have asked the same in other words.
+  return given.length > 0 && openWithout((answer) => given.includes(answer)) ? given : [];
+}
+
 const isOfOther = (load: LoadProfile, document: Held): boolean =>
   !!rifleOf(load, document)?.formerBarrels?.length ||
   (roundOfVelocity(load) !== undefined && !isKeptForRound(load, document.confirmedChanges));

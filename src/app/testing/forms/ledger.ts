@@ -89,6 +89,8 @@ const OWNERS: Partial<Record<FormKind, string>> = {
 /** What a load says of its rounds, and each batch of its own. */
 const IN_ROUNDS = ['bullet', 'weight', 'powder', 'charge', 'primer', 'brass'] as const;
 const A_CHARGE_IS_FOR = ['bullet', 'weight', 'powder'];
+/** What neither a batch nor its load said when it was logged, nobody knows: what the load says since is no word on it. */
+const MAY_STAY_OPEN = ['primer', 'brass'];
 
 export const inRounds = ({ texts }: Entry): Texts =>
   Object.fromEntries(IN_ROUNDS.map((key) => [key, plain(texts[key])]));
@@ -130,6 +132,8 @@ const pairIn = (document: LocalData) => ({
 /** What a person typed for which record, and which rifle and load they chose. */
 export function createLedger() {
   const entries = new Map<string, Entry>();
+  /** By batch, what its load didn't say when it was logged. */
+  const unsaid = new Map<string, readonly string[]>();
   /** What the person said of two names for one rifle's cartridge, the last word first. */
   const answers = new Map<string, CartridgeAnswer[]>();
   let chosen = { rifle: '', load: '' };
@@ -188,7 +192,17 @@ export function createLedger() {
     pair,
     takeRifle,
     strike: (id: string) => void entries.delete(id),
-    write: (entry: Entry) => void entries.set(entry.id, entry),
+    write(entry: Entry) {
+      const { kind, id, owner } = entry;
+      if (kind === 'reloadBatch' && entries.get(id)?.owner !== owner) {
+        const load = entries.get(owner);
+        unsaid.set(
+          id,
+          MAY_STAY_OPEN.filter((key) => load && !plain(load.texts[key])),
+        );
+      }
+      entries.set(id, entry);
+    },
     /** A load got other values. Were they wrong before, they are so in the batches that were made with it. */
     changeLoad(before: Entry, now: Entry, wasWrong: boolean) {
       for (const batch of entries.values()) {
@@ -199,7 +213,8 @@ export function createLedger() {
           const [said, says] = [before, now].map((entry) => plain(entry.texts[key]));
           const isOpen =
             key === 'charge' ? A_CHARGE_IS_FOR.every(isOfLoad) && texts.charge : said && said !== says;
-          if (!isOpen || !isOfLoad(key)) return [];
+          const staysOpen = !texts[key] && unsaid.get(batch.id)?.includes(key);
+          if (!isOpen || !isOfLoad(key) || staysOpen) return [];
           return [[key, wasWrong && says ? says : said]];
         });
         entries.set(batch.id, { ...batch, texts: { ...texts, ...Object.fromEntries(followed) } });

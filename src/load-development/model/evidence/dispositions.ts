@@ -1,3 +1,4 @@
+import { grouped } from '../../../shared/grouped';
 import { compareText } from '../../../shared/text-order';
 import type { DevelopmentDisposition, DispositionTarget } from '../records/evidence-types';
 import { scopeOfRun } from '../records/run-scope';
@@ -10,9 +11,10 @@ export function createDevelopmentDisposition(
   choice: Pick<DevelopmentDisposition, 'targetType' | 'targetId' | 'decision' | 'reason' | 'timing'> & {
     run: DevelopmentRun;
     note?: string;
+    keeps?: readonly string[];
   } & CreationOptions,
 ): DevelopmentDisposition {
-  const { run, targetId, reason, timing } = choice;
+  const { run, targetId, reason, timing, keeps = [] } = choice;
   const createdAt = isoTime(choice.now);
   if (!targetId.trim()) throw new Error('A disposition target is required.');
   if (reason === 'called_shooter_error' && timing !== 'called_at_shot') {
@@ -29,6 +31,7 @@ export function createDevelopmentDisposition(
     timing,
     note: optionalText(choice.note),
     createdAt,
+    ...(keeps.length > 0 && { keeps }),
   };
 }
 
@@ -38,6 +41,9 @@ export type EffectiveDispositions = ReadonlyMap<string, DevelopmentDisposition>;
 const targetKey = (runId: string, targetType: DispositionTarget, targetId: string): string =>
   `${runId}|${targetType}|${targetId}`;
 
+const keyOf = ({ runId, targetType, targetId }: DevelopmentDisposition): string =>
+  targetKey(runId, targetType, targetId);
+
 const byTime = (a: DevelopmentDisposition, b: DevelopmentDisposition): number =>
   compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id);
 
@@ -46,12 +52,24 @@ export function effectiveDevelopmentDispositions(
   dispositions: readonly DevelopmentDisposition[],
 ): EffectiveDispositions {
   const inTimeOrder = [...dispositions].sort(byTime);
-  return new Map(
-    inTimeOrder.map((disposition) => [
-      targetKey(disposition.runId, disposition.targetType, disposition.targetId),
-      disposition,
-    ]),
-  );
+  const latest = new Map(inTimeOrder.map((disposition) => [keyOf(disposition), disposition]));
+  for (const crossed of crossedAmong([...latest.values()])) latest.delete(keyOf(crossed));
+  return latest;
+}
+
+/**
+ * Each of two phones may take back the double that the other one keeps: then both would be gone, and nobody wanted that. The later
+ * choice counts here, too, and the other shot stays.
+ */
+function crossedAmong(latest: readonly DevelopmentDisposition[]): DevelopmentDisposition[] {
+  const keeping = latest.filter(({ decision, keeps }) => decision === 'exclude' && keeps);
+  if (keeping.length < 2) return [];
+  const byTarget = grouped(keeping, ({ targetId }) => targetId);
+  const isCrossed = (said: DevelopmentDisposition) =>
+    said.keeps?.some((kept) =>
+      byTarget.get(kept)?.some((later) => later.keeps?.includes(said.targetId) && byTime(said, later) < 0),
+    );
+  return keeping.filter(isCrossed);
 }
 
 interface Observation {

@@ -1,5 +1,5 @@
 import { remembered } from '../../../shared/remembered';
-import type { DevelopmentDisposition, DispositionTarget } from '../records/evidence-types';
+import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../records/run-types';
 import { effectiveDevelopmentDispositions } from './dispositions';
 import { holdsObservation, normalizeDevelopmentRunEvidenceCollections } from './run-collections';
@@ -16,32 +16,36 @@ export const TAKEN_BACK = {
   reason: 'data_entry_error',
 } as const satisfies Partial<DevelopmentDisposition>;
 
-export const isTakingBack = ({
-  targetType,
-  decision,
-  reason,
-}: Pick<DevelopmentDisposition, keyof typeof TAKEN_BACK>): boolean =>
-  targetType === TAKEN_BACK.targetType && decision === TAKEN_BACK.decision && reason === TAKEN_BACK.reason;
+type Said = Pick<DevelopmentDisposition, keyof typeof TAKEN_BACK>;
 
-const mistakenIn = (...targets: DispositionTarget[]) =>
-  remembered((dispositions: readonly DevelopmentDisposition[]): TakenBack => {
-    const ofShots = dispositions.filter(({ targetType }) => targets.includes(targetType));
-    const effective = [...effectiveDevelopmentDispositions(ofShots).values()];
-    return new Set(
-      effective
-        .filter(({ decision, reason }) => decision === TAKEN_BACK.decision && reason === TAKEN_BACK.reason)
-        .map(({ targetId }) => targetId),
-    );
-  });
+const isMistake = ({ decision, reason }: Said): boolean =>
+  decision === TAKEN_BACK.decision && reason === TAKEN_BACK.reason;
+
+export const isTakingBack = (said: Said): boolean =>
+  said.targetType === TAKEN_BACK.targetType && isMistake(said);
+
+/** The same, or that its velocity was mistyped. */
+export const isNoShot = (said: Said): boolean =>
+  isTakingBack(said) || (said.targetType === 'shot_velocity' && isMistake(said));
+
+const targetsOf = (isMeant: (said: Said) => boolean) =>
+  remembered(
+    (dispositions: readonly DevelopmentDisposition[]): TakenBack =>
+      new Set(
+        [...effectiveDevelopmentDispositions(dispositions).values()]
+          .filter(isMeant)
+          .map(({ targetId }) => targetId),
+      ),
+  );
 
 /** Shots that were written down where they were never fired, such as a round of another charge. */
-export const takenBackShots = mistakenIn('shot_all');
+export const takenBackShots = targetsOf(isTakingBack);
 
 /**
  * These, and the mistyped velocities. What is saved is never removed, but nobody has fired or measured them: they are no
  * evidence, not even raw.
  */
-export const mistakenShots = mistakenIn('shot_all', 'shot_velocity');
+export const mistakenShots = targetsOf(isNoShot);
 
 /** The result as it was really shot; itself where nothing was taken back. */
 export const resultWithout = (

@@ -64,6 +64,8 @@ export interface DevelopmentDisposition extends RunScope {
   timing: 'called_at_shot' | 'after_review';
   note: string;
   createdAt: string;
+  /** The shots that a mistaken one was a double of: whoever takes it back says that one of them was fired. */
+  keeps?: readonly string[];
 }
 
 /** The last two come only from the server. */

@@ -5,6 +5,7 @@ import { signedInApp } from '../../../testing/signed-in-app';
 import { memorySecureStore } from '../../../testing/test-platform';
 import type { OwnersBench } from '../../load-development';
 import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { createRun } from '../../model/testing/plan-fixture';
 import { importedVelocity } from '../../model/testing/shot-fixture';
 import { exclusionOf, velocities } from '../../model/testing/shot-step';
@@ -22,7 +23,13 @@ function Page() {
 }
 
 /** A run that was shot at its first test points; the first of them is open. */
-async function openedRun({ isLeftOut = false, shot = [velocities(2700)] } = {}) {
+async function openedRun({
+  isLeftOut = false,
+  shot = [velocities(2700)],
+}: {
+  isLeftOut?: boolean;
+  shot?: Partial<DevelopmentPointResult>[];
+} = {}) {
   const { database, repository, ...plan } = await openPlannedStore();
   const planned = createRun(plan);
   const run = { ...planned, results: planned.results.map((result, i) => ({ ...result, ...shot[i] })) };
@@ -75,6 +82,22 @@ test('whoever moves a shot reads in its log why', async () => {
       { ...TAKEN_BACK, note: 'wrong batch: “boxes mixed up”' },
     ]),
   );
+});
+
+test('a shot that was taken back by mistake can be had again, also where it was the only one', async () => {
+  const { press, workbench } = await openedRun({ shot: [{ ...velocities(2700), actualShotsFired: 1 }] });
+  const standing = () => {
+    const { runs, dispositions } = workbench.getState().snapshot;
+    const { shots, actualShotsFired } = runWithout(runs[0]!, takenBackShots(dispositions)).results[0]!;
+    return [actualShotsFired, shots.length];
+  };
+  await press('MOVE OR TAKE BACK');
+  await press('WRITTEN DOWN BY MISTAKE');
+  await screen.findByText('Taken back: it counts nowhere.');
+  expect(standing()).toEqual([0, 0]);
+  await press('IT WAS FIRED HERE');
+  await screen.findByRole('button', { name: 'MOVE OR TAKE BACK' });
+  expect(standing()).toEqual([1, 1]);
 });
 
 test('the rounds of two test points that were taken for one another are exchanged by moving each as a whole', async () => {

@@ -17,13 +17,14 @@ import {
   effectiveDevelopmentDispositions,
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
-import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
+import { runWithout, TAKEN_BACK, takenBackShots } from '../../model/evidence/taken-back';
 import type {
   DevelopmentDisposition,
   DispositionReason,
   DispositionTarget,
 } from '../../model/records/evidence-types';
 import type { DevelopmentPointResult, DevelopmentRun, DevelopmentShot } from '../../model/records/run-types';
+import { returnableShots } from '../../run-editor/said-of-shots';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
@@ -64,7 +65,11 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
   );
   const takenBack = takenBackShots(snapshot.dispositions);
   const fired = runWithout(run, takenBack);
-  const shot = fired.results.flatMap((result, i) => (holdsResult(result) ? { result, at: i + 1 } : []));
+  const returnable = returnableShots(run, takenBack);
+  const shot = fired.results.flatMap((result, i) => {
+    const gone = returnable[i]!;
+    return holdsResult(result) || gone.length > 0 ? { result, gone, at: i + 1 } : [];
+  });
   const { doubtOn } = useWrittenWords();
   const decide: Decide = (decision, targetType, targetId) =>
     bench.recordDisposition({ decision, targetType, targetId, reason, note });
@@ -94,10 +99,11 @@ export function ShotDispositions({ place }: { place: Places['run'] }) {
           />
         </>
       )}
-      {shot.map(({ result, at }) => (
+      {shot.map(({ result, gone, at }) => (
         <PointShots
           decide={decide}
           effective={effective}
+          gone={gone}
           isOff={isOff}
           key={result.id}
           move={move}
@@ -118,6 +124,8 @@ type Decide = (
 
 interface PointShotsProps {
   result: DevelopmentPointResult;
+  /** What was taken back there. */
+  gone: readonly DevelopmentShot[];
   /** From 1. */
   place: number;
   run: DevelopmentRun;
@@ -132,7 +140,7 @@ const METRICS = [
   ['impact', 'shot_impact'],
 ] as const;
 
-function PointShots({ result, place, run, effective, decide, move, isOff }: PointShotsProps) {
+function PointShots({ result, gone, place, run, effective, decide, move, isOff }: PointShotsProps) {
   const { shots, id: pointResultId } = result;
   const nameOf = usePointName();
   const { id: runId } = run;
@@ -145,21 +153,25 @@ function PointShots({ result, place, run, effective, decide, move, isOff }: Poin
   const left = group ? ' · LEFT OUT' : excluded > 0 ? ` · ${excluded} excluded` : '';
   return (
     <Fold summary={`${counted(shots.length, 'shot')}${left}`} title={`POINT ${place} · ${nameOf(result)}`}>
-      <Text style={common.text}>
-        {group
-          ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`
-          : 'With its group and all of its shots, the test point can be left out of every analysis.'}
-      </Text>
-      <LdButton
-        danger={!group}
-        disabled={isOff}
-        label={group ? `REINSTATE ${WHOLE[group.targetType]}` : 'LEAVE THE WHOLE TEST POINT OUT'}
-        onPress={() =>
-          group
-            ? decide('include', group.targetType, group.targetId)
-            : decide('exclude', 'point_group', pointResultId)
-        }
-      />
+      {(group || holdsResult(result)) && (
+        <>
+          <Text style={common.text}>
+            {group
+              ? `Nothing of this ${group.targetType === 'run' ? 'run' : 'test point'} counts in an analysis.`
+              : 'With its group and all of its shots, the test point can be left out of every analysis.'}
+          </Text>
+          <LdButton
+            danger={!group}
+            disabled={isOff}
+            label={group ? `REINSTATE ${WHOLE[group.targetType]}` : 'LEAVE THE WHOLE TEST POINT OUT'}
+            onPress={() =>
+              group
+                ? decide('include', group.targetType, group.targetId)
+                : decide('exclude', 'point_group', pointResultId)
+            }
+          />
+        </>
+      )}
       <FewAtFirst items={shots}>
         {(shot) => (
           <ShotLine
@@ -173,8 +185,29 @@ function PointShots({ result, place, run, effective, decide, move, isOff }: Poin
           />
         )}
       </FewAtFirst>
+      <FewAtFirst items={gone}>
+        {(shot) => (
+          <View key={shot.id} style={styles.shot}>
+            <View style={styles.copy}>
+              <ShotName shot={shot} />
+              <Text style={common.muted}>Taken back: it counts nowhere.</Text>
+            </View>
+            <LdButton
+              disabled={isOff}
+              label="IT WAS FIRED HERE"
+              onPress={() => decide('include', TAKEN_BACK.targetType, shot.id)}
+            />
+          </View>
+        )}
+      </FewAtFirst>
     </Fold>
   );
+}
+
+function ShotName({ shot: { shotNumber, velocityFps } }: { shot: DevelopmentShot }) {
+  const units = useChosenUnits();
+  const velocity = velocityFps === null ? 'no velocity' : `${roundDevelopmentMetric(velocityFps, 1)} fps`;
+  return <Text style={common.text}>{withChosenUnits(`Shot ${shotNumber} · ${velocity}`, units)}</Text>;
 }
 
 /** What brings a shot back that was left out with others. */
@@ -196,8 +229,7 @@ interface ShotLineProps {
 
 function ShotLine({ run, shot, exclusions, decide, move, isOff }: ShotLineProps) {
   const [isMoving, setIsMoving] = useState(false);
-  const units = useChosenUnits();
-  const { id, shotNumber, velocityFps, impactXmm, source } = shot;
+  const { id, velocityFps, impactXmm, source } = shot;
   const measured = { velocity: velocityFps, impact: impactXmm };
   const states = exclusions.map((exclusion) => (exclusion ? 'EXCLUDED' : 'INCLUDED'));
   const wide = exclusions.find((exclusion) => exclusion && exclusion.targetType in WHOLE);
@@ -205,9 +237,7 @@ function ShotLine({ run, shot, exclusions, decide, move, isOff }: ShotLineProps)
   return (
     <View style={styles.shot}>
       <View style={styles.copy}>
-        <Text style={common.text}>
-          {`Shot ${shotNumber} · ${velocityFps === null ? 'no velocity' : withChosenUnits(`${roundDevelopmentMetric(velocityFps, 1)} fps`, units)}`}
-        </Text>
+        <ShotName shot={shot} />
         <Text
           style={common.muted}
         >{`Velocity ${states[0]} · Impact ${states[1]} · source ${spaced(source)}`}</Text>

@@ -4,6 +4,7 @@ import { spaced } from '../../../shared/words';
 import { createDevelopmentDisposition } from '../../model/evidence/dispositions';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import {
+  isNoShot,
   mistakenShots,
   runWithout,
   sourceOf,
@@ -34,6 +35,7 @@ import {
 } from '../../run-editor/chronograph-import';
 import { withMovedShots, withoutRows } from '../../run-editor/moved-shots';
 import { addedShots, leftOutInSession, saidAnew, withAllCounted } from '../../run-editor/said-of-shots';
+import { doublesOf } from '../../run-editor/typed-twice';
 import { boxesQuestion, type LoadedBox } from '../../workflow/box-questions';
 import { leftInBox } from '../../workflow/boxes-before';
 import { assertPlanStillPublished, assertRunStillPublished } from '../../workflow/limits';
@@ -105,10 +107,18 @@ function moved(
   const shots = runWithout(run, takenBack).results.flatMap((result) => result.shots.filter(isMoved));
   if (shots.length === 0) return {};
   const now = timeAfter(log.filter(({ runId }) => runId === run.id));
-  const mistakes = shots.map(({ id: targetId }) =>
-    createDevelopmentDisposition({ run, ...TAKEN_BACK, targetId, timing: 'after_review', note, now }),
-  );
-  const arrived = withMovedShots(run, shots, testPointId, takenBack, mistakenShots(log));
+  const mistaken = mistakenShots(log);
+  const gone = new Set([...mistaken, ...shots.map(({ id }) => id)]);
+  const mistakes = shots.map(({ id: targetId }) => {
+    // One that moves was no double: it stands elsewhere.
+    const keeps = testPointId === null ? doublesOf(run, targetId, gone) : [];
+    return createDevelopmentDisposition({
+      ...{ run, targetId, note, now, keeps },
+      ...TAKEN_BACK,
+      timing: 'after_review',
+    });
+  });
+  const arrived = withMovedShots(run, shots, testPointId, takenBack, mistaken);
   const said = addedShots(run, arrived).flatMap((copy, i) => saidAnew(log, shots[i]!, copy));
   return {
     keep: [
@@ -247,7 +257,8 @@ export const RUN_OPERATIONS = {
   /** Equal to others, and fired all the same. */
   keepShots: inRun('Keep shots', ({ run, snapshot }, shotIds: readonly string[]) => {
     const now = timeAfter(snapshot.dispositions.filter(({ runId }) => runId === run.id));
-    const kind = { targetType: 'shot_velocity', decision: 'include', reason: 'other' } as const;
+    // The word that takes one back on another phone is of the whole shot, too: the later one counts.
+    const kind = { targetType: TAKEN_BACK.targetType, decision: 'include', reason: 'other' } as const;
     const said = shotIds.map((targetId) =>
       createDevelopmentDisposition({ run, ...kind, targetId, timing: 'after_review', now }),
     );
@@ -264,7 +275,9 @@ export const RUN_OPERATIONS = {
   recordDisposition: inRun('Save disposition', ({ run, snapshot }, choice: DispositionChoice) => {
     const timing = choice.reason === 'called_shooter_error' ? 'called_at_shot' : 'after_review';
     const now = timeAfter(snapshot.dispositions.filter(({ targetId }) => targetId === choice.targetId));
-    const disposition = createDevelopmentDisposition({ ...choice, run, timing, now });
+    const gone = mistakenShots(snapshot.dispositions);
+    const keeps = isNoShot(choice) ? doublesOf(run, choice.targetId, gone) : [];
+    const disposition = createDevelopmentDisposition({ ...choice, run, timing, now, keeps });
     const recounted = withAllCounted(run, snapshot.dispositions, [disposition]);
     return {
       keep: [...(recounted === run ? [] : kept('runs', recounted)), ...kept('dispositions', disposition)],
