@@ -6,9 +6,10 @@ import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
+import { caseCapacityOf } from '../../cartridges/case-capacities';
 import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
 import { isAmong } from '../../parts/part-names';
-import type { LoadProfile } from '../../record-types';
+import type { LoadProfile, RifleProfile } from '../../record-types';
 import { knownCaliber } from '../../repair/rifle';
 import { areSoldAsTwo } from '../names/made-powders';
 import { saidOfNames } from '../names/powder-question';
@@ -56,7 +57,7 @@ export interface PublishedCharge extends OtherNames {
   saidOfNames?: readonly SaidOfName[];
   /** What its powder was called when it was entered, where makers sell another one by that name: it may be that one's. */
   powderThen?: string;
-  /** As it was entered, once its owner has said for which cartridge they had looked it up: its rifle says nothing of that any more. */
+  /** As it was entered, once it is known for which cartridge it was looked up: its rifle says nothing of that any more. */
   asEntered?: PublishedCharge;
 }
 
@@ -169,12 +170,28 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
     ({ loadId, revisionId, isOtherName, isOfBook }) => loadId || revisionId || isOtherName || isOfBook,
   );
 
-/** With the cartridge for which its owner has said that they looked it up. */
+/** Whether no book gives as much for what its rifle fires by now: nobody has to be asked in which line it stands. */
+function isMoreThanFits(
+  { rifleId, cartridge, otherCartridges = [], mostGrains }: PublishedCharge,
+  rifles: readonly Pick<RifleProfile, 'id' | 'caliber'>[],
+): boolean {
+  const { caliber = cartridge } = rifles.find(({ id }) => id === rifleId) ?? {};
+  const room = caseCapacityOf(caliber);
+  return (
+    room !== undefined &&
+    mostGrains > room &&
+    ![cartridge, ...otherCartridges].some((name) => isSameCartridge(name, caliber))
+  );
+}
+
+/** With the cartridge for which it was looked up, as far as that is known. */
 function asLookedUp(
   said: PublishedCharge,
   { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
 ): PublishedCharge {
-  const cartridge = lookedUpFor(statementOf(said), ['cartridge', said.cartridge], confirmedChanges);
+  const cartridge = isMoreThanFits(said, rifles)
+    ? said.cartridge
+    : lookedUpFor(statementOf(said), ['cartridge', said.cartridge], confirmedChanges);
   if (!cartridge) return said;
   if (isSameCartridge(cartridge, said.cartridge)) return { ...said, asEntered: said };
   const { alsoCalled: _, otherCartridges: __, ...others } = said;
