@@ -197,6 +197,7 @@ export const withMaximumOfBook =
                 ...each,
                 // It is looked up for what these are called today.
                 cartridge,
+                powder,
                 mostGrains,
                 overrules,
                 tookBackGrains: mostGrains ? undefined : each.mostGrains,

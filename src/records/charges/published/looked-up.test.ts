@@ -149,4 +149,7 @@ test('no charge of a powder is safe by a maximum that was entered while its tin 
     ofBook: 45,
   });
   expect(saidOf(44, answered(document, 'LOOKED UP FOR N 150')).ofBook).toBeUndefined();
+  // Whoever enters it anew reads it for what the tin is called today.
+  const anew = normalizeData(withMaximumOfBook(document.loads[0]!, 43)(document));
+  expect(saidOf(42, anew)).toMatchObject({ atCard: undefined, ofBook: 43 });
 });
