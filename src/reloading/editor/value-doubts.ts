@@ -81,9 +81,12 @@ export function otherPowderDoubt(
   const said = saidOfNames(own, answers);
   // So is which powder a name means, and whoever has answered that has thought of it.
   if (asksWhichPowder(grains, rounds) || said.some((each) => isOneName(each.name, name))) return undefined;
-  return whichPowder(name)(own) === 'same'
-    ? undefined
-    : { message: `Its load has ${powder}. Did these rounds get another powder?`, instead: powder };
+  if (whichPowder(name)(own) === 'same') return undefined;
+  const unknown = grains > 0 || ofLoad === 0 ? '' : ', and nobody knows how much';
+  return {
+    message: `Its load has ${powder}. Did these rounds get another powder${unknown}?`,
+    instead: powder,
+  };
 }
 
 /** The same for a whole field: its owner may have called it alike, and measure it in another unit. */

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
-import { mayBeSameCartridge } from '../../cartridges/case-capacities';
+import { caseCapacityOf, mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import type { Recipe } from '../known-charge';
@@ -19,13 +19,22 @@ export const isOfCartridge = (
     isSameCartridge(textOf(name), cartridge),
   );
 
-type SaidForCartridge = Pick<PublishedCharge, 'rifleId' | 'cartridge' | 'otherCartridges' | 'notLookedUpFor'>;
+type SaidForCartridge = Parameters<typeof isOfCartridge>[0] &
+  Pick<PublishedCharge, 'rifleId' | 'otherCartridges' | 'notLookedUpFor'> &
+  Partial<Pick<PublishedCharge, 'mostGrains'>>;
+
+/** No book gives as much for a cartridge whose case doesn't hold it: that was looked up for another one. */
+const isMoreThanFits = (mostGrains: number, cartridge: string): boolean =>
+  mostGrains > (caseCapacityOf(cartridge) ?? Number.POSITIVE_INFINITY);
 
 /** Another name for the rifle's cartridge is taken for the same one until its owner says that it has another barrel. */
 export const isPublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: SaidForCartridge): boolean =>
-    isOfCartridge(said, cartridge) || (said.rifleId === rifleId && !isSaidToBeOther(said, cartridge));
+    isOfCartridge(said, cartridge) ||
+    (said.rifleId === rifleId &&
+      !isSaidToBeOther(said, cartridge) &&
+      !isMoreThanFits(said.mostGrains ?? 0, cartridge));
 
 /**
  * Whether nothing but its rifle says so, and that was called otherwise when it was entered: only its owner knows in which of the two lines of a

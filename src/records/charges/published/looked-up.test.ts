@@ -62,7 +62,7 @@ const answered = (document: LocalData, label: string): LocalData => {
 };
 
 const QUESTION =
-  'Your book gives 66 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. For which of the two was that looked up?';
+  'Your book gives 56 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. For which of the two was that looked up?';
 
 test.each([
   ['its form', byForm],
@@ -70,22 +70,22 @@ test.each([
 ])(
   'no charge is safe by a maximum that was entered before its rifle’s cartridge was corrected in %s',
   (_, correct) => {
-    const document = corrected(['.300 WSM', '.308 Win'], 66, correct);
+    const document = corrected(['.300 WSM', '.308 Win'], 56, correct);
     for (const grains of [54, 45]) {
       const { atCard, inForm, ofBook } = saidOf(grains, document);
       expect([atCard?.message, inForm?.message, ofBook]).toEqual([QUESTION, QUESTION, undefined]);
     }
 
     const ofFormer = answered(document, 'LOOKED UP FOR .300 WSM');
-    expect(saidOf(45, ofFormer)).toMatchObject({ atCard: undefined, ofBook: undefined });
+    expect(saidOf(42, ofFormer)).toMatchObject({ atCard: undefined, ofBook: undefined });
     expect(saidOf(54, ofFormer).atCard?.message).toContain('A smaller case takes less powder. Compare 54 gr');
 
     // Only the rifle was named wrongly: its owner had looked up the right line.
     const ofThese = answered(document, 'LOOKED UP FOR .308 WIN');
-    expect(saidOf(65, ofThese)).toMatchObject({ atCard: undefined, inForm: undefined, ofBook: 66 });
-    expect(saidOf(67, ofThese).notice).toMatch(/^67 gr exceeds the published maximum of 66 gr/);
-    const raised = normalizeData(withMaximumOfBook(ofThese.loads[0]!, 67)(ofThese));
-    expect(saidOf(67, raised)).toMatchObject({ atCard: undefined, notice: '', ofBook: 67 });
+    expect(saidOf(55, ofThese)).toMatchObject({ atCard: undefined, inForm: undefined, ofBook: 56 });
+    expect(saidOf(57, ofThese).notice).toMatch(/^57 gr exceeds the published maximum of 56 gr/);
+    const raised = normalizeData(withMaximumOfBook(ofThese.loads[0]!, 57)(ofThese));
+    expect(saidOf(57, raised)).toMatchObject({ atCard: undefined, notice: '', ofBook: 57 });
   },
 );
 
@@ -98,8 +98,14 @@ test('a maximum of the smaller case holds the rounds of the larger one until its
   expect(saidOf(64, answered(document, 'LOOKED UP FOR .308 WIN')).notice).toBe('');
 });
 
-test('where two phones were told otherwise, a maximum counts for the cartridge alone that it was entered for', () => {
+test('nobody is asked of a maximum that doesn’t even go into the case: it was looked up for the former cartridge', () => {
   const document = corrected(['.300 WSM', '.308 Win'], 66, byForm);
+  expect(saidOf(45, document)).toMatchObject({ atCard: undefined, inForm: undefined, ofBook: undefined });
+  expect(saidOf(54, document).atCard?.message).toContain('A smaller case takes less powder. Compare 54 gr');
+});
+
+test('where two phones were told otherwise, a maximum counts for the cartridge alone that it was entered for', () => {
+  const document = corrected(['.300 WSM', '.308 Win'], 56, byForm);
   const both = ['LOOKED UP FOR .300 WSM', 'LOOKED UP FOR .308 WIN'].flatMap(
     (label) => answered(document, label).confirmedChanges,
   );
@@ -109,7 +115,7 @@ test('where two phones were told otherwise, a maximum counts for the cartridge a
 test('what came with an accepted load whose plan isn’t here was published for the cartridge that the load had then', () => {
   const acceptedLoadProvenance = {
     planId: 'p',
-    publishedMaxGrains: 66,
+    publishedMaxGrains: 56,
     recipe: { powder: { label: 'Tarrok 9' } },
   };
   const document = corrected(['.300 WSM', '.308 Win'], 0, (before, caliber) =>
@@ -119,7 +125,7 @@ test('what came with an accepted load whose plan isn’t here was published for 
     ),
   );
   expect(saidOf(54, document).atCard?.message).toMatch(
-    /gives 66 gr .* in \.300 WSM\. These rounds are for \.308 Win\./,
+    /gives 56 gr .* in \.300 WSM\. These rounds are for \.308 Win\./,
   );
 });
 

@@ -1,4 +1,5 @@
 import { textOf } from '../../../shared/stored-values';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import type { Recipe, Said } from '../known-charge';
@@ -126,7 +127,9 @@ const inOtherCases = (rounds: RoundsAtHand, others: readonly PublishedCharge[], 
     )
     .map((said) => ({
       ...forHeavier(inOtherCase(said, load, leaving), load, leaving),
-      // Until its owner said what that was looked up for, the load’s own charge was held to it.
-      isClose: said.asEntered !== undefined && said.rifleId === load.rifleId,
+      // Unless that was another barrel's, the load’s own charge was held to it until its rifle was corrected.
+      isClose:
+        said.rifleId === load.rifleId &&
+        !said.otherCartridges?.some((other) => isSameCartridge(other, load.cartridge)),
     }));
 };
