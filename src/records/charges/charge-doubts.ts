@@ -139,9 +139,7 @@ function lookedUpQuestion(said: Said, { part, names, maxima }: MaximaInDoubt): D
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
   const [entered, now] = names;
   const isCartridge = part === 'cartridge';
-  const known = isCartridge
-    ? `These rounds are for ${now}.`
-    : `You called ${now} “${entered}” when you entered ${told.length > 0 ? 'them' : 'it'}.`;
+  const known = isCartridge ? `These rounds are for ${now}.` : `${now} was called “${entered}” then.`;
   return {
     message: `${saidWords({ ...said, otherCartridge: isCartridge ? entered : undefined })}${also} ${known} For which of the two ${they} looked up?`,
     answers: names.map((name) => answerLookedUp(maxima.map(statementOf), part, name)),

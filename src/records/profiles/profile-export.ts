@@ -4,7 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge } from '../charges/known-charge';
-import { statementOf } from '../charges/published/published-charges';
+import { type PublishedCharge, statementOf } from '../charges/published/published-charges';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -63,6 +63,15 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
   fieldTimes: undefined,
 });
 
+/** Where nobody has said yet for which of two powders it was looked up, it goes by the name that it was entered for. */
+const asSent = ({ powderThen, ...held }: PublishedCharge): PublishedCharge => ({
+  ...held,
+  ...(powderThen && { powder: powderThen, names: undefined, isOtherName: undefined }),
+  remarks: undefined,
+  saidOfNames: undefined,
+  asEntered: undefined,
+});
+
 /** The active pair as a file holds it, with its tools: their settings for other rifles and loads are nobody else’s business. */
 export function personalProfileExport(
   document: LocalData,
@@ -114,7 +123,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: held && { ...held, remarks: undefined, saidOfNames: undefined, asEntered: undefined },
+      publishedCharge: held && asSent(held),
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.

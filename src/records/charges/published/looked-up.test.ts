@@ -3,6 +3,7 @@ import type { LocalData } from '../../../document/local-data';
 import { normalizeData } from '../../../document/normalize';
 import { withConfirmed } from '../../called-right';
 import { withPartCalled } from '../../parts/renamed-part';
+import { personalProfileExport } from '../../profiles/profile-export';
 import { settleLoads } from '../../rifle/settle-loads';
 import { besideLoadDoubt } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
@@ -141,7 +142,7 @@ test('no charge of a powder is safe by a maximum that was entered while its tin 
   const document = calledAs('N 140');
   const { atCard, ofBook } = saidOf(44, document);
   expect([atCard?.message, ofBook]).toEqual([
-    'Your book gives 45 gr as the most for N 140 behind 180 gr Raven. With it stand 47 gr for N 140 behind 180 gr Heron. You called N 140 “N 150” when you entered them. For which of the two were they looked up?',
+    'Your book gives 45 gr as the most for N 140 behind 180 gr Raven. With it stand 47 gr for N 140 behind 180 gr Heron. N 140 was called “N 150” then. For which of the two were they looked up?',
     undefined,
   ]);
   expect(saidOf(44, answered(document, 'LOOKED UP FOR N 140'))).toMatchObject({
@@ -149,6 +150,11 @@ test('no charge of a powder is safe by a maximum that was entered while its tin 
     ofBook: 45,
   });
   expect(saidOf(44, answered(document, 'LOOKED UP FOR N 150')).ofBook).toBeUndefined();
+  // So is whoever gets the load.
+  const sent = personalProfileExport({ ...document, activeRifleId: 'r', activeLoadId: 'l' });
+  const friends = normalizeData({ rifles: [sent.rifle], loads: [sent.load] });
+  expect(saidOf(44, friends).atCard?.message).toContain('N 140 was called “N 150” then.');
+  expect(saidOf(44, answered(friends, 'LOOKED UP FOR N 140')).atCard).toBeUndefined();
   // Whoever enters it anew reads it for what the tin is called today.
   const anew = normalizeData(withMaximumOfBook(document.loads[0]!, 43)(document));
   expect(saidOf(42, anew)).toMatchObject({ atCard: undefined, ofBook: 43 });
