@@ -4,6 +4,7 @@ import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge } from '../charges/known-charge';
+import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
 import type {
   ComponentRecord,
@@ -63,6 +64,15 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
   fieldTimes: undefined,
 });
 
+/** Where nobody has said yet for what it was looked up, it goes by the name that it was entered for: whoever gets it is asked, too. */
+const asSent = ({ enteredFor, ...held }: PublishedCharge): PublishedCharge => ({
+  ...held,
+  ...(enteredFor && { [enteredFor.part]: enteredFor.name, names: undefined, isOtherName: undefined }),
+  remarks: undefined,
+  saidOfNames: undefined,
+  asEntered: undefined,
+});
+
 /** The active pair as a file holds it, with its tools: their settings for other rifles and loads are nobody else’s business. */
 export function personalProfileExport(
   document: LocalData,
@@ -108,13 +118,14 @@ export function personalProfileExport(
       correctedSight: undefined,
       formerScopes: undefined,
       ownScope: undefined,
+      cartridgeAnswers: undefined,
       // What else its owner had entered before, a published part gives back to them alone.
       replaced: undefined,
     },
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: held && { ...held, remarks: undefined, saidOfNames: undefined, asEntered: undefined },
+      publishedCharge: held && asSent(held),
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.
@@ -132,7 +143,10 @@ export function personalProfileExport(
     dope: countingDope(document)
       .filter(({ rifleId, loadId }) => rifleId === rifle.id && loadId === load.id)
       .map(withoutFieldTimes),
-    components: document.components.filter(({ id }) => componentIds.has(id)).map(withoutFieldTimes),
+    // What their owner called them before says nothing of what others call so.
+    components: document.components
+      .filter(({ id }) => componentIds.has(id))
+      .map((part) => ({ ...withoutFieldTimes(part), names: undefined })),
     equipment: equipment.map(withoutFieldTimes),
     equipmentSettings: settings.map(withoutFieldTimes),
     calibratedBcG7: calibratedBcG7(document, load) ?? undefined,

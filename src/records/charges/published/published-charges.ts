@@ -15,7 +15,7 @@ import { saidOfNames } from '../names/powder-question';
 import type { SaidOfName } from '../names/which-powder';
 import type { NotedCharge } from '../noted-rounds';
 import { lookedUpFor } from './looked-up';
-import { withOtherNames } from './published-names';
+import { calledToo, withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
 
@@ -150,7 +150,7 @@ function byEachName(said: PublishedCharge): PublishedCharge[] {
   const names = listOf(said.names).map(textOf).filter(Boolean);
   const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
   const others = part ? names.filter((name) => name !== said[part]) : [];
-  return [said, ...others.map((name) => ({ ...said, [part!]: name, isOtherName: true }))];
+  return [said, ...others.flatMap((name) => calledToo(said, part!, name, said.bulletWeightGrains))];
 }
 
 /** Its sender may know the cartridge by another name than its owner here. */

@@ -153,7 +153,7 @@ const isNicknameOf = (one: string, other: string): boolean =>
  * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked
  * it up; once they have said so, it is that one's alone.
  */
-function calledToo(
+export function calledToo(
   said: PublishedCharge,
   part: NamesOfPart['part'],
   name: string,
