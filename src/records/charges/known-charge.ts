@@ -283,9 +283,11 @@ function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<
   const kin = kinOf(similar);
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
   if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
-  const others = beside.filter(
-    (said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin,
-  );
+  const away = ({ mostGrains }: PublishedCharge) => Math.abs(mostGrains - load.powderChargeGrains);
+  const others = beside
+    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin)
+    // Hardly anybody loads far more or less of a powder than its book gives.
+    .sort((one, other) => away(one) - away(other));
   return { maybe: [similar, ...others].map(powderInPlan) };
 }
 
