@@ -366,10 +366,13 @@ export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): stri
 export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
   names.includes(powder) ? names[0]! : powder;
 
+/** Whoever looks for it in their book under the powder's own name finds another one. */
+export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>
+  enteredFor ? `It was entered for “${enteredFor}”.` : '';
+
 export const saidWords = (said: Said): string => {
-  const { mostGrains, otherCartridge, enteredFor } = said;
-  const because =
-    said.because ?? (enteredFor && `It was entered for “${enteredFor}”, and this one was called so before.`);
+  const { mostGrains, otherCartridge } = said;
+  const because = said.because ?? enteredUnder(said);
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 

@@ -197,10 +197,8 @@ test('what was entered for a powder under a name that it has given back holds un
   const enter = (document: LocalData, mostGrains: number, overrules?: string[]) =>
     normalizeData(withMaximumOfBook(document.loads[0]!, mostGrains, overrules)(document));
   const back = renamed(enter(renamed(before, 'can', 'Harrier'), 41), 'can', 'Osprey');
-  const told = 'gives 41 gr as the most for Osprey';
-  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain(
-    'exceeds the published maximum of 41 gr',
-  );
+  const told = 'It was entered for “Harrier”.';
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toMatch(/ 41 gr .* for Osprey .* “Harrier”\./);
   const lower = lowerOfOthers(43.5, back.loads[0]!, back.publishedCharges);
   expect(lower.map(saidWords)).toEqual([expect.stringContaining(told)]);
 
