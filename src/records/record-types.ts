@@ -267,6 +267,8 @@ export interface ComponentRecord extends PersonalRecord {
   name: string;
   /** All names that it has had, once somebody gave it another one. */
   names?: string[];
+  /** Those that it had only for a while. What another phone has made meanwhile may still say them. */
+  namesTakenBack?: string[];
   manufacturer: string;
   model: string;
   partNumber: string;

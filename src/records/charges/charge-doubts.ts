@@ -19,6 +19,7 @@ import {
 } from '../plausible/plausible-load';
 import {
   besideNickname,
+  enteredUnder,
   isAboveMaximum,
   isComparedAtLoad,
   type KnownCharge,
@@ -60,7 +61,8 @@ export function maximumNotice(
   }
   const { mostGrains } = published;
   const powder = powderInPlan(published);
-  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet.${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
+  const under = enteredUnder(published);
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet.${under && ` ${under}`}${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */

@@ -325,9 +325,11 @@ function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<
   const kin = kinOf(similar);
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
   if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
-  const others = beside.filter(
-    (said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin,
-  );
+  const away = ({ mostGrains }: PublishedCharge) => Math.abs(mostGrains - load.powderChargeGrains);
+  const others = beside
+    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin)
+    // Hardly anybody loads far more or less of a powder than its book gives.
+    .sort((one, other) => away(one) - away(other));
   return { maybe: [similar, ...others].map(powderInPlan) };
 }
 
@@ -406,11 +408,13 @@ export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): stri
 export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
   names.includes(powder) ? names[0]! : powder;
 
+/** Whoever looks for it in their book under the powder's own name finds another one. */
+export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>
+  enteredFor ? `It was entered for “${enteredFor.name}”.` : '';
+
 export const saidWords = (said: Said): string => {
-  const { mostGrains, otherCartridge, enteredFor } = said;
-  const because =
-    said.because ??
-    (enteredFor && `It was entered for “${enteredFor.name}”, and this one was called so before.`);
+  const { mostGrains, otherCartridge } = said;
+  const because = said.because ?? enteredUnder(said);
   return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
 };
 

@@ -34,6 +34,8 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['４４ gr', '44 gr', '44 gr'],
   ['Was 44 not 41.7, scale drifted', '44', '44'],
   ['44 in the last box', '44', '44'],
+  ['Threw 44s instead', '44', '44'],
+  ['45s between shots, 45 s in all', null, null],
   ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
   ['Scale drifted, 5 gr too much', '5 gr', '5 gr'],
   ['+5', '+5', '+5'],
@@ -42,6 +44,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Forty-five grains in the last ten', 'Forty-five grains', 'Forty-five grains'],
   ['Noticed too late: two grains over', 'two grains', 'two grains'],
   ['Went a little over the book', 'over the book', 'over the book'],
+  ['A bit hotter than the book', 'hotter than the book', 'hotter than the book'],
   ['Scale was on grams: 2.85 each', '2.85', '2.85'],
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   ['43¼ gr', '43.25 gr', '43.25 gr'],
@@ -65,7 +68,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Sind 44 drin, auf 44 erhöht', '44', '44'],
   ['Weighed to 0.5 gr', null, null],
   ['Weighed in grains, over the bookshelf', null, null],
-  ['Tin for 45,50 €, here $44.90, primers 44.-, 45 euros a pound, 44 Rand', null, null],
+  ['Tin for 45,50 €, here $44.90, primers 44.-, 45 euros a pound, 45 eur/lb, 44 Rand', null, null],
   ['wind 45', null, null],
   ['Light wind, 45', '45', '45'],
   ['Cases hold 52.5 gr of water, scale checked with 50 g', null, null],
@@ -105,6 +108,7 @@ test.each([
 
 test.each([
   'über Maximum geladen',
+  'heißer als im Buch',
   'max + 1',
   'fünfundvierzig Grain',
   'forty-five gr in each',
@@ -218,8 +222,11 @@ test('what is published for another bullet is told as that, and no figure that s
 test('a day is no charge, also where so little powder is loaded', () => {
   const published = { mostGrains: 26.5 };
   const asked = (notes: string) => notesDoubt(notes, { ofLoad: 26, published }) !== undefined;
-  expect(['Shot on 28 Nov', '28. Dezember', 'Nov 28, cold'].filter(asked)).toEqual([]);
-  for (const charge of ['Went to 28. Rounds stick', '28 may be too much']) expect(asked(charge)).toBe(true);
+  expect(['Shot on 28 Nov', '28. Dezember', 'Nov 28, cold', 'Temps in the low 30s'].filter(asked)).toEqual(
+    [],
+  );
+  for (const charge of ['Went to 28. Rounds stick', '28 may be too much', 'Ten 30s'])
+    expect(asked(charge)).toBe(true);
 });
 
 test('what a number without a unit measures is asked at its rounds until their owner has said it', () => {

@@ -120,6 +120,7 @@ const component: FieldsOf<ComponentRecord> = {
   categoryCode: 'category',
   name: 'name',
   names: 'names',
+  namesTakenBack: 'names',
   manufacturer: 'model',
   model: 'model',
   partNumber: 'model',

@@ -80,7 +80,9 @@ export type Named = (typeof NAMED)[number];
 
 export const partNamesOf = (made: object): string[][] => listOf(membersOf(made).partNames) as string[][];
 
-const takenBackIn = (made: object) => membersOf(membersOf(made).namesTakenBack) as Record<string, string>;
+/** The names that its parts had only for a while, each with the one that it meant. */
+export const takenBackIn = (made: object) =>
+  membersOf(membersOf(made).namesTakenBack) as Record<string, string>;
 
 /** What it says, with the names that its parts have by now: one that was only renamed is no other one. */
 export function asCalledNow<Made extends object>(made: Made, now: object): Made {

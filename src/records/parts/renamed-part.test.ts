@@ -24,7 +24,7 @@ import { drivenOf, loadSaidThen, otherRecipeOf } from '../rounds/former-recipes'
 import { openVelocity } from '../velocity/open-velocity';
 import { velocityQuestion, withVelocityTimes } from '../velocity/velocity-time';
 import { attachComponents } from './components';
-import { asCalledNow, isOnePart } from './part-names';
+import { asCalledNow, isOnePart, partNamesOf } from './part-names';
 import { keptByUsers } from './part-users';
 import {
   formerNameDoubt,
@@ -201,10 +201,8 @@ test('what was entered for a powder under a name that it has given back holds un
   const enter = (document: LocalData, mostGrains: number, overrules?: string[]) =>
     normalizeData(withMaximumOfBook(document.loads[0]!, mostGrains, overrules)(document));
   const back = renamed(enter(renamed(before, 'can', 'Harrier'), 41), 'can', 'Osprey');
-  const told = 'gives 41 gr as the most for Osprey';
-  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toContain(
-    'exceeds the published maximum of 41 gr',
-  );
+  const told = 'It was entered for “Harrier”.';
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toMatch(/ 41 gr .* for Osprey .* “Harrier”\./);
   const lower = lowerOfOthers(43.5, back.loads[0]!, back.publishedCharges);
   expect(lower.map(saidWords)).toEqual([expect.stringContaining(told)]);
 
@@ -215,6 +213,24 @@ test('what was entered for a powder under a name that it has given back holds un
   ).toMatchObject({
     mostGrains: 41,
   });
+});
+
+test('what another phone has loaded under a name that its powder had only for a while is called by the true one', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey')],
+    loads: [loadOf('winter', { powder: 'Osprey', ...attached('powder', 'can') })],
+  });
+  const named = renamed(before, 'can', 'Harrier');
+  const back = renamed(named, 'can', 'Osprey');
+  const said = { powder: 'Harrier', loadSaid: { powder: 'Harrier' }, updatedAt: TIME };
+  const heard = withNamesHeard({
+    ...back,
+    loads: [...back.loads, loadOf('new', { powder: 'Harrier', ...attached('powder', 'can') })],
+    reloadBatches: ['winter', 'new'].map((loadId) => ({ ...said, id: `of ${loadId}`, loadId })) as never,
+  });
+  expect([...heard.loads, ...heard.reloadBatches]).toMatchObject(Array(4).fill({ powder: 'Osprey' }));
+  // Nothing that is published for the other powder holds for it.
+  expect(JSON.stringify([...heard.loads, ...heard.reloadBatches].map(partNamesOf))).not.toContain('Harrier');
 });
 
 test.each([

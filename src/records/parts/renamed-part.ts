@@ -40,6 +40,7 @@ import {
   othersCalled,
   partNamesOf,
   renamedParts,
+  takenBackIn,
   withNameTakenBack,
 } from './part-names';
 import { bulletWeight } from './part-values';
@@ -104,7 +105,11 @@ function withNameFollowed(document: LocalData, before: ComponentRecord | undefin
   const names = [...new Set([...own, part.name, ...inRounds])].filter(
     (name) => !isTakenBack || name !== before.name,
   );
-  const components = document.components.map((each) => (each === part ? { ...part, names } : each));
+  const takenBack = [...(before.namesTakenBack ?? []), ...(isTakenBack ? [before.name] : [])];
+  const namesTakenBack = takenBack.filter((name) => !isAmong(names, name));
+  const components = document.components.map((each) =>
+    each === part ? { ...part, names, namesTakenBack } : each,
+  );
   if (!member) return { ...document, components };
 
   const call = <Each extends object>(made: Each, name = part.name): Each => {
@@ -169,10 +174,12 @@ export function withNamesHeard(document: LocalData): LocalData {
       const part = parts.get(componentId);
       const member = part && memberOf(part);
       const said = member && textOf(membersOf(made)[member]);
-      const isFormer = said && said !== part.name && isAmong(namesOf(part), said);
-      return isFormer
-        ? { ...calledAnew(made, member, part.name, namesOf(part)), updatedAt: nowAfter(record.updatedAt) }
-        : made;
+      if (!said || said === part.name) return made;
+      const isTakenBack = isAmong(part.namesTakenBack ?? [], said);
+      if (!isTakenBack && !isAmong(namesOf(part), said)) return made;
+      const called = calledAnew(made, member, part.name, namesOf(part));
+      const updatedAt = nowAfter(record.updatedAt);
+      return { ...(isTakenBack ? withNameTakenBack(called, said, part.name) : called), updatedAt };
     }, record);
   const [rifles, loads] = [document.rifles.map(hear), document.loads.map(hear)];
   const loadsById = itemsById(loads);
@@ -188,6 +195,7 @@ export function withNamesHeard(document: LocalData): LocalData {
 function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
   const groups = partNamesOf(load);
   if (groups.length === 0) return batch;
+  const namesTakenBack = takenBackIn(load);
   const [says, said, ofLoad] = [batch, membersOf(batch).loadSaid, load].map(membersOf) as [
     Stored,
     Stored,
@@ -198,12 +206,14 @@ function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
     (member) =>
       says[member] !== nameOf(member) &&
       says[member] === said[member] &&
-      isOnePart({ partNames: groups }, textOf(says[member]), textOf(ofLoad[member])),
+      isOnePart({ partNames: groups, namesTakenBack }, textOf(says[member]), textOf(ofLoad[member])),
   );
   if (renamed.length === 0) return batch;
   const called = renamed.reduce((made, member) => {
-    const names = groups.find((each) => isAmong(each, textOf(says[member])));
-    return calledAnew(made, member, nameOf(member), names);
+    const [former, name] = [textOf(says[member]), nameOf(member)];
+    const names = groups.find((each) => isAmong(each, former));
+    const called = calledAnew(made, member, name, names);
+    return Object.hasOwn(namesTakenBack, former) ? withNameTakenBack(called, former, name) : called;
   }, batch);
   return editedBatch(called);
 }

@@ -17,6 +17,7 @@ export const normalizeComponents = personalListNormalizer((stored): WithEvery<Co
     categoryCode: firstText(stored.categoryCode, category, 'other'),
     name,
     names: namesIn(stored.names),
+    namesTakenBack: namesIn(stored.namesTakenBack),
     manufacturer: textOf(stored.manufacturer),
     model: textOf(stored.model),
     partNumber: textOf(stored.partNumber),

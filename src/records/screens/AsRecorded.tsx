@@ -1,6 +1,8 @@
 import type { DocumentStore } from '../../document/document-store';
 import { grouped } from '../../shared/grouped';
 import { Button } from '../../ui/Button';
+import { FewAtFirst } from '../../ui/FewAtFirst';
+import { FEW_ANSWERS } from '../../ui/form/DoubtAnswers';
 import { answerTo, withConfirmed } from '../called-right';
 import type { WordsNotice } from '../charges/words';
 
@@ -13,15 +15,27 @@ interface AsRecordedProps {
 export function AsRecorded({ named, documents }: AsRecordedProps) {
   const all = named.flatMap(
     ({ words, message, kept, answers = kept ? [{ label: kept, keeps: [message] }] : [] }) =>
-      answers.map(({ label, keeps }) => ({ label, kept: keeps.map((each) => answerTo(each, words)) })),
+      answers.map(({ label, keeps }, at) => ({
+        label,
+        kept: keeps.map((each) => answerTo(each, words)),
+        isLast: at === answers.length - 1,
+      })),
   );
-  return [...grouped(all, ({ label }) => label)].map(([label, said]) => (
-    <Button
-      compact
-      key={label}
-      label={label}
-      onPress={() => documents.update(withConfirmed(said.flatMap(({ kept }) => kept)))}
-      variant="ghost"
-    />
-  ));
+  return (
+    <FewAtFirst
+      few={FEW_ANSWERS}
+      isInUse={([, said]) => said.some(({ isLast }) => isLast)}
+      items={[...grouped(all, ({ label }) => label)]}
+    >
+      {([label, said]) => (
+        <Button
+          compact
+          key={label}
+          label={label}
+          onPress={() => documents.update(withConfirmed(said.flatMap(({ kept }) => kept)))}
+          variant="ghost"
+        />
+      )}
+    </FewAtFirst>
+  );
 }

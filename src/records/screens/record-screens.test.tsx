@@ -2425,6 +2425,25 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
+test('of many powders that a name may mean, those of which as much is loaded are offered first', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
+  const maxima = { 'Ost 4': 25, 'Brono 7': 26, 'Dorn 1': 27, 'Elm 2': 28, 'Aster 5': 30, 'Borax 3': 33 };
+  const publishedCharges = Object.entries(maxima).map(([powder, mostGrains]) => ({
+    ...{ ...recipe, rifleId: 'r1', planId: powder, plan: powder },
+    ...{ powder, mostGrains },
+  }));
+  const load = { ...match, ...recipe, powder: 'Lomo 9', powderChargeGrains: 31 };
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
+  const offered = () =>
+    screen
+      .getAllByRole('button')
+      .flatMap(({ textContent }) => /^(?:NO, IT IS|YES, ANOTHER|SHOW MORE).*/.exec(textContent!)?.[0] ?? []);
+  const first = ['NO, IT IS OST 4', 'NO, IT IS ASTER 5', 'NO, IT IS BORAX 3'];
+  expect(offered()).toEqual([...first, 'YES, ANOTHER POWDER', 'SHOW MORE (3)']);
+  press('SHOW MORE (3)');
+  expect(offered()).toHaveLength(7);
+});
+
 test('a charge that no form has asked about is to be compared with a similar bullet’s maximum, once', () => {
   const published = {
     ...{ planId: 'p', plan: 'Primers', rifleId: 'r1', cartridge: '6.5 Creedmoor' },

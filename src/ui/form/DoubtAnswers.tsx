@@ -1,6 +1,7 @@
 import { use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, buttonStyles } from '../Button';
+import { FewAtFirst } from '../FewAtFirst';
 import { textStyles } from '../styles/text';
 import { outdoorColors as colors } from '../theme';
 import { useEvent } from '../use-event';
@@ -80,6 +81,9 @@ interface DoubtAnswersProps {
   onSay?: (answer: KeptAnswer) => void;
 }
 
+/** A question and its answers have room on one screen. The last one is that it is none of the others. */
+export const FEW_ANSWERS = 3;
+
 /** Beneath a paragraph, a button that repeats it says nothing more. */
 const LONGEST_NAMED = 60;
 
@@ -133,15 +137,17 @@ export function DoubtAnswers(props: DoubtAnswersProps) {
           variant="secondary"
         />
       ))}
-      {answers.map((each) => (
-        <Button
-          key={each.label}
-          label={each.label}
-          onPress={() => onSay?.(each)}
-          style={styles.answer}
-          variant="ghost"
-        />
-      ))}
+      <FewAtFirst few={FEW_ANSWERS} isInUse={(each) => each === answers.at(-1)} items={answers}>
+        {(each) => (
+          <Button
+            key={each.label}
+            label={each.label}
+            onPress={() => onSay?.(each)}
+            style={styles.answer}
+            variant="ghost"
+          />
+        )}
+      </FewAtFirst>
       {!isSound && keep}
     </View>
   );

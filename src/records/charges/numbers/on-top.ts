@@ -74,9 +74,14 @@ const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${writt
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
 
 const BOOK = word('book|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok');
-const OVER = word('over|above|past|beyond|über|boven|över|au-dessus|sobre|acima|sopra');
+const OVER = word(
+  'over|above|past|beyond|über|boven|över|au-dessus|sobre|acima|sopra',
+  '(?:more|(?:hott|heavi|stiff|stout|strong)er) than|(?:mehr|heißer|heisser|stärker|schärfer) als',
+  '(?:meer|heter|zwaarder|sterker) dan|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
+  'plus que|más que|mais que|più (?:che|del)',
+);
 
-/** "Half a grain over the book", "max + a bit". */
+/** "Half a grain over the book", "hotter than published", "max + a bit". */
 const BEYOND_BOOK = new RegExp(`${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}|${BOOK}\\s*(?:\\+|plus)`, 'iu');
 
 /** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */

@@ -21,7 +21,7 @@ const UNITS: readonly [written: RegExp, grains: number][] = [
   [/kg|kilogram\p{L}*/u, GRAINS_PER_GRAM * 1000],
   [/gr?ms?|gram\p{L}*|g/u, GRAINS_PER_GRAM],
   [/oz|ounces?/u, GRAINS_PER_POUND / 16],
-  [/lbs?/u, GRAINS_PER_POUND],
+  [/lbs?|pounds?/u, GRAINS_PER_POUND],
   [GRAINS, 1],
 ];
 const GRAINS_OF_UNIT = UNITS.map(

@@ -1,5 +1,5 @@
 import { remembered, rememberedText } from '../../../shared/remembered';
-import { LETTER } from '../../../shared/words';
+import { LETTER, word } from '../../../shared/words';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { unitCalled } from '../../../ui/form/typed-unit';
 import { numberNamed } from './charge-names';
@@ -27,14 +27,35 @@ const nextOf = (behind: string): string => {
   return word ?? dash;
 };
 
+const CLAUSE_BEFORE = /[^,;.()\n]*$/;
+const CLAUSE_BEHIND = /^[^,;.()\n]*/;
+
 const MONEY = /[€$£]\s*$/;
-const CURRENCY = /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|franken|gbp|quid)$/i;
+const CURRENCY =
+  /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|fran(?:ken|cs?)|gbp|quid)(?:\/\p{L}+)?$/iu;
 const isOtherUnit = rememberedText(
   (word) =>
     /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) ||
     CURRENCY.test(word) ||
     !['gr', 'g', undefined].includes(unitCalled(word)),
 );
+
+const TIMED = new RegExp(
+  word(
+    'between|apart|every|later|wait(?:ed|ing)?|rest(?:ed|ing)?|paus(?:e[dn]?|ing)|cool(?:ed|ing)?|par|timer?|flight',
+    'zwischen|später|gewartet|tussen|later|gewacht|mell[ao][nm]|entre|tra',
+  ),
+  'iu',
+);
+/** "In the low 40s" tells how warm it was. */
+const TENS_BEFORE = /(?:the|low|mid|high|upper)[\s-]+$/i;
+
+/** "Threw 42s instead" tells of charges, and "45s between shots" of seconds. */
+const areSeveral = ({ number, before, behind }: WrittenNumber): boolean =>
+  number >= MOST_ADDED_GRAINS &&
+  /^s(?![\p{L}\d])/u.test(behind) &&
+  !(number % 10 === 0 && TENS_BEFORE.test(before)) &&
+  ![CLAUSE_BEFORE.exec(before)![0], CLAUSE_BEHIND.exec(behind)![0]].some((words) => TIMED.test(words));
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
@@ -56,12 +77,10 @@ const isPartOfName = ({ shown, before, behind, mayCount }: WrittenNumber): boole
     ? NAME_BEFORE.test(before.slice(-6)) || /^[:/-]+\d/.test(behind)
     : LETTER_BEFORE.test(before.slice(-2)) || (DATE.test(shown) && behind.startsWith('.'));
 
-const CLAUSE_BEFORE = /[^,;.()\n]*$/;
-const CLAUSE_BEHIND = /^[^,;.()\n]*/;
-
 /** What a number is: the first line that fits says it. Where none does, it may be a charge. */
 const MEANINGS = {
-  measure: ({ before, behind }: WrittenNumber) => MONEY.test(before) || isOtherUnit(nextOf(behind)),
+  measure: (at: WrittenNumber) =>
+    MONEY.test(at.before) || (isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
   name: isPartOfName,
   count: ({ mayCount, behind }: WrittenNumber) => mayCount && COUNTED.test(nextOf(behind)),
   setting: ({ unit, before }: WrittenNumber) =>

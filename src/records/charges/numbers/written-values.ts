@@ -12,13 +12,18 @@ const unitIn = (title: string): string =>
 /** No case holds so many grains: whoever sets a measure to 2750 reads milligrams. */
 const LEAST_MILLIGRAMS = 1000;
 
+/** Some drums are marked in tenths of a grain: "425". */
+const TENTHS_ALONE = /^\d{3}$/;
+
 /**
  * A value is read with the unit and the name beside it: a charge is in grains until somebody says otherwise, be it by the title "Gramm". `thrown`:
  * what a tool for powder should throw or weigh. A number near that is one, whatever it is called: "Program 1".
  */
 export function withUnit(value: string, seen: object, thrown = 0): string {
   const { unit, title } = membersOf(seen);
-  const told = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
+  const written = `${value} ${textOf(unit) || unitIn(textOf(title))}`.trim();
+  const isInTenths = TENTHS_ALONE.test(written) && isNear(Number(written) / 10, thrown);
+  const told = isInTenths ? String(Number(written) / 10) : written;
   const isBare = /^[\d.,]+$/.test(told);
   const meant =
     numberNamed(textOf(title)) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
