@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { fireSolution } from '../calibration/shots/entry/fire';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { learnedText } from '../calibration/shots/result-texts';
 import { zeroText } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
@@ -31,7 +33,7 @@ function afterMissAtZero(missed: { impactVertical?: string; impactHorizontal?: s
   };
   return {
     at,
-    hit(distanceM: number, isMissDialled: boolean) {
+    hit(distanceM: number, isMissDialled: boolean, impactVertical = '0', shotCount = '2') {
       const { solution, dials } = at(distanceM);
       const dial = isMissDialled ? dials.at(-1)! : solvedDial(solution);
       const fired = {
@@ -49,7 +51,7 @@ function afterMissAtZero(missed: { impactVertical?: string; impactHorizontal?: s
         },
       };
       shooter.take(fireSolution(shooter.ledger, fired));
-      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0', shotCount: '2' });
+      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical, shotCount });
     },
   };
 }
@@ -82,4 +84,15 @@ test('who hits at the zero with these clicks, or later without them, may have ze
   expect(isOpen()).toBe(false);
   hit(300, false);
   expect(isOpen()).toBe(true);
+});
+
+test('what a group missed by beside these clicks is the reason that is told for others', () => {
+  const { at, hit } = afterMissAtZero({ impactVertical: '-5' });
+  hit(600, true, '-25', '8');
+  const { document, solution } = at(600);
+  expect(learnedMisses(document, solution).map((miss) => learnedText(miss))).toEqual([
+    expect.stringMatching(
+      /^On 1 May, \d+ UP hit 25 cm low at 600 m\. \d+ UP would centre such a group now\.$/,
+    ),
+  ]);
 });
