@@ -152,7 +152,7 @@ function SavedSolution({
       {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
-      {isOfActivePair && <OtherRounds />}
+      {isOfActivePair && <OtherRounds solution={solution} />}
       {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
