@@ -1401,11 +1401,10 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   expect(used()).toMatch(/Uncle/);
 
   // Clicks stay those of the rounds that they were calculated for.
-  const weaker = ({ powderChargeGrains, bullet, bulletWeightGrains, powder, ...load }: LoadProfile) => ({
-    ...{ ...load, bullet, bulletWeightGrains, powder, powderChargeGrains: 38 },
-    formerRecipes: [{ bullet, bulletWeightGrains, powder, powderChargeGrains, until: nowIso() }],
-  });
-  act(() => core.documents.update((now) => ({ ...now, loads: now.loads.map(weaker) })));
+  const weaker = { powderChargeGrains: 38, updatedAt: new Date().toISOString() };
+  act(() =>
+    core.documents.update((now) => ({ ...now, loads: now.loads.map((each) => ({ ...each, ...weaker })) })),
+  );
   expect(screen.getByText(/ with 41 gr · /)).toBeTruthy();
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
