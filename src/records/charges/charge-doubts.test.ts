@@ -194,7 +194,7 @@ test('a charge at its maximum may stand, and is known as one', () => {
 });
 
 const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+  'No published maximum is known for Kestrel N 150 here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
   [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor.'],
@@ -280,6 +280,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
   ['a powder that nobody knows', { powder: 'Osprey' }, COMPARE, false],
   ['what is surely another powder', { powder: 'N 160' }, null, false],
+  ['a powder with a number of its own, that nobody knows', { powder: 'Tolm 5' }, null, false],
   [
     'its cartridge under a name that the app can’t tell',
     { rifleId: 'rifle-2', cartridge: '6.5 CRDM' },
@@ -294,13 +295,13 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ],
   [
     'cartridge and powder under names that the app can’t tell',
-    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'KN7' },
+    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'Osprey' },
     COMPARE,
     false,
   ],
   [
     'another powder in a cartridge that is surely another',
-    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'KN7' },
+    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'Osprey' },
     null,
     false,
   ],
@@ -542,7 +543,7 @@ test('a charge that was worked up with another powder isn’t taken over without
 
 test('a plan that names no powder hides no lower maximum of another one', () => {
   const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
-  const known = knownCharge(load({ powder: 'Fieldmark 12', powderChargeGrains: 0 }), plans);
+  const known = knownCharge(load({ powder: 'Fieldmark', powderChargeGrains: 0 }), plans);
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 

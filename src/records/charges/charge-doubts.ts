@@ -349,14 +349,14 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+const nothingKnown = ({ powder }: KnownCharge): string =>
+  `No published maximum is known ${powder ? `for ${powder} ` : ''}here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.`;
 
 /** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   if (grains <= 0 || againstCharge(grains, known)) return '';
   const { published, setAside } = known;
-  if (!published) return NOTHING_KNOWN;
+  if (!published) return nothingKnown(known);
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';

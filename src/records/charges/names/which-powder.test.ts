@@ -73,6 +73,11 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['the red can', 'Varget'],
       ['Oma', 'N140'],
       ['Can 12', 'N150'],
+      ['the 2nd can', 'Tolm 5'],
+      ['Oma, 2027', 'Tolm 5'],
+      // One wrong key, or one too few.
+      ['Korvid 65', 'Korvid 66'],
+      ['Korvid 6', 'Korvid 66'],
     ],
   ],
   [
@@ -100,6 +105,10 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Lovex S060', 'RS60'],
       ['Norma URP', 'MRP'],
       ['S355', 'Somchem S365'],
+      // Neither is known here, but each tells a product.
+      ['Korvid 65', 'Tessin 8'],
+      ['Tolm 5', 'Tessin 8'],
+      ['Tolm 5', 'N140'],
     ],
   ],
 ])('as a careful reloader would say, these names mean one powder: %s', (verdict, pairs) => {
