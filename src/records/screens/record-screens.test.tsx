@@ -2425,6 +2425,24 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
+test('whether a new powder is another one is asked once, at its name', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const { latest } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], loads: [{ ...match, ...recipe, powder: 'Havnes 44' }], activeRifleId: 'r1' },
+    publishedCharges: [{ ...recipe, planId: 'p', plan: 'Winter', powder: 'Havnes 44', mostGrains: 30 }],
+  });
+  type('Load name', 'Spring');
+  type('Bullet', 'Match');
+  type('Bullet weight', '105');
+  type('Powder', 'Havnes 45');
+  type('Charge', '31');
+  press('ADD LOAD');
+  expect(screen.getAllByText(/another powder/)).toHaveLength(1);
+  press('Keep Havnes 45 as Powder');
+  expect(screen.queryByText(/another powder/)).toBeNull();
+  expect(latest().loads).toMatchObject([{}, { powder: 'Havnes 45', powderChargeGrains: 31 }]);
+});
+
 test('of many powders that a name may mean, those of which as much is loaded are offered first', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
   const maxima = { 'Ost 4': 25, 'Brono 7': 26, 'Dorn 1': 27, 'Elm 2': 28, 'Aster 5': 30, 'Borax 3': 33 };
@@ -2432,7 +2450,7 @@ test('of many powders that a name may mean, those of which as much is loaded are
     ...{ ...recipe, rifleId: 'r1', planId: powder, plan: powder },
     ...{ powder, mostGrains },
   }));
-  const load = { ...match, ...recipe, powder: 'Lomo 9', powderChargeGrains: 31 };
+  const load = { ...match, ...recipe, powder: 'Lomo', powderChargeGrains: 31 };
   openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
   const offered = () =>
     screen

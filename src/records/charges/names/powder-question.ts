@@ -22,12 +22,20 @@ const samePowder = (name: string, powder: string): string => another(name, quote
 /** A question has no room for more. */
 const MOST_NAMED = 2;
 
+/** Each of these once, under whichever names they stand there. */
+const distinctOf = (powders: readonly string[]): string[] =>
+  powders.filter(
+    (powder, at) => !powders.slice(0, at).some((before) => powderKinship(before, powder) === 'same'),
+  );
+
+/** The same of a name that somebody may have mistyped: to keep it is the answer for all of these. */
+export const anotherPowderQuestion = (name: string, powders: readonly string[]): string =>
+  another(name, listed(distinctOf(powders).map(quoted)));
+
 /** Asks which powder a name means that may be one of these. */
 export function powderQuestion(name: string, powders: readonly string[]) {
   const all = [...new Set(powders)];
-  const isAgain = (powder: string, at: number) =>
-    all.slice(0, at).some((before) => powderKinship(before, powder) === 'same');
-  const distinct = all.filter((powder, at) => !isAgain(powder, at));
+  const distinct = distinctOf(all);
   const [first = '', ...others] = distinct.map(quoted);
   const apart = (from: readonly string[]) => from.map((powder) => another(name, quoted(powder)));
   return {
