@@ -55,3 +55,20 @@ test('a maximum that was entered before its powder was corrected is not left beh
     { powder: LOAD.powder, mostGrains: 43 },
   ]);
 });
+
+test('the same maximum for another load’s powder asks nothing about that one', () => {
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    statedMaxima: [
+      { ...LOAD, id: 'm1', powder: 'Tolm 5', mostGrains: 43, updatedAt: '2026-05-01T06:07:08.000Z' },
+    ],
+  });
+  press('EDIT');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  expect(dialogs).toEqual([]);
+  expect(latest().statedMaxima).toMatchObject([{ powder: 'Tolm 5' }, { powder: LOAD.powder }]);
+});
