@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
+import { SaidToBeOne } from './SaidToBeOne';
 
 interface PublishedBesideProps
   extends Pick<BookMaximumProps, 'editedId' | 'documents' | 'dialogs' | 'warned'> {
@@ -19,6 +20,7 @@ export function PublishedBeside({ grains, known, ...ports }: PublishedBesideProp
   return (
     <>
       {said !== '' && <Text style={textStyles.smallMuted}>{said}</Text>}
+      <SaidToBeOne documents={ports.documents} known={known} />
       {of && <BookMaximum {...ports} published={of.publishedCharges} rounds={of.recipe} />}
     </>
   );

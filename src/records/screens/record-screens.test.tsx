@@ -2443,6 +2443,28 @@ test('whether a new powder is another one is asked once, at its name', () => {
   expect(latest().loads).toMatchObject([{}, { powder: 'Havnes 45', powderChargeGrains: 31 }]);
 });
 
+test.each([
+  ['powder', 'NO, IT IS JERV 2', 'THEY ARE TWO POWDERS', { powder: 'Jerv 3' }],
+  ['bullet', 'IT IS THE SAME BULLET', 'THEY ARE TWO BULLETS', { bullet: 'Harding Zephyr' }],
+])(
+  'an answer that makes two names one %s is told where it holds, and taken back there',
+  (_, slip, back, own) => {
+    const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'Jerv 2' };
+    openRecords(LoadRecords, {
+      ...{ rifles: [tikka], activeRifleId: 'r1' },
+      loads: [{ ...match, ...recipe, ...own, powderChargeGrains: 31 }],
+      publishedCharges: [{ ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 30 }],
+    });
+    press(slip);
+    screen.getByText(/^You said that (?:Jerv 3 is Jerv 2|Harding Zephyr is Match)\.$/);
+    press('EDIT');
+    expect(screen.getAllByText(/^You said that/)).toHaveLength(2);
+    fireEvent.click(screen.getAllByRole('button', { name: back })[0]!);
+    expect(screen.queryByText(/^You said that/)).toBeNull();
+    expect(screen.queryByText(/exceeds/)).toBeNull();
+  },
+);
+
 test('of many powders that a name may mean, those of which as much is loaded are offered first', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
   const maxima = { 'Ost 4': 25, 'Brono 7': 26, 'Dorn 1': 27, 'Elm 2': 28, 'Aster 5': 30, 'Borax 3': 33 };

@@ -3,6 +3,7 @@ import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt } from '../../../ui/form/fields';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
+import { contradictedBy, type SaidOfTwo } from './said-of-two';
 import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
@@ -68,6 +69,37 @@ const answersIn = (kept: readonly string[]): Answer[] =>
     const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
     return name ? { name, powders, isSame: same !== undefined } : [];
   });
+
+const OF_POWDERS = {
+  saidIn: (answer: string): SaidOfTwo[] =>
+    answersIn([answer]).flatMap(({ name, powders, isSame }) =>
+      powders.map((powder) => ({ names: [name, powder], isSame })),
+    ),
+  isOne: isOneName,
+};
+
+/** What was answered of two powders until somebody says the opposite. */
+export const powdersContradictedBy = (said: readonly string[], kept: readonly string[]): string[] =>
+  contradictedBy(said, kept, OF_POWDERS);
+
+/** By which answers a name means a powder that is called otherwise, each with the one that takes it back. */
+export function saidToBePowder(
+  name: string,
+  { powder, names = [] }: KnownPowder,
+  kept: readonly string[],
+): (Pick<SaidOfTwo, 'names'> & { keeps: string[] })[] {
+  const own = [powder, ...names];
+  // It means that one without any answer.
+  if (own.some((each) => isSurelyOne(each, name))) return [];
+  const isOwn = (said: string) => own.some((each) => isSurelyOne(each, said));
+  return kept
+    .flatMap(OF_POWDERS.saidIn)
+    .filter(
+      ({ names: [one, other], isSame }) =>
+        isSame && ((isOneName(one, name) && isOwn(other)) || (isOneName(other, name) && isOwn(one))),
+    )
+    .map(({ names }) => ({ names, keeps: [another(names[0], quoted(names[1]))] }));
+}
 
 /** What an answer says of a name beside one of a powder's own. */
 function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[] {
