@@ -267,3 +267,16 @@ test.each([
   );
   expect(kin).toEqual(['same', 'other']);
 });
+
+test('a powder whose name was put right is asked about beside none of its own maxima', () => {
+  const part = { ...TIMES, id: 'tin', categoryCode: 'powder', name: 'Korv 5', names: ['Krov 5', 'Korv 5'] };
+  const entered = { ...ROUNDS, id: 'book', powder: 'Krov 5', bulletWeightGrains: 168, mostGrains: 37.5 };
+  const confirmed = plan('Korv 5', 40, { overrules: [`book ${TIMES.updatedAt}`] });
+  const asked = askedIn(
+    account([confirmed], loadOf('Korv 5', 38), {
+      components: [{ ...part, values: [] }],
+      statedMaxima: [{ ...entered, updatedAt: TIMES.updatedAt }],
+    }),
+  );
+  expect(asked).toEqual({ inForm: undefined, atCard: '', inFile: '' });
+});
