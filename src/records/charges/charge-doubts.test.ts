@@ -197,7 +197,17 @@ const NOTHING_KNOWN =
   'No published maximum is known for Kestrel N 150 here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
-  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor.'],
+  [
+    42,
+    { bullet: 'Fielding Match 140' },
+    'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Fielding Match 140 in 6.5 Creedmoor.',
+  ],
+  // Any maker's.
+  [
+    42,
+    {},
+    'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor. “Match 140” may be another bullet: look up Fielding Match 140, and enter its own maximum.',
+  ],
   // The question says it.
   [43, {}, ''],
   [42, { powder: 'Harrier 9' }, NOTHING_KNOWN],
@@ -231,10 +241,23 @@ test.each<[string, Partial<Recipe>, isTold: boolean]>([
   expect(uncomparedNotice(43, known) !== undefined).toBe(isTold);
 });
 
+test('what was entered for any maker’s bullet only may hold for one that has its own maximum, and the other way round', () => {
+  const plans = ['Match', 'Dornfeld Match'].map((bullet, at) =>
+    published(43 - at, { planId: bullet, bullet }),
+  );
+  const known = ['Match', 'Dornfeld Match'].map((bullet) => knownCharge(load({ bullet }), plans));
+  expect(known.map((each) => each.published?.mostGrains)).toEqual([43, 42]);
+  const told = 'gives 42 gr as the most for N 150 behind 140 gr Dornfeld Match. Compare 42.5 gr';
+  expect(besideLoadDoubt(42.5, { ...known[0]!, ofLoad: 0 })?.message).toContain(told);
+  // Until then it holds.
+  const alone = knownCharge(load({ bullet: 'Dornfeld Match' }), plans.slice(0, 1));
+  expect(maximumNotice(43.5, alone)).toContain('exceeds the published maximum of 43 gr');
+});
+
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
   const lower = published(41, { planId: 'other', plan: 'New list' });
   const higher = published(43, { overrules: [statementOf(lower)] });
-  expect(saidOfMaximum(42, knownCharge(load(), [lower, higher]))).toMatch(
+  expect(saidOfMaximum(42, knownCharge(load({ bullet: 'Match 140' }), [lower, higher]))).toMatch(
     /gives 43 gr as the most .* “New list” gives only 41 gr: a higher one was confirmed since\.$/,
   );
 });

@@ -22,6 +22,7 @@ import {
   enteredUnder,
   isAboveMaximum,
   isComparedAtLoad,
+  isPerhapsOfOther,
   type KnownCharge,
   type LineInDoubt,
   powderInPlan,
@@ -360,8 +361,12 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';
+  const other =
+    known.of && isPerhapsOfOther(known)
+      ? ` “${published.bullet}” may be another bullet: look up ${bulletWithWeight(known.of.recipe)}, and enter its own maximum.`
+      : '';
   // Whoever reads for what it is sees a wrong one.
-  return saidWords({ ...published, otherCartridge: published.cartridge }) + lower;
+  return saidWords({ ...published, otherCartridge: published.cartridge }) + other + lower;
 }
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

@@ -29,6 +29,8 @@ export interface BookMaximumProps {
   rounds: Recipe;
   /** The load whose recipe they are, while that is being edited. */
   editedId?: string;
+  /** What holds for them may be another bullet's: their own isn't entered yet. */
+  isOfOther: boolean;
   /** As they are drawn. */
   published: readonly PublishedCharge[];
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -37,11 +39,11 @@ export interface BookMaximumProps {
 }
 
 /** Where the owner enters the most that their book gives for the rounds at hand. */
-export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
+export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaximumProps) {
   const [isOpen, setOpen] = useState(false);
   const lastEntered = useRef<EnteredHere>(undefined);
   if (!canHaveMaximum(rounds)) return null;
-  const before = maximumOfBook(rounds, published);
+  const before = isOfOther ? undefined : maximumOfBook(rounds, published);
   return (
     <>
       <Button
@@ -72,7 +74,7 @@ const noLongerWarned = (lines: readonly string[]): string[] =>
 /** For which powder the last maximum was entered in this form, and while which load was edited. */
 type EnteredHere = Pick<BookMaximumProps, 'editedId'> & Pick<Recipe, 'powder'>;
 
-interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
+interface MaximumSheetProps extends Omit<BookMaximumProps, 'published' | 'isOfOther'> {
   before: number | undefined;
   lastEntered: RefObject<EnteredHere | undefined>;
   onClose: () => void;

@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
+import { isPerhapsOfOther } from '../charges/known-charge';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
 import { SaidToBeOne } from './SaidToBeOne';
 
@@ -21,7 +22,14 @@ export function PublishedBeside({ grains, known, ...ports }: PublishedBesideProp
     <>
       {said !== '' && <Text style={textStyles.smallMuted}>{said}</Text>}
       <SaidToBeOne documents={ports.documents} known={known} />
-      {of && <BookMaximum {...ports} published={of.publishedCharges} rounds={of.recipe} />}
+      {of && (
+        <BookMaximum
+          {...ports}
+          isOfOther={isPerhapsOfOther(known)}
+          published={of.publishedCharges}
+          rounds={of.recipe}
+        />
+      )}
     </>
   );
 }
