@@ -25,6 +25,7 @@ import {
   isPerhapsOfOther,
   type KnownCharge,
   type LineInDoubt,
+  type Maxima,
   powderInPlan,
   type Said,
   saidWords,
@@ -351,13 +352,15 @@ export function withSoundOffer<Told extends Doubt>(
 }
 
 const nothingKnown = ({ powder }: KnownCharge): string =>
-  `No published maximum is known ${powder ? `for ${powder} ` : ''}here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.`;
+  `No published maximum is known ${powder ? `for ${powder} ` : ''}here.`;
 
 /** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   if (grains <= 0 || againstCharge(grains, known)) return '';
   const { published, setAside } = known;
-  if (!published) return nothingKnown(known);
+  if (!published) {
+    return `${nothingKnown(known)} Look it up, name powder, bullet and its weight, and enter it: charges are held to it.`;
+  }
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';
@@ -368,6 +371,16 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
   // Whoever reads for what it is sees a wrong one.
   return saidWords({ ...published, otherCartridge: published.cartridge }) + other + lower;
 }
+
+/** The same at a load's card, for whoever enters maxima: nothing would warn of too much there. */
+export const lackOfMaximum = (grains: number, known: KnownCharge, { publishedCharges }: Maxima): string =>
+  grains > 0 &&
+  known.powder &&
+  publishedCharges.length > 0 &&
+  !known.published &&
+  !againstCharge(grains, known)
+    ? `${nothingKnown(known)} Look it up, and enter it under EDIT.`
+    : '';
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

@@ -1,5 +1,7 @@
 import { Text } from 'react-native';
 import type { DocumentStore } from '../../document/document-store';
+import { textStyles } from '../../ui/styles/text';
+import { lackOfMaximum } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { recordNotice } from '../record-words';
 import { SaidToBeOne } from './SaidToBeOne';
@@ -25,13 +27,20 @@ interface LoadNoticeProps extends Pick<ChargeNoticeProps, 'document'> {
   documents: Pick<DocumentStore, 'update'>;
 }
 
-/** The same at a load's card, with the way back from an answer by which another powder's or bullet's maximum holds for it. */
+/**
+ * The same at a load's card, with the way back from an answer by which another powder's or bullet's maximum holds for it; or that none is known
+ * there.
+ */
 export function LoadNotice({ load, document, documents }: LoadNoticeProps) {
-  if (recordNotice('load', load, document) === '') return null;
+  const known = knownInAccount(load, document);
+  if (recordNotice('load', load, document) === '') {
+    const lack = lackOfMaximum(load.powderChargeGrains, known, document);
+    return lack === '' ? null : <Text style={textStyles.smallMuted}>{lack}</Text>;
+  }
   return (
     <>
       <ChargeNotice document={document} item={load} kind="load" />
-      <SaidToBeOne documents={documents} known={knownInAccount(load, document)} />
+      <SaidToBeOne documents={documents} known={known} />
     </>
   );
 }

@@ -2425,6 +2425,21 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
+test('a load whose powder has no maximum says so once maxima are entered, and asks about no other powder', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const { update } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], activeRifleId: 'r1' },
+    loads: [{ ...match, ...recipe, powder: 'Korvid 65', powderChargeGrains: 31 }],
+  });
+  const told = () => screen.queryAllByText(/No published maximum is known for|another powder/);
+  expect(told()).toEqual([]);
+  const said = { ...recipe, planId: 'p', plan: 'Winter', powder: 'Tessin 8', mostGrains: 30 };
+  act(() => update((document) => ({ ...document, publishedCharges: [said] })));
+  expect(told().map(({ textContent }) => textContent)).toEqual([
+    'No published maximum is known for Korvid 65 here. Look it up, and enter it under EDIT.',
+  ]);
+});
+
 test('whether a new powder is another one is asked once, at its name', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
   const { latest } = openRecords(LoadRecords, {
