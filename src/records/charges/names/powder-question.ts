@@ -82,6 +82,8 @@ const OF_POWDERS = {
 export const powdersContradictedBy = (said: readonly string[], kept: readonly string[]): string[] =>
   contradictedBy(said, kept, OF_POWDERS);
 
+const saidOfPowders = remembered((kept: readonly string[]) => kept.flatMap(OF_POWDERS.saidIn));
+
 /** By which answers a name means a powder that is called otherwise, each with the one that takes it back. */
 export function saidToBePowder(
   name: string,
@@ -92,8 +94,7 @@ export function saidToBePowder(
   // It means that one without any answer.
   if (own.some((each) => isSurelyOne(each, name))) return [];
   const isOwn = (said: string) => own.some((each) => isSurelyOne(each, said));
-  return kept
-    .flatMap(OF_POWDERS.saidIn)
+  return saidOfPowders(kept)
     .filter(
       ({ names: [one, other], isSame }) =>
         isSame && ((isOneName(one, name) && isOwn(other)) || (isOneName(other, name) && isOwn(one))),

@@ -236,11 +236,13 @@ test.each(['', '?', 'same', 'the usual'])(
 test.each([
   ['its own number, and its maker’s initial', 'H4831', 46, {}],
   ['its own maximum behind another bullet', 'N560', 46, {}],
+  ['its own maximum, and another word before its number', 'Sula 20', 46, {}],
   ['its bullet’s initials', 'Varget', 44, { bullet: '168 SMK' }],
 ])('a powder that is known by %s is held to no other one’s maximum', (_, powder, grains, members) => {
   const plans = [
     ...[plan('H4831', 47), plan('IMR 4831', 44.5)],
     ...[plan('N560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
+    ...[plan('Sula 20', 46), plan('Rana 20', 44)],
     ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
   ];
   expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');

@@ -53,6 +53,26 @@ function tellTwoProducts(one: string, other: string): boolean {
   return isTold(one, numbers) && isTold(other, others) && !isShared && !isOneDigitOff(one, other);
 }
 
+const WORDS = /\p{L}{4,}/gu;
+
+/**
+ * Whether two names have no more than a number in common: "Sula 20" and "Rana 20". A maker and a series may both be written so, but nobody
+ * mistypes one for the other: a slip hardly ever changes how a word begins. What is sold in several cans is known.
+ */
+export function shareOnlyNumber(one: string, other: string): boolean {
+  const [begins, others] = [one, other].map((name) =>
+    (name.toLowerCase().match(WORDS) ?? []).map((word) => word[0]),
+  ) as [string[], string[]];
+  const numbers = productNumbersIn(other);
+  return (
+    !(isSold(one) && isSold(other)) &&
+    productNumbersIn(one).some((number) => numbers.includes(number)) &&
+    begins.length > 0 &&
+    others.length > 0 &&
+    !begins.some((letter) => others.includes(letter))
+  );
+}
+
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>
   rememberedText((powder): Meant => {
