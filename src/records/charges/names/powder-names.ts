@@ -16,8 +16,8 @@ function isWithinOther(one: string, other: string): boolean {
 /** What is written of a tin, behind the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
 const OF_TIN = new RegExp(
   `^(?:${[
-    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|bottle|powder|kg|g|lbs?|oz',
-    'alte?r?s?|neue?r?s?|dose|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
+    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|kg|g|lbs?|oz',
+    'alte?r?s?|neue?r?s?|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
     'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
   ].join('|')})$`,
 );
@@ -256,7 +256,8 @@ export const areTwoPowders = (one: unknown, other: unknown): boolean =>
   powderKinship(one, other) === 'other' &&
   [one, other].every((name) => numbersIn(plainName(name)).length > 0);
 
-const NUMBERED = /(\p{L}+)[\s-]?(\d+)/gu;
+/** Dates and ordinals stand in "Oma, Jan 12/26" and "Opa's 2. Dose". */
+const NUMBERED = /(?<!['’]\p{L}*)(?<!\p{L})(\p{L}+)[\s-]?(\d+)(?![\d./])/gu;
 
 /** The numbers by which a name tells a product: 12 of "Fenn 12", and none of "can 12", "Fenn 2027" and "the 2nd". */
 export const productNumbersIn = (name: string): string[] =>

@@ -75,6 +75,9 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Can 12', 'N150'],
       ['the 2nd can', 'Tolm 5'],
       ['Oma, 2027', 'Tolm 5'],
+      ['Oma Jan 12/26', 'Tolm 5'],
+      ['Opa’s 2. Dose', 'Tolm 5'],
+      ['Glas 2', 'Tolm 5'],
       // One wrong key, or one too few.
       ['Korvid 65', 'Korvid 66'],
       ['Korvid 6', 'Korvid 66'],
