@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { fireSolution } from '../calibration/shots/entry/fire';
-import { zeroText } from '../calibration/shots/zero/zero-texts';
+import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { learnedText } from '../calibration/shots/result-texts';
+import { isMissOnlyDialled, zeroText } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import {
@@ -31,7 +33,7 @@ function afterMissAtZero(missed: { impactVertical?: string; impactHorizontal?: s
   };
   return {
     at,
-    hit(distanceM: number, isMissDialled: boolean) {
+    hit(distanceM: number, isMissDialled: boolean, impactVertical = '0', shotCount = '2') {
       const { solution, dials } = at(distanceM);
       const dial = isMissDialled ? dials.at(-1)! : solvedDial(solution);
       const fired = {
@@ -49,7 +51,7 @@ function afterMissAtZero(missed: { impactVertical?: string; impactHorizontal?: s
         },
       };
       shooter.take(fireSolution(shooter.ledger, fired));
-      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '0', shotCount: '2' });
+      shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical, shotCount });
     },
   };
 }
@@ -67,6 +69,8 @@ test.each([
     const next = at(600);
     expect(next.large(turret)).toBe(Math.abs(open.dials.at(-1)![`${turret}Clicks`]));
     expect(next.dials).toHaveLength(1);
+    // Nobody has said so, and the next clicks are not called surely right.
+    expect(isMissOnlyDialled(next.document, next.solution)).toBe(true);
     expect(zeroText(next.document, next.solution)).toMatch(
       / at 100 m\. With that added, it hit at 400 m on 1 May\. Zeroed since\?$/,
     );
@@ -82,4 +86,15 @@ test('who hits at the zero with these clicks, or later without them, may have ze
   expect(isOpen()).toBe(false);
   hit(300, false);
   expect(isOpen()).toBe(true);
+});
+
+test('what a group missed by beside these clicks is the reason that is told for others', () => {
+  const { at, hit } = afterMissAtZero({ impactVertical: '-5' });
+  hit(600, true, '-25', '8');
+  const { document, solution } = at(600);
+  expect(learnedMisses(document, solution).map((miss) => learnedText(miss))).toEqual([
+    expect.stringMatching(
+      /^On 1 May, \d+ UP hit 25 cm low at 600 m\. \d+ UP would centre such a group now\.$/,
+    ),
+  ]);
 });

@@ -323,6 +323,15 @@ test('a miss at the zero is told no longer once the load went farther away where
   expect(besideClicks(MATCH)).toHaveLength(2);
 });
 
+test('a load that goes as far beside as at the zero speaks for no scope that was turned, though a wind may do that, too', () => {
+  const { besideClicks, shoot } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '6', '3', { shotCount: '8' });
+  // Slow bullets hide that it is high.
+  shoot(MATCH, 600, '0', '16', { shotCount: '3' });
+  expect(besideClicks(MATCH)[0]).toMatch(/hit 6 cm high and 3 cm right at 100 m\. Zeroed since\?$/);
+  expect(besideClicks(MATCH)).toHaveLength(3);
+});
+
 test.each<[what: string, isTold: boolean, group: object]>([
   ['one shot', true, { shotCount: '1' }],
   ['a group that its shooter doubts', true, { shotCount: '5', confidence: 'low' }],

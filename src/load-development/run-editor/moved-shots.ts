@@ -1,5 +1,5 @@
 import { nowAfter } from '../../shared/times';
-import { timeOfCapture } from '../model/analysis/captures';
+import { orderedDevelopmentCaptures, timeOfCapture } from '../model/analysis/captures';
 import { openReference, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type {
   DevelopmentPointResult,
@@ -64,7 +64,7 @@ const emptied = (sizes: Sizes) => Object.fromEntries(Object.keys(sizes).map((siz
 const withMeasured = (
   result: DevelopmentPointResult,
   measured: Partial<DevelopmentPointResult>,
-  look: Pick<SummaryCapture, 'isRestored'> = {},
+  look: Pick<SummaryCapture, 'isRestored' | 'wentWith'> = {},
 ): DevelopmentPointResult => {
   const next = { ...result, ...measured };
   const captures = newCaptures(result, next).map((capture) => ({ ...capture, ...look }));
@@ -138,10 +138,12 @@ export function withMovedShots(
     );
     const doNotesLeave = testPointId !== null && isWhole && isLeftEmpty;
     if (doNotesLeave) notes.push(result.notes);
-    return withMeasured(restored, {
-      ...(doesAllLeave ? emptied(sizesIn(result, (size) => !(size in own))) : {}),
-      ...(doNotesLeave ? { notes: '' } : {}),
-    });
+    const typed = doesAllLeave ? sizesIn(result, (size) => !(size in own)) : {};
+    return withMeasured(
+      restored,
+      { ...emptied(typed), ...(doNotesLeave ? { notes: '' } : {}) },
+      testPointId === null ? { wentWith: { shotIds: leaving.map(({ id }) => id), sizes: typed } } : {},
+    );
   });
   const results = cleared.map((left) => {
     if (left.testPointId !== testPointId) return left;
@@ -156,6 +158,20 @@ export function withMovedShots(
     });
   });
   return updateDevelopmentRun(run, { results });
+}
+
+/** The run with the group that went with this shot, once all that went are back and nobody has measured another one. */
+export function withGroupBack(run: DevelopmentRun, shotId: string, takenBack: TakenBack): DevelopmentRun {
+  const results = run.results.map((result) => {
+    const went = orderedDevelopmentCaptures(result.captures).findLast(({ wentWith }) =>
+      wentWith?.shotIds.includes(shotId),
+    )?.wentWith;
+    const isOver = !went || went.shotIds.some((id) => takenBack.has(id));
+    return isOver || SIZES.some((size) => result[size] !== null) ? result : withMeasured(result, went.sizes);
+  });
+  return results.every((result, i) => result === run.results[i])
+    ? run
+    : updateDevelopmentRun(run, { results });
 }
 
 /** The run without what the rows of a file said of groups, also where they told of no shot. */

@@ -121,3 +121,17 @@ test.each([
     expect([here, there].map(standing)).toEqual([counted, counted]);
   },
 );
+
+test('a group that went with its shots is back once all of them are', async () => {
+  const { here } = await openOwnerPair();
+  await here.type({ '0.groupSizeMm': '14.2' }, { 0: '2701 2702' });
+  const ids = here.openRun().run.results[0]!.shots.map(({ id }) => id);
+  await here.does.moveShots(ids, null);
+  const groups = [firstPoint(here).groupSizeMm];
+  for (const targetId of ids) {
+    const back = { targetType: 'shot_all', decision: 'include', reason: 'other', note: '' } as const;
+    await here.does.recordDisposition({ ...back, targetId });
+    groups.push(firstPoint(here).groupSizeMm);
+  }
+  expect(groups).toEqual([null, null, 14.2]);
+});

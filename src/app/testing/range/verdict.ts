@@ -68,6 +68,9 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     warmthRad(each.temperatureC - page.solution.inputs.environment.temperatureC);
   const telling = seen.length > 0 ? seen : shots;
   const near = isSeen ? here : telling;
+  // What powder does, nobody sees at 80 m.
+  const fartherHalf = near.filter((each) => 2 * each.distanceM >= distanceM);
+  const ofPowder = fartherHalf.length > 0 ? fartherHalf : near;
   const openFlightRad = page.zero?.state === 'unknown' ? openBeyondRad(distanceM, telling, missedRad) : 0;
   // Whoever reads how warm it was when the groups behind these clicks were shot knows what that leaves open elsewhere.
   const toldWarmthRad = isSeen
@@ -77,7 +80,7 @@ export function untruthOf(page: Page, known: Known): string | undefined {
   const openRad: Angles = {
     elevation:
       Math.max(Math.abs(liftRad), leastOf(near.map(otherLiftRad))) +
-      Math.max(leastOf(near.map(otherWarmthRad)), toldWarmthRad) +
+      Math.max(leastOf(ofPowder.map(otherWarmthRad)), toldWarmthRad) +
       openFlightRad,
     wind: Math.max(misjudgedWindRad(page.solution), leastOf(telling.map(({ openWindRad }) => openWindRad))),
   };

@@ -3,16 +3,12 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { centreSpreadRad } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { ReadResult } from './telling-results';
-import { isNoGroup, leastToDial, type RepeatedMiss, shotCountOf } from './told-miss';
+import { isNoGroup, lackedRad, leastToDial, type RepeatedMiss, shotCountOf } from './told-miss';
 import { isOtherAir, unsolvedNow } from './unsolved-air';
 
 /** Whether it was dialled by more than the calculator. */
 const isAdvised = ({ shot: { actualInitialDial: dial, snapshot } }: ReadResult): boolean =>
   dial.elevationClicks !== wholeClicks(snapshot.calculation.elevationRadSigned, dial);
-
-const lackedRad = ({ shot: { actualInitialDial: dial }, observation }: ReadResult): number =>
-  (observation.observedCorrection?.elevation.radians ?? Number.NaN) -
-  dial.elevationClicks * clickRadians(dial);
 
 /**
  * Whoever follows an advice and hits is told the same again: what chance leaves of such groups is no reason for other clicks. Null where

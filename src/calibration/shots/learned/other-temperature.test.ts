@@ -1,13 +1,16 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { clickRadians } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { createDefaultData } from '../../../document/defaults';
+import { nowIso } from '../../../shared/times';
 import { createShooter, impactCm } from '../../testing/outing';
 import { missText } from '../result-texts';
 import { withWordOnZero } from '../zero/word-on-zero';
 import { learnedMisses, quietMiss } from './learned-miss';
 import { repeatedMiss } from './repeated-miss';
 import { leastToDial } from './told-miss';
+
+afterEach(() => void vi.useRealTimers());
 
 /** Usual powder, in fps for each degree Celsius. */
 const USUAL_FASTER = 1.6;
@@ -166,4 +169,11 @@ test('a hit of a warm day is no small difference from the clicks of a freezing o
   expect(`${missText(quiet)} ${quiet.why}`).toMatch(
     / at 823 m, 22 °C and 1013 hPa\. The air of now asks for other clicks\.$/,
   );
+});
+
+test('groups that hit low whether a pressure of that day was a slip or not are told, though nobody knows how far', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-02T10:00:00.000Z') });
+  const pressureAt = (temperatureC: number) => (temperatureC === -8 ? 854 : 985);
+  const at = shotAt([25, -8], [600, 800], { faster: 3, measuredAtC: 25, pressureAt, now: nowIso });
+  expect(at(-5, 800).miss).toMatchObject({ neededClicks: null, side: 'low' });
 });

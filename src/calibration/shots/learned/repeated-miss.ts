@@ -231,12 +231,14 @@ function missOf(
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
   // Where the group was shot, its zero is part of what it shows.
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
-  const neededRads = toDialOf(ways.flat(), isZeroSure || isHere);
-  if (!neededRads) return null;
+  const isZeroKnown = isZeroSure || isHere;
+  const neededRads = toDialOf(ways.flat(), isZeroKnown);
+  // Whichever way is right, they surely miss: how far, a group here tells.
+  if (!neededRads && !(isZeroKnown && leastOf(ways.flat()) !== 0)) return null;
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
-    missedRads: ways.flatMap(likeliest),
+    missedRads: neededRads ? ways.flatMap(likeliest) : likeliest(ways.flat()),
     neededRads,
     isOfOtherZero,
     shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),

@@ -92,17 +92,31 @@ export const leastToDial = (
   side?: RepeatedMiss['side'],
 ): number => (side === 'high' || side === 'right' ? most : least);
 
+/** What a shot lacked beside all that was dialled for it, also where the load's miss at the zero is counted apart (`ownZeroOf`). */
+export function lackedRad({
+  shot: { actualInitialDial: dial },
+  observation: { observedCorrection, rawEvidence },
+}: ShotResult): number {
+  const scale = rawEvidence.method === 'not_inspected' ? 1 : rawEvidence.scopeTracking.scale;
+  return (
+    (observedCorrection?.elevation.radians ?? Number.NaN) - dial.elevationClicks * clickRadians(dial) * scale
+  );
+}
+
 /**
  * Whether a result and the clicks that it is the reason for agree as they are read: what hit low asks for more than is calculated, and
  * where it was shot, for more than was dialled there.
  */
 export function speaksFor(
-  { shot, observation, neededClicks, side }: RepeatedMiss,
+  miss: RepeatedMiss,
   { distanceM, inputs }: BallisticSolution,
   solvedRad: number,
 ): boolean {
+  const { neededClicks, side, shot, isOfOtherZero } = miss;
+  // Of another zero, only what was right then is told.
+  if (isOfOtherZero) return true;
   const { actualInitialDial: dial, target } = shot;
-  const lacked = (observation.observedCorrection?.elevation.clicks ?? Number.NaN) - dial.elevationClicks;
+  const lacked = lackedRad(miss) / clickRadians(dial);
   // It is told as right.
   if (Number.isNaN(lacked) || Math.abs(lacked) < 0.5) return true;
   if (!neededClicks) return (side === 'low') === lacked > 0;

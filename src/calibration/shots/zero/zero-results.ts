@@ -18,7 +18,7 @@ import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameRound } from '../learned/same-round';
-import { missedBesideWindRad } from '../learned/sideways-miss';
+import { readSideways } from '../learned/sideways-miss';
 import { SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { countedFrom } from '../scope/scope-then';
 import { isSameSighting, type Sighting } from '../scope/sighting';
@@ -269,6 +269,8 @@ function doesStillMiss(
 const isOfFormerBarrel = ({ rifle, load }: UsedSolutionShotEvent['snapshot']): boolean =>
   (rifle.formerBarrels ?? []).some(({ until }) => until > (velocitySince(load) ?? ''));
 
+/** A misjudged wind may have done it as well: then it speaks for no scope that was turned, either. */
 function isBesideAlike(later: ShotResult, missingRad: number): boolean {
-  return missingRad !== 0 && Math.abs(missedBesideWindRad(later) - missingRad) <= Math.abs(missingRad) / 2;
+  const { missedRad = 0 } = readSideways(later) ?? {};
+  return missingRad !== 0 && Math.abs(missedRad - missingRad) <= Math.abs(missingRad) / 2;
 }

@@ -60,7 +60,7 @@ const ofShot =
     shot?.shot[member];
 
 const ofCapture =
-  (member: keyof SummaryCapture) =>
+  (member: Exclude<keyof SummaryCapture, 'wentWith'>) =>
   ({ capture }: Row) =>
     capture?.capture[member];
 

@@ -216,7 +216,7 @@ export const METRIC_COLUMNS: Columns<MetricRow> = {
 };
 
 const ofCapture =
-  (member: keyof SummaryCapture) =>
+  (member: Exclude<keyof SummaryCapture, 'wentWith'>) =>
   ({ capture }: CaptureRow) =>
     capture[member];
 

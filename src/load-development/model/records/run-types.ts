@@ -111,6 +111,8 @@ export interface SummaryCapture extends GroupMeasurements {
   notes: string;
   /** Nobody has typed it: it stood there before a file, and does again without that. */
   isRestored?: boolean;
+  /** The group that went with the last shots of its test point, and comes back with them. */
+  wentWith?: { shotIds: readonly string[]; sizes: Partial<GroupMeasurements> };
 }
 
 export type FunctionOutcome = 'pass' | 'fail' | 'not_observed';

@@ -476,20 +476,26 @@ test('a batch that was counted again says what was confirmed before', async () =
   );
 });
 
-test('whoever notes another charge at a box can say that its rounds hold that', async () => {
-  const { workbench, answer, runs, show } = await openRuns();
-  show(runs[0], 'ammunition');
-  await act(() => workbench.do.createBatches());
-  const type = (label: string, value: string) =>
-    fireEvent.change(screen.getByLabelText(label), { target: { value } });
-  type('Batch 1, actual rounds loaded', '5');
-  type('Batch 1, loading notes', 'all 41.3 gr');
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
-  await act(async () => answer('THEY HOLD 41.3 GR'));
-  await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 41\.3 gr · NOTED: “all 41\.3 gr”$/);
-  screen.getByText('1 of 3 batches confirmed');
-});
+test.each([
+  ['alone', /^CONFIRM ACTUAL BATCH: 41 GR/, '1 of 3 batches confirmed'],
+  ['with all others', /^ALL LOADED AS PLANNED/, '3 of 3 batches confirmed'],
+])(
+  'whoever notes another charge at a box can say that its rounds hold that, confirming it %s',
+  async (_, button, told) => {
+    const { workbench, answer, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const type = (label: string, value: string) =>
+      fireEvent.change(screen.getByLabelText(label), { target: { value } });
+    type('Batch 1, actual rounds loaded', '5');
+    type('Batch 1, loading notes', 'all 41.3 gr');
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name: button }));
+    await act(async () => answer('THEY HOLD 41.3 GR'));
+    await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 41\.3 gr · NOTED: “all 41\.3 gr”$/);
+    await screen.findByText(told);
+  },
+);
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();

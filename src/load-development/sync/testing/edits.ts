@@ -21,6 +21,7 @@ const EDITS: Record<string, [edit: Edit, weight: number]> = {
   readChronograph: [runs.readChronograph, 3],
   readTarget: [runs.readTarget, 3],
   measureGroup: [runs.measureGroup, 4],
+  weigh: [runs.weigh, 2],
   checkFunction: [runs.checkFunction, 2],
   note: [runs.note, 4],
   date: [runs.date, 2],

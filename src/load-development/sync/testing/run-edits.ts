@@ -88,6 +88,10 @@ export const measureGroup = inRun((hand) =>
   }),
 );
 
+export const weigh = inRun((hand) =>
+  atPoint(hand, () => ({ heldGrains: hand.world.between(410, 430) / 10 })),
+);
+
 export const checkFunction = inRun((hand) =>
   atPoint(hand, ({ functionObservations }) => {
     const [check] = cycles(1, 0).functionObservations;
@@ -127,7 +131,9 @@ export const shootMore = inRun(({ does }, { run }) => does.addSample(1 + run.int
 
 export const loadBatches = inRun(async ({ world, does, name }, { run, snapshot }) => {
   const batch = world.pick(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
-  if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name);
+  const { actualRoundsLoaded: loaded } = batch ?? {};
+  if (batch && loaded && world.chance(0.2)) await does.confirmBatch(batch.id, loaded, name, undefined, true);
+  else if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name);
   else await does.createBatches();
 });
 

@@ -33,7 +33,7 @@ import {
   applyDevelopmentChronographImport,
   type DevelopmentChronographImport,
 } from '../../run-editor/chronograph-import';
-import { withMovedShots, withoutRows } from '../../run-editor/moved-shots';
+import { withGroupBack, withMovedShots, withoutRows } from '../../run-editor/moved-shots';
 import { addedShots, leftOutInSession, saidAnew, withAllCounted } from '../../run-editor/said-of-shots';
 import { doublesOf } from '../../run-editor/typed-twice';
 import { boxesQuestion, type LoadedBox } from '../../workflow/box-questions';
@@ -279,8 +279,10 @@ export const RUN_OPERATIONS = {
     const keeps = isNoShot(choice) ? doublesOf(run, choice.targetId, gone) : [];
     const disposition = createDevelopmentDisposition({ ...choice, run, timing, now, keeps });
     const recounted = withAllCounted(run, snapshot.dispositions, [disposition]);
-    return {
-      keep: [...(recounted === run ? [] : kept('runs', recounted)), ...kept('dispositions', disposition)],
-    };
+    const isBack = choice.decision === 'include' && choice.targetType === TAKEN_BACK.targetType;
+    const next = isBack
+      ? withGroupBack(recounted, choice.targetId, takenBackShots([...snapshot.dispositions, disposition]))
+      : recounted;
+    return { keep: [...(next === run ? [] : kept('runs', next)), ...kept('dispositions', disposition)] };
   }),
 };

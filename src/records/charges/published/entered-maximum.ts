@@ -60,8 +60,8 @@ const isOfThese =
     isOfCartridge(said, cartridge) &&
     said.bulletWeightGrains === bullet.bulletWeightGrains &&
     isOfOneLine(said, bullet) &&
-    // Otherwise its owner has said that both are one.
-    (isSurelyOne(said.powder, powder) || powderKinship(said.powder, powder) !== 'same');
+    // Whoever has said that two names mean one powder may have pressed the wrong key: each keeps its own number.
+    isSurelyOne(said.powder, powder);
 
 /** What counts of it, in grains. It is drawn with each key: all are looked through at once. */
 export const maximumOfBook = (recipe: Recipe, published: Known): number | undefined =>

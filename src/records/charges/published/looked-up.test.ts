@@ -245,3 +245,10 @@ test('what is one by two names has one maximum', () => {
   const one = told(renamed, 'a', 'BOTH ARE ONE BULLET');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
 });
+
+test('a maximum that is entered for one name raises none of another, though a slip made them one', () => {
+  const all = shelf({ id: 'a', powder: 'Tessin 8' }, { id: 'b', powder: 'Korvid 65' });
+  const same = powderQuestion('Korvid 65', ['Tessin 8']).answers[0]!.keeps;
+  const before = normalizeData(withConfirmed(same)(entered(all, 'a', 38)));
+  expect([bookAt(before, 'b'), bookAt(entered(before, 'b', 41), 'a')]).toEqual([38, 38]);
+});
