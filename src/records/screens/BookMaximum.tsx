@@ -29,7 +29,7 @@ export interface BookMaximumProps {
   rounds: Recipe;
   /** The load whose recipe they are, while that is being edited. */
   editedId?: string;
-  /** What holds for them may be another bullet's: their own isn't entered yet. */
+  /** What holds for them is another name's: theirs is entered by itself. */
   isOfOther: boolean;
   /** As they are drawn. */
   published: readonly PublishedCharge[];
@@ -43,7 +43,7 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
   const [isOpen, setOpen] = useState(false);
   const lastEntered = useRef<EnteredHere>(undefined);
   if (!canHaveMaximum(rounds)) return null;
-  const before = isOfOther ? undefined : maximumOfBook(rounds, published);
+  const before = (isOfOther ? enteredMaximum : maximumOfBook)(rounds, published);
   return (
     <>
       <Button

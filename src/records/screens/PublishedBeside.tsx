@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
 import { isPerhapsOfOther } from '../charges/known-charge';
+import { saidToBeOne } from '../charges/said-to-be-one';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
 import { SaidToBeOne } from './SaidToBeOne';
 
@@ -25,7 +26,7 @@ export function PublishedBeside({ grains, known, ...ports }: PublishedBesideProp
       {of && (
         <BookMaximum
           {...ports}
-          isOfOther={isPerhapsOfOther(known)}
+          isOfOther={isPerhapsOfOther(known) || saidToBeOne(known).length > 0}
           published={of.publishedCharges}
           rounds={of.recipe}
         />
