@@ -11,6 +11,7 @@ import {
   isOtherBullet,
   isOtherWeight,
   mayBeOneBullet,
+  tellsNoProduct,
   weighedBullet,
 } from '../parts/bullet-names';
 import { isAmong } from '../parts/part-names';
@@ -167,6 +168,15 @@ export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): read
     )
     .flatMap(({ remarks = [] }) => remarks);
 
+/**
+ * A "Match" may be any maker's: what was entered for that, and for a "Dornfeld Match", hold for each other only as long as nothing is known of
+ * the load's own. After that, they only may be the same.
+ */
+function ofOwnBullet(said: readonly PublishedCharge[], load: Recipe): readonly PublishedCharge[] {
+  const own = said.filter((each) => tellsNoProduct(each) === tellsNoProduct(load));
+  return own.length > 0 ? own : said;
+}
+
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   recipe: Recipe | undefined,
@@ -185,7 +195,10 @@ export function knownCharge(
     const kin = meant(said);
     return kin === 'apart' && isOwnKnown() ? 'other' : kin;
   };
-  const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
+  const exact = ofOwnBullet(
+    ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same'),
+    load,
+  );
   const published = lowest(exact);
   const setAside = known.filter(
     (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
@@ -293,6 +306,10 @@ export const surelyPublished = <Told>({
   similar,
 }: Pick<KnownCharge, 'similar'> & { published?: Told }): Told | undefined =>
   similar?.inDoubt ? undefined : published;
+
+/** Whether nothing but a "Match" tells of a load's "Dornfeld Match": that holds, and is no maximum of its own. */
+export const isPerhapsOfOther = ({ published, of }: Pick<KnownCharge, 'published' | 'of'>): boolean =>
+  published !== undefined && of !== undefined && tellsNoProduct(published) && !tellsNoProduct(of.recipe);
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
 export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;
