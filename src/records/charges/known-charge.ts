@@ -21,7 +21,7 @@ import { testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
-import { countingFor, isLineInDoubt, isPublishedFor } from './published/counting-maxima';
+import { countingFor, isLineInDoubt, isPartInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import type { PublishedCharge } from './published/published-charges';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
@@ -282,7 +282,8 @@ export function knownCharge(
 
 /** As long as nobody knows for what it was looked up, it speaks against every charge. */
 function asInDoubt(published: PublishedCharge, load: Recipe, known: readonly PublishedCharge[]): Said {
-  const { rifleId, cartridge, enteredFor } = published;
+  const { rifleId, cartridge } = published;
+  const enteredFor = isPartInDoubt(published) ? published.enteredFor : undefined;
   const isAskedWith = (said: PublishedCharge) =>
     enteredFor
       ? said.enteredFor?.part === enteredFor.part &&

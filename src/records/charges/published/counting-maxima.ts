@@ -65,11 +65,14 @@ const isSaidToBeOther = (
     isSameCartridge(textOf(other), cartridge),
   );
 
+export const isPartInDoubt = ({ enteredFor }: Pick<PublishedCharge, 'enteredFor'>): boolean =>
+  enteredFor !== undefined && !enteredFor.isSaidToBeOne;
+
 /** The same of a maximum whose powder or bullet was called otherwise. */
 export const isLineInDoubt =
   (rifleId: string, cartridge: string) =>
   (said: SaidForCartridge & Pick<PublishedCharge, 'enteredFor'>): boolean =>
-    said.enteredFor !== undefined || isCartridgeInDoubt(rifleId, cartridge)(said);
+    isPartInDoubt(said) || isCartridgeInDoubt(rifleId, cartridge)(said);
 
 /** Whether rounds have the very bullet that only the first of two maxima names. */
 function isForFirstAlone(
