@@ -126,6 +126,8 @@ const isComparedWith = (
     return compared !== undefined && covers(compared.grains);
   });
 
+export const COMPARED = 'I HAVE COMPARED THEM';
+
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
@@ -200,7 +202,12 @@ export function similarQuestion(
   if (isComparedWith(answers, [begin, end], covers)) return undefined;
   // What a maximum leaves to a heavier bullet is less than its own number.
   const told = also.length > 0 ? `${weighed(grains)} may be too much beside ${listed(also)}, too. ` : '';
-  const compared = { message: `${begin}${told}Compare ${weighed(grains)}${end}`, isAskedElsewhere: true };
+  const compared = {
+    message: `${begin}${told}Compare ${weighed(grains)}${end}`,
+    // “Keep” would only say that the number is typed right.
+    kept: COMPARED,
+    isAskedElsewhere: true,
+  };
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
   const same = of && !isOther && asSameBullet(of.recipe, similar);
@@ -227,7 +234,7 @@ export function uncomparedNotice(grains: number, known: KnownCharge): WordsNotic
   if (!question) return undefined;
   const { message, kept, answers = [] } = question;
   if (namesNothing(textOf(powder))) return { words: '', message, answers };
-  const compared = { label: kept ?? 'I HAVE COMPARED THEM', keeps: [message] };
+  const compared = { label: kept ?? COMPARED, keeps: [message] };
   return {
     words: textOf(powder),
     message,

@@ -18,6 +18,7 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
+import { COMPARED } from '../charges/charge-doubts';
 import { knownInAccount } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { loadsInGrams } from '../charges/published/published-charges';
@@ -395,7 +396,7 @@ function ToCompare({
   const isOpen = recordNotice('load', load, document) !== '' && isToCompare(load, publishedCharges);
   const { answers, kept } = comparisonOf(load, publishedCharges) ?? {};
   return isOpen && (kept || !answers) ? (
-    <Button label={kept ?? 'I HAVE COMPARED THEM'} onPress={() => onCompared(load)} variant="ghost" />
+    <Button label={kept ?? COMPARED} onPress={() => onCompared(load)} variant="ghost" />
   ) : null;
 }
 

@@ -2531,7 +2531,7 @@ test('a charge that no form has asked about is to be compared with a similar bul
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);
-  press('Keep 31.8 as Charge');
+  press('I HAVE COMPARED THEM');
   press('SAVE CHANGES');
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 31.8 }]);
   expect(screen.queryByRole('button', { name: 'I HAVE COMPARED THEM' })).toBeNull();
