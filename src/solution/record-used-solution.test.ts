@@ -153,9 +153,11 @@ function atTheRange({
       );
       document = { ...document, environmentProvenance: found.provenance };
     },
-    print(printedForM: number) {
+    print(printedForM: number, printedForLoadId?: string) {
       sheet = newSheet();
-      document = withPrintedTargets(document, [{ ...createTargetPhotoTargetLink(sheet), printedForM }]);
+      document = withPrintedTargets(document, [
+        { ...createTargetPhotoTargetLink(sheet), printedForM, ...(printedForLoadId && { printedForLoadId }) },
+      ]);
     },
     titles: () => shown.map(({ title }) => title),
     fire(
@@ -621,5 +623,20 @@ test('clicks for another distance than the sheet names are asked about once', ()
   // A planned row has a sheet of its own.
   range.print(100);
   range.fire(300);
+  expect(range.titles()).toEqual([SAVED]);
+});
+
+test('a sheet that was printed for another load is asked about before its shot is recorded', () => {
+  const range = atTheRange();
+  range.print(100, 'another');
+  range.fire(100);
+  expect(range.message()).toMatch(
+    /^These clicks are for .+ · .+, but the sheet QNT-\w+ was printed for another load\./,
+  );
+  expect(range.roles()).toHaveLength(0);
+  range.answer('YES, THIS SHEET');
+  expect(range.roles()).toHaveLength(1);
+  // It holds a shot of this one by now.
+  range.fire(100);
   expect(range.titles()).toEqual([SAVED]);
 });

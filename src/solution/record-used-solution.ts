@@ -38,7 +38,7 @@ import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './
 import { firingContext } from './firing-context';
 import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
-import { distanceQuestion, plannedRow } from './sheet-being-shot';
+import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 
 export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one; null where none that was printed hangs. */
@@ -111,7 +111,7 @@ export function recordUsedSolution(
   const { calibratedLoad: load } = firingContext(document);
   const box = load && boxOfShot(document, { load }, nowIso(), said.recipe);
   settleDial(ports, document, typed, (dial) => {
-    const goOn = (settled: Settled) => settleDistance(ports, settled, () => record(dial, settled, ports));
+    const goOn = (settled: Settled) => settleSheet(ports, settled, () => record(dial, settled, ports));
     // A plan is for what the load has now.
     if (box) goOn({ box, isBesidePlan: true });
     else settlePlan(ports, goOn);
@@ -252,8 +252,8 @@ function settlePlan(
   dialogs.show({ ...leftOpenNotice(day, row), buttons, dismissable: true });
 }
 
-/** A planned row has its own sheet for the distance. */
-function settleDistance(
+/** Whether the sheet is for this shot. A planned row has its own. */
+function settleSheet(
   { documents, dialogs, targetInUse, enterCondition }: UsedSolutionPorts,
   { isBesidePlan }: Settled,
   goOn: () => void,
@@ -262,8 +262,13 @@ function settleDistance(
   const { lastSolution: solution } = document;
   const sheet = !isBesidePlan && plannedRow(document) ? null : targetInUse();
   const question = solution && sheet && distanceQuestion(document, solution, sheet);
-  if (question) ask(dialogs, question, goOn, () => enterCondition('targetDistanceM'));
-  else goOn();
+  const settle = () => {
+    if (question) ask(dialogs, question, goOn, () => enterCondition('targetDistanceM'));
+    else goOn();
+  };
+  const ofOther = solution && sheet && pairQuestion(document, solution, sheet);
+  if (ofOther) ask(dialogs, ofOther, settle);
+  else settle();
 }
 
 function doubtOf(document: LocalData, { elevation, wind, isConverted }: SettledDial): DialDoubt | null {

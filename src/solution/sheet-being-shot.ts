@@ -108,6 +108,29 @@ export const offeredSheets = (sheets: readonly HungSheet[]): HungSheet[] => [
   ...sheets.filter(({ wasShot }) => wasShot),
 ];
 
+const pairText = ({ rifles, loads }: LocalData, loadId: string): string => {
+  const load = loads.find(({ id }) => id === loadId);
+  const rifle = rifles.find(({ id }) => id === load?.rifleId);
+  return [rifle?.name, load?.name].filter(Boolean).join(' · ') || 'another load';
+};
+
+/** Asked where the sheet was printed for another rifle or load: several hang side by side, and one of them was pressed. */
+export function pairQuestion(
+  document: LocalData,
+  { distanceM, loadId }: Pick<BallisticSolution, 'distanceM' | 'loadId'>,
+  { targetId }: Pick<PrintableTarget, 'targetId'>,
+): Question | null {
+  const hung = sheetsFor(document, distanceM).find(({ sheet }) => sheet.targetId === targetId);
+  if (!hung?.forLoadId || hung.forLoadId === loadId || hung.wasShot) return null;
+  const [shot, printed] = [loadId, hung.forLoadId].map((id) => pairText(document, id));
+  return {
+    title: 'Is it the right sheet?',
+    message: `These clicks are for ${shot}, but the sheet ${targetId} was printed for ${printed}.`,
+    confirm: 'YES, THIS SHEET',
+    cancel: 'CHOOSE ANOTHER',
+  };
+}
+
 /** Asked where the sheet names another distance than the clicks are for: one of the two was forgotten. */
 export function distanceQuestion(
   document: LocalData,
