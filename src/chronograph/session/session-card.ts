@@ -180,12 +180,15 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
 }
 
 /** Whoever takes a mean over in a load's own form applies nothing here. */
-function takenLines({ id }: EvidenceSession, document: LocalData): StatusLine[] {
+function takenLines({ id, loadId }: EvidenceSession, document: LocalData): StatusLine[] {
   const taken = document.loads.filter((load) => takenVelocityOf(load)?.sessionId === id);
   if (taken.length === 0) return [muted('RECORD ONLY — calculator inputs unchanged')];
   return taken.map((load) => {
     const velocity = toldVelocity(load.muzzleVelocityFps, document.settings);
-    return success(`${nameAmong('load', load, document)} has its ${velocity} from these rounds.`);
+    const told = `${nameAmong('load', load, document)} has its ${velocity} from these rounds`;
+    return load.id === loadId
+      ? success(`${told}.`)
+      : warning(`${told}, and they were shot with another load.`);
   });
 }
 

@@ -36,9 +36,11 @@ export type VelocityGap = 'never measured' | `measured ${'with' | 'on'} ${string
 export interface Change extends LoadValueProvenance {
   gap: VelocityGap;
   /** What its owner can say that the velocity holds for. */
-  of?: 'barrel' | 'round' | 'charges';
+  of?: 'barrel' | 'round' | 'shots';
   /** They were told so before they put the velocity into the load. */
   isTold?: boolean;
+  /** It may be another one, or the same: nobody knows. */
+  isOpen?: boolean;
 }
 
 export const ANOTHER_BARREL = 'measured with another barrel';
@@ -104,6 +106,7 @@ export function changeSince(
     return {
       gap: UNKNOWN_BARREL,
       of: 'barrel',
+      isOpen: true,
       badge: `${measured} ON AN UNKNOWN DAY · ${label}`,
       detail:
         'The rifle has had another barrel. Enter the day of these rounds in MY WORKSPACE, or measure again.',
@@ -124,7 +127,7 @@ export function changeSince(
     const said = isInFile ? ', as its file says' : '';
     return {
       gap: `measured with ${charges}${said}`,
-      of: 'charges',
+      of: 'shots',
       isTold: isInFile && appliedMeans(session).length > 0,
       badge: `${measured} WITH ${charges}${said.toUpperCase()} · ${label}`,
       detail: 'Only shots of its own charge tell how fast this load is. Measure it with that.',
@@ -136,6 +139,8 @@ export function changeSince(
     const shot = sessionTime(session);
     const isOfBox = session.fromBox === 'unknown';
     return {
+      // Whoever can't tell the box has said so: these are kept for the record only.
+      isOpen: !isOfBox,
       gap: `measured with rounds ${shot}, ${isOfBox ? 'from an unknown box' : 'before the load was last edited'}`,
       badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, ${isOfBox ? 'from an unknown box' : 'load edited since'}`,
       detail: isOfBox
