@@ -203,11 +203,18 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   const { sayOfDay } = useSubject(createSolution);
   const { saidOfDay = {} } = useCard();
   const document = useDocument((now) => now);
+  const facts = factsOfDay(document, solution, day, saidOfDay);
+  const click = facts.find(({ key }) => key === 'click')?.value;
   return (
     <>
-      {factsOfDay(document, solution, day, saidOfDay).map(({ key, ...field }) => (
+      {facts.map(({ key, ...field }) => (
         <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
       ))}
+      {click && (
+        <Text style={textStyles.smallMutedOnDark}>
+          Enter the dial as it was that day: one of its clicks is {click}.
+        </Text>
+      )}
       {isTypedAirLeftOut(document, saidOfDay) ? (
         <Text style={cardStyles.warning}>
           The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
