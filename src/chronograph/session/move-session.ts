@@ -63,7 +63,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       }
       const { evidenceScope, profileVersion } = scopeAt(latest.calibration, rifle, target, at);
       const left = latest.loads.find(({ id }) => id === former.loadId);
-      const taken = left && withoutItsValues({ session: former, load: left }, latest, { at, actorId });
+      const taken = left && withoutValuesOf({ session: former, load: left }, latest, { at, actorId });
       const moved = {
         ...former,
         id: sessionId,
@@ -82,7 +82,7 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       return {
         session: moved,
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
-        load: taken && (keepsMeanOf(former, left!) ? tiedTo(former, taken.load, at) : taken.load),
+        load: taken?.load,
         profileVersion,
         ...(written && { notice: { title: 'Rounds moved', message: written.message }, next: written.next }),
       };
@@ -112,7 +112,7 @@ export function boxAction(
         const said = { ...requireSession(latest, sessionId), fromBox, updatedAt: at };
         const now = latest.loads.find(({ id }) => id === said.loadId);
         return now && otherRounds(now, said)
-          ? withoutItsValues({ session: said, load: now }, latest, { at, actorId })
+          ? withoutValuesOf({ session: said, load: now }, latest, { at, actorId })
           : { session: said };
       },
     ),
@@ -142,11 +142,14 @@ const keepsMeanOf = (session: EvidenceSession, load: LoadProfile): boolean =>
   isToldAlike(load.muzzleVelocityFps, METRICS.mean_v0.measured(session) ?? 0) &&
   !calibrationsIn(load, session).some(({ to }) => to.metric === 'mean_v0');
 
-/** The load, which so goes on to say whose velocity it has, unless that came from other shots. */
-const tiedTo = ({ id }: EvidenceSession, load: LoadProfile, at: string): LoadProfile =>
-  takenVelocityOf(load)
-    ? load
-    : { ...load, velocityOfShots: { fps: load.muzzleVelocityFps, sessionId: id }, updatedAt: at };
+/** Rounds that turned out to be others leave their load. A velocity of theirs that stays there goes on to say whose it is. */
+function withoutValuesOf(of: Changed, document: LocalData, by: Actor): Changed {
+  const { session, load } = withoutItsValues(of, document, by);
+  const { muzzleVelocityFps: fps } = load;
+  return keepsMeanOf(of.session, of.load) && !takenVelocityOf(load)
+    ? { session, load: { ...load, velocityOfShots: { fps, sessionId: session.id }, updatedAt: by.at } }
+    : { session, load };
+}
 
 /** Also an apply whose value was replaced since is taken back, so that the load never gets that again. */
 function withoutItsValues({ session, load }: Changed, document: LocalData, by: Actor): Changed {

@@ -14,6 +14,7 @@ import { takenVelocityOf } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
 import { meanForLoad } from './session-figures';
 import { type LoadValueProvenance, sessionLabel } from './value-source';
+import { roundOfVelocity } from './velocity-time';
 
 // What one session says of a load's velocity, and what has changed since it was shot.
 
@@ -135,12 +136,16 @@ export function changeSince(
   }
   const then = otherRecipeOf(load as Remade, session);
   if (then === undefined) return undefined;
+  // Nobody is offered the velocity of another box, so its owner has said only later which one it was.
+  const isCorrected =
+    (session.fromBox ?? 'load') !== 'load' && gaveVelocity(session, load) && !roundOfVelocity(load);
   if (then === null) {
     const shot = sessionTime(session);
     const isOfBox = session.fromBox === 'unknown';
     return {
       // Whoever can't tell the box has said so: these are kept for the record only.
       isOpen: !isOfBox,
+      ...(isCorrected && { of: 'shots' }),
       gap: `measured with rounds ${shot}, ${isOfBox ? 'from an unknown box' : 'before the load was last edited'}`,
       badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, ${isOfBox ? 'from an unknown box' : 'load edited since'}`,
       detail: isOfBox
@@ -151,7 +156,7 @@ export function changeSince(
   const round = formerRoundText(then, load as Remade);
   return {
     gap: `measured with ${round}`,
-    of: 'round',
+    of: isCorrected ? 'shots' : 'round',
     badge: `${measured} WITH ${round} · ${label}`,
     detail: 'The load has been changed since. Measure again with what it has now.',
   };
