@@ -27,6 +27,12 @@ const textOfClick = (click: Click): string => clickText(click.clickUnit, markedC
 const usualOther = ({ clickUnit }: Click): Click =>
   clickUnit === 'mil' ? { clickUnit: 'moa', clickValue: 0.25 } : { clickUnit: 'mil', clickValue: 0.1 };
 
+/** What the record of the rifle says of the scope that was on then, where that had other clicks. */
+function clickRecordedAt({ formerMounted }: RifleProfile, now: Click, at: string): Click | undefined {
+  const then = formerMounted?.find(({ until }) => at < until);
+  return then && textOfClick(then) !== textOfClick(now) ? then : undefined;
+}
+
 /** What the rifle is known to have had at a time before it got its scope, barrel or mount of now. */
 function clickKnownAt(
   { calibration, zeroings }: LocalData,
@@ -77,7 +83,7 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   if (!solution?.inputs || !rifle || changedAt <= at) return null;
   const now = solution.inputs;
   const known = clickKnownAt(document, rifle, at);
-  const former = known?.click ?? usualOther(now);
+  const former = known?.click ?? clickRecordedAt(rifle, now, at) ?? usualOther(now);
   const texts = [former, now].map(textOfClick);
   if (texts[0] === texts[1]) return null;
   const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
