@@ -116,8 +116,8 @@ export function withClickThatDay<Clicked extends Click>(
   day: string,
   said: string | undefined,
 ): Clicked {
-  const then = said ? clickThatDay(document, day) : null;
-  if (!then || said !== textOfClick(then.former)) return rifle;
+  const then = clickThatDay(document, day);
+  if (!then || (said ?? then.said) !== textOfClick(then.former)) return rifle;
   const { clickUnit, clickValue } = then.former;
   return { ...rifle, clickUnit, clickValue };
 }
