@@ -119,7 +119,8 @@ test('a shot that was fired as calculated is measured from the photo of its shee
 
   await openTab(page, 'MY WORKSPACE');
   await openRecords(page, 'DOPE');
-  const sheetInUse = async () => (await page.getByText(/^Target QNT-/).innerText()).split(' ')[1]!;
+  const sheetInUse = async () =>
+    /Target (QNT-\w+)/.exec(await page.getByText(/\bTarget QNT-/).innerText())![1]!;
   const targetId = await sheetInUse();
   const photo = await photographSheet(phone.browser()!, targetId, HOLES, {
     turned: 8,

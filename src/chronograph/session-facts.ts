@@ -2,7 +2,7 @@ import { weightsIn } from '../records/charges/numbers/weights-in-words';
 import { weightsWritten } from '../records/rounds/charges-in-file';
 import { delimitedCells, filledLines } from '../shared/delimited-text';
 import { readNumber } from '../shared/numbers';
-import { inGrains } from '../shared/units';
+import { inGrains, temperatureText } from '../shared/units';
 import type { InputFile } from './export-table';
 import { notesOfRounds } from './shotview/shotview-rounds';
 import type { GarminShotViewImport } from './shotview/shotview-types';
@@ -19,6 +19,12 @@ export interface SessionFacts {
   /** What they have written of these very rounds: there, a number without its unit may be the charge, too. */
   notes?: readonly string[];
 }
+
+/** ", at 6 °C", where somebody has said how warm it was. */
+export const warmthText = (
+  { facts: { temperatureC } = {} }: { facts?: Pick<SessionFacts, 'temperatureC'> },
+  units: Parameters<typeof temperatureText>[1],
+): string => (temperatureC === undefined ? '' : `, at ${temperatureText(temperatureC, units)}`);
 
 export function sessionFacts(files: readonly InputFile[], notes: readonly string[] = []): SessionFacts {
   const weight = stated(files, WEIGHT, (cell) => readNumber(cell) !== null);

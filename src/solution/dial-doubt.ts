@@ -35,23 +35,13 @@ const eachOnce = (dials: readonly ActualDial[]): ActualDial[] => [
   ...new Map(dials.map((dial) => [textOfDial(dial), dial])).values(),
 ];
 
-const inWholeClicks = ({ elevationClicks, windClicks }: ActualDial): ActualDial => ({
-  elevationClicks: Math.round(elevationClicks),
-  windClicks: Math.round(windClicks),
-});
-
-/**
- * Compares the dial as it was typed with those that the solution asks for; null when it can well be true. One that was converted is
- * kept as it is, but nobody can compare 13.09 clicks with a turret.
- */
+/** Compares the dial as it was typed with those that the solution asks for; null when it can well be true. */
 export function doubtDial(
   { inputs }: Pick<BallisticSolution, 'inputs'>,
   solved: ActualDial,
-  entered: ActualDial,
+  typed: ActualDial,
   asked: readonly ActualDial[] = [solved],
-  isConverted = false,
 ): DialDoubt | null {
-  const typed = isConverted ? inWholeClicks(entered) : entered;
   const { clickUnit, clickValue } = inputs;
   if (!clickValue) return null;
   const marked = markedClick({ clickUnit, clickValue });
@@ -106,7 +96,7 @@ export function doubtDial(
     message: [
       ...doubtful.map(
         ({ name, key, directions }) =>
-          `${isConverted ? 'In clicks of now, you dialled about' : 'You entered'} ${inFigures(typed[key], directions)} for ${name}. The solution says ${inFigures(solved[key], directions)}.`,
+          `You entered ${inFigures(typed[key], directions)} for ${name}. The solution says ${inFigures(solved[key], directions)}.`,
       ),
       ...(held.length > 0
         ? [

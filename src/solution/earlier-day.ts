@@ -15,8 +15,8 @@ import { localDateOnly } from '../shared/times';
 import { withChosenUnits } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
 import { boxChoices, boxOfShot } from './box-of-shot';
-import { clickChoices, clickThatDay, hadScopeOfNow } from './former-clicks';
-import { solvedFromZero, zeroChoices, zeroThatDay } from './zero-that-day';
+import { clickChoices, clickThatDay, hadScopeOfNow, withClickThatDay } from './former-clicks';
+import { solvedFor, zeroChoices, zeroThatDay } from './zero-that-day';
 
 // A shot of an earlier day was fired with the barrel, the rounds and the air of that day.
 
@@ -78,11 +78,15 @@ export function pairThen(document: LocalData, pair: Pair, at: string, said: Said
   const recipe = chosenOf(document, pair, 'recipe', at, box ? {} : said);
   const { [barrel]: formerBarrel } = barrels;
   const rounds = box ?? recipes[recipe];
-  const isOfNow = !formerBarrel && hadScopeOfNow(document, localDateOnly(new Date(at)), said.click);
+  const day = localDateOnly(new Date(at));
+  const isOfNow = !formerBarrel && hadScopeOfNow(document, day, said.click);
   const own = formerBarrel ? withFormerBarrel(pair.rifle, formerBarrel, at) : pair.rifle;
   const rifle = isOfNow ? own : mountedAt(own, at);
   const load = rounds ? withFormerRecipe(pair.load, rounds) : pair.load;
-  const sighted = { ...rifle, zeroDistanceM: zeroThatDay(document, pair.rifle, at, said.zero) };
+  const sighted = {
+    ...withClickThatDay(document, rifle, day, said.click),
+    zeroDistanceM: zeroThatDay(document, pair.rifle, at, said.zero),
+  };
   return {
     rifle: barrels.length > 0 ? { ...sighted, formerBarrels: goneBy(barrels, barrel, at) } : sighted,
     load: recipes.length > 0 ? { ...load, formerRecipes: goneBy(recipes, recipe, at) } : load,
@@ -168,16 +172,21 @@ export const roundsFact = (
 ): FactOfDay[] =>
   changedFact(document, pair, at, said, { key: 'recipe', label, texts: recipeTexts(pair.load) });
 
-/** What is calculated now, counted from the zero of that day. */
+/** What is calculated now, counted from the zero of that day and in its clicks. */
 export function solutionThatDay(
   document: LocalData,
   solution: BallisticSolution,
   day: string,
-  { zero }: SaidOfDay,
+  { zero, click }: SaidOfDay,
 ): BallisticSolution {
   const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
   const at = timeOfEarlierShot(document.calibration, day);
-  return rifle ? solvedFromZero(document, solution, zeroThatDay(document, rifle, at, zero)) : solution;
+  if (!rifle) return solution;
+  const zeroDistanceM = zeroThatDay(document, rifle, at, zero);
+  return solvedFor(document, solution, {
+    ...withClickThatDay(document, solution.inputs, day, click),
+    zeroDistanceM,
+  });
 }
 
 /** What the shot will be kept with, as far as it may be another one than today's. */

@@ -1,4 +1,3 @@
-import { clickRadians } from '../ballistics/angles';
 import { dialText } from '../ballistics/dial-text';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import { parseActualDialClicks } from '../calibration/shots/entry/actual-dial';
@@ -9,18 +8,14 @@ import { answerTo, withConfirmed, withUnconfirmed } from '../records/called-righ
 import type { RifleProfile } from '../records/record-types';
 import { clickText, markedClick } from '../records/rifle/scope-click';
 import { isOnlyDayKnown } from '../records/shot-time';
-import { roundTo } from '../shared/numbers';
 import { dayText } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
 import type { DialTexts } from './dial-choices';
 
 // An old notebook has the clicks of the scope that was on the rifle by then.
 
-/** A dial in clicks of now. */
+/** A dial, and what one of its clicks was, where that may have been another one than now. */
 export interface SettledDial extends DialTexts {
-  /** It was set in larger or smaller clicks, and may be a fraction of these. */
-  isConverted?: boolean;
-  /** What one of its clicks was, where that may have been another one. */
   click?: string;
 }
 
@@ -31,6 +26,12 @@ const textOfClick = (click: Click): string => clickText(click.clickUnit, markedC
 /** What most turrets have that are marked in the other unit. */
 const usualOther = ({ clickUnit }: Click): Click =>
   clickUnit === 'mil' ? { clickUnit: 'moa', clickValue: 0.25 } : { clickUnit: 'mil', clickValue: 0.1 };
+
+/** What the record of the rifle says of the scope that was on then, where that had other clicks. */
+function clickRecordedAt({ formerMounted }: RifleProfile, now: Click, at: string): Click | undefined {
+  const then = formerMounted?.find(({ until }) => at < until);
+  return then && textOfClick(then) !== textOfClick(now) ? then : undefined;
+}
 
 /** What the rifle is known to have had at a time before it got its scope, barrel or mount of now. */
 function clickKnownAt(
@@ -82,7 +83,7 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   if (!solution?.inputs || !rifle || changedAt <= at) return null;
   const now = solution.inputs;
   const known = clickKnownAt(document, rifle, at);
-  const former = known?.click ?? usualOther(now);
+  const former = known?.click ?? clickRecordedAt(rifle, now, at) ?? usualOther(now);
   const texts = [former, now].map(textOfClick);
   if (texts[0] === texts[1]) return null;
   const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
@@ -108,7 +109,20 @@ export function withClickSaid(document: LocalData, day: string, click: string): 
   return withConfirmed([then.answer(click)])(withUnconfirmed(others)(document));
 }
 
-/** Goes on with the dial of an earlier day in clicks of now. */
+/** The rifle with the click that it had by then: whatever is typed for a shot of that day is in those. */
+export function withClickThatDay<Clicked extends Click>(
+  document: LocalData,
+  rifle: Clicked,
+  day: string,
+  said: string | undefined,
+): Clicked {
+  const then = clickThatDay(document, day);
+  if (!then || (said ?? then.said) !== textOfClick(then.former)) return rifle;
+  const { clickUnit, clickValue } = then.former;
+  return { ...rifle, clickUnit, clickValue };
+}
+
+/** Goes on with the dial of an earlier day once it is known what its clicks were: its result may be told in them, too. */
 export function settleFormerClicks(
   dialogs: Pick<Dialogs, 'show'>,
   document: LocalData,
@@ -117,36 +131,18 @@ export function settleFormerClicks(
 ): void {
   const then = clickThatDay(document, day);
   const dial = parseActualDialClicks(typed.elevation, typed.wind);
-  const isUnturned = dial?.elevationClicks === 0 && dial.windClicks === 0;
-  // No clicks are alike on every turret, but not their zero.
-  if (!then || !dial || (isUnturned && !then.mayBeOfNow)) {
-    goOn(typed);
+  const known = said ?? then?.said;
+  if (!then || !dial || known) {
+    goOn({ ...typed, click: then ? known : undefined });
     return;
   }
-  const { now, former, changedAt, isKnown } = then;
-  const [before, by] = [former, now].map(textOfClick) as [string, string];
-  const inClicksOfNow = (clicks: number) =>
-    String(roundTo((clicks * clickRadians(former)) / clickRadians(now), 2));
-  const goOnWith = (click: string) =>
-    goOn(
-      click === before
-        ? {
-            elevation: inClicksOfNow(dial.elevationClicks),
-            wind: inClicksOfNow(dial.windClicks),
-            isConverted: true,
-            click,
-          }
-        : { ...typed, click },
-    );
-  const known = said ?? then.said;
-  if (known) {
-    goOnWith(known);
-    return;
-  }
-  const answers = [before, by].map((label): DialogButton => ({ label, onPress: () => goOnWith(label) }));
+  const { changedAt, isKnown } = then;
+  const answers = clickChoices(then).map(
+    ({ label, value: click }): DialogButton => ({ label, onPress: () => goOn({ ...typed, click }) }),
+  );
   dialogs.show({
     title: 'How large was one click that day?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${by} now. Press what one click was on the turret that you dialled: the dial is kept in clicks of now.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${textOfClick(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
     buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
   });

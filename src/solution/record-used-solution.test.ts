@@ -135,6 +135,14 @@ function atTheRange({
       document = { ...document, calibration: shooter.ledger };
       return notice!.message;
     },
+    /** How far the scope was turned until the last recorded group was centred; gives what is said of it. */
+    turnToCentre(elevationChange: string) {
+      shooter.ledger = document.calibration;
+      const entries = { method: 'dialled', elevationChange: sidedTextOf(elevationChange) } as const;
+      const { notice } = shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, entries);
+      document = { ...document, calibration: shooter.ledger };
+      return notice!.message;
+    },
     enter(air: Partial<Environment>) {
       const { environment, environmentProvenance } = document;
       const entered = applyManualEnvironmentEdit(environment, environmentProvenance, air);
@@ -292,6 +300,7 @@ test.each([
   (remountedAt, high, state) => {
     const range = atTheRange({ remountedAt });
     range.fire(100, undefined, '12 October 2011');
+    range.answer('¼ MOA');
     const said = range.enterResult(high);
     const document = range.latest();
     expect(zeroOfLoad(document, document.lastSolution!)?.state).toBe(state);
@@ -304,27 +313,40 @@ test.each([
 );
 
 test.each([
-  ['on a scope that nobody knows of', '2026-05-01', undefined, '0.1 MRAD', 24.75],
-  ['on one with the clicks of now', '2026-05-01', undefined, '¼ MOA', 18],
-  ['on the one that it was zeroed with', '2026-05-01', 0.125, '⅛ MOA', 9],
-  ['before only the barrel was changed', '2026-05-01', 0.25, '', 18],
-  ['on the scope of now', '2026-04-01', 0.125, '', 18],
-])('18 clicks that were dialled on an earlier day %s', (_, remountedOn, zeroedWith, answer, clicks) => {
-  const range = atTheRange({ remountedAt: `${remountedOn}T10:00:00.000Z`, zeroedWith });
-  const dialled = (isFirst: boolean) => {
-    range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
-    const isAsked = range.titles().includes('How large was one click that day?');
-    // A notebook has many pages.
-    expect(isAsked).toBe(isFirst && answer !== '');
-    if (isAsked) range.answer(answer);
-    // Nobody can dial a part of a click.
-    expect(range.message()).not.toMatch(/\d\.\d+ clicks/);
-    range.answer('KEEP AS ENTERED');
-    return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
-  };
-  for (const isFirst of [true, false])
-    expect(dialled(isFirst)).toMatchObject({ clickUnit: 'moa', elevationClicks: clicks });
-});
+  ['on a scope that nobody knows of', '2026-05-01', undefined, '0.1 MRAD', 'mil', 0.1],
+  ['on one with the clicks of now', '2026-05-01', undefined, '¼ MOA', 'moa', 0.25],
+  ['on the one that it was zeroed with', '2026-05-01', 0.125, '⅛ MOA', 'moa', 0.125],
+  ['on the one that its record had', '2026-05-01', undefined, '½ MOA', 'moa', 0.5],
+  ['before only the barrel was changed', '2026-05-01', 0.25, '', 'moa', 0.25],
+  ['on the scope of now', '2026-04-01', 0.125, '', 'moa', 0.25],
+] as const)(
+  '18 clicks that were dialled on an earlier day %s, and 2 more with its result',
+  (...dialledOn) => {
+    const [, remountedOn, zeroedWith, answer, clickUnit, clickValue] = dialledOn;
+    const remountedAt = `${remountedOn}T10:00:00.000Z`;
+    const recorded = { clickUnit, clickValue, sightHeightMm: 50, scope: '', componentAttachments: [] };
+    const formerMounted = answer === '½ MOA' ? [{ ...recorded, until: remountedAt }] : [];
+    const range = atTheRange({ remountedAt, zeroedWith, rifleHad: { formerMounted } });
+    const dialled = (isFirst: boolean) => {
+      range.fire(300, () => ({ elevation: '18', wind: '0' }), '28 April 2026');
+      const isAsked = range.titles().includes('How large was one click that day?');
+      // A notebook has many pages.
+      expect(isAsked).toBe(isFirst && answer !== '');
+      if (isAsked) range.answer(answer);
+      range.answer('KEEP AS ENTERED');
+      return range.latest().calibration.shotEvents.at(-1)?.actualInitialDial;
+    };
+    for (const isFirst of [true, false]) {
+      expect(dialled(isFirst)).toMatchObject({ clickUnit, clickValue, elevationClicks: 18 });
+      const { calibration, rifles, settings } = range.latest();
+      const [line] = shotCard(calibration.shotEvents.at(-1)!, settings, { rifle: rifles[0]! }).lines;
+      expect(line).toContain(
+        clickValue === 0.25 ? 'with 18 UP / 0 clicks ·' : `with 18 UP / 0 clicks of ${answer} ·`,
+      );
+      expect(range.turnToCentre('2')).toMatch(/^Fired with 18 UP \/ 0: 20 UP \/ 0 would have centred it/);
+    }
+  },
+);
 
 test.each([
   ['¼ MOA', 'hits', 1],

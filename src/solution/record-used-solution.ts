@@ -36,7 +36,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { type SettledDial, settleFormerClicks, withClickSaid } from './former-clicks';
+import { settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 
@@ -95,17 +95,14 @@ export function recordUsedSolution(
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
   if (day && day !== localDateOnly()) {
-    const thatDay = { ...document, lastSolution: dialled && solutionThatDay(document, dialled, day, said) };
-    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, (dialled) =>
-      settleDial(ports, thatDay, dialled, (dial) =>
+    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, ({ click, ...set }) => {
+      const earlier = { day, said: { ...said, click } };
+      const lastSolution = dialled && solutionThatDay(document, dialled, day, earlier.said);
+      settleDial(ports, { ...document, lastSolution }, set, (dial) =>
         // Neither the plan nor the sheet of today has anything to do with it.
-        record(
-          dial,
-          { earlier: { day, said: { ...said, click: dialled.click } }, isBesidePlan: true },
-          { ...ports, targetInUse: () => null },
-        ),
-      ),
-    );
+        record(dial, { earlier, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
+      );
+    });
     return;
   }
   const { calibratedLoad: load } = firingContext(document);
@@ -129,7 +126,7 @@ const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
 function settleDial(
   ports: UsedSolutionPorts,
   document: LocalData,
-  dial: SettledDial,
+  dial: DialTexts,
   goOn: (dial: DialTexts) => void,
 ): void {
   const doubt = doubtOf(document, dial);
@@ -271,13 +268,13 @@ function settleSheet(
   else settle();
 }
 
-function doubtOf(document: LocalData, { elevation, wind, isConverted }: SettledDial): DialDoubt | null {
+function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt | null {
   const { lastSolution: solution } = document;
   const typed = parseActualDialClicks(elevation, wind);
   if (!solution?.inputs || !typed) return null;
   const corrections = correctionsOf(document, solution);
   const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
-  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections), isConverted);
+  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */

@@ -6,6 +6,7 @@ import { distancesSaid } from '../calibration/shots/scope/scope-then';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { isOnlyDayKnown } from '../records/shot-time';
+import { isSameContent } from '../shared/same-content';
 import { distanceText, storeDistance } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
 import { firingContext } from './firing-context';
@@ -14,6 +15,8 @@ import { firingContext } from './firing-context';
 
 /** In metres or yards. Of a rifle that was zeroed otherwise before its first shot here, nothing else tells. */
 const USUAL = [50, 100, 200, 300];
+
+type Turned = Pick<RifleProfile, 'zeroDistanceM' | 'clickUnit' | 'clickValue'>;
 
 /** For which distances the rifle is known to have been zeroed, the latest last. */
 function distancesKnown({ calibration, zeroings }: LocalData, rifle: RifleProfile) {
@@ -58,16 +61,17 @@ function distancesOffered(document: LocalData, rifle: RifleProfile): number[] {
     .sort((one, other) => one - other);
 }
 
-/** The same solution, counted from that zero. */
-export function solvedFromZero(
+/** The same solution, counted from that zero and in those clicks. */
+export function solvedFor(
   document: LocalData,
   solution: BallisticSolution,
-  zeroDistanceM: number,
+  { zeroDistanceM, clickUnit, clickValue }: Turned,
 ): BallisticSolution {
   const { calibratedRifle: rifle, calibratedLoad: load, baselineProfileVersionId } = firingContext(document);
-  if (!solution.inputs || !rifle || !load || solution.inputs.zeroDistanceM === zeroDistanceM) return solution;
   const { calculatedAt, inputs } = solution;
-  const solved = calculateBallistics({ ...rifle, zeroDistanceM }, load, inputs.environment, {
+  const turned = { zeroDistanceM, clickUnit, clickValue };
+  if (!inputs || !rifle || !load || isSameContent({ ...inputs, ...turned }, inputs)) return solution;
+  const solved = calculateBallistics({ ...rifle, ...turned }, load, inputs.environment, {
     profileVersionId: baselineProfileVersionId,
   });
   return { ...solved, calculatedAt };

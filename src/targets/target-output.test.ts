@@ -57,6 +57,19 @@ test('a calibration sheet is printed, shared and exported from its own file', as
   expect(sent).toEqual([`printer file:///documents/${fileName}`, `file:///documents/${fileName}`]);
 });
 
+test.each([
+  [
+    91.44,
+    ['At 91.4 m', ': 11 of 0.1 mrad,', '91.4 mm with 0.1 mrad, 45.7 mm with 0.05 mrad, 66.5 mm with 1/4 MOA'],
+  ],
+  [undefined, ['At 100 m, 100 mm are 1 mrad', '97.0 mm in place of 100.0 mm']],
+])('a tracking sheet for %s m says how far clicks take the group there', (distanceM, told) => {
+  const tracking = createPrintableTarget({ mode: 'scope-tracking', paperSize: 'a4', context: { distanceM } });
+  const identity = printableTargetTemplateIdentity(tracking);
+  const html = createPrintableTargetHtml(tracking, { template: identity, tallowVaneLogoDataUri: LOGO });
+  for (const text of told) expect(html).toContain(text);
+});
+
 test('a sheet of the legacy template is printed as it was, without the logo', async () => {
   const { sheets, loadLogo, printed } = openTargets();
   await sheets.printRetainedPrintableTarget(target, legacy);

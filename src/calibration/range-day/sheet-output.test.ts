@@ -126,7 +126,7 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
     { targetId: inUse.getState().targetId, printedForM: 300, printedForLoadId: 'other' },
   ]);
   sheet.newPrintableTarget({ mode: 'scope-tracking' });
-  expect(await printed()).toMatchObject({ distanceLabel: '100 m' });
+  expect(await printed()).toMatchObject({ distanceLabel: '100 m', distanceM: 100 });
   sheet.newPrintableTarget({ mode: 'trajectory-validation' });
   expect(await printed()).toMatchObject({ distanceLabel: '300 m' });
 

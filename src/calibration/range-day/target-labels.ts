@@ -71,14 +71,23 @@ export function labelsOfSheet(
 ): PrintableTargetContext {
   const known = knownLabels(document, sheet.targetId);
   if (known) return known;
-  const metres = chosenDistanceM(document, sheet, chosen);
-  return targetLabels(
-    activeRifle(document),
-    asPrinted(activeLoad(document), document),
-    // The paper has a line to write it on.
-    metres === undefined ? undefined : sheetDistanceLabel(metres, document.settings),
-  );
+  const pair = { rifle: activeRifle(document), load: activeLoad(document) };
+  return labelsAt(document, pair, chosenDistanceM(document, sheet, chosen));
 }
+
+const labelsAt = (
+  document: LocalData,
+  { rifle, load }: { rifle?: RifleProfile; load?: LoadProfile },
+  distanceM: number | undefined,
+): PrintableTargetContext => ({
+  ...targetLabels(
+    rifle,
+    asPrinted(load, document),
+    // The paper has a line to write it on.
+    distanceM === undefined ? undefined : sheetDistanceLabel(distanceM, document.settings),
+  ),
+  distanceM,
+});
 
 /** The distance that a new sheet names; undefined for one whose shot or plan says it, and where nobody has said any. */
 export function chosenDistanceM(
@@ -110,18 +119,10 @@ export function isSheetOfAnother(document: LocalData, targetId: string): boolean
 }
 
 function knownLabels(document: LocalData, targetId: string): PrintableTargetContext | undefined {
-  const { calibration, settings } = document;
+  const { calibration } = document;
   const shot = lastShotAtSheet(calibration, targetId);
   if (isSheetOfAnother(document, targetId)) return undefined;
-  if (shot) {
-    const { rifle, load } = shot.snapshot;
-    return targetLabels(
-      rifle,
-      asPrinted(load, document),
-      sheetDistanceLabel(shot.target.distanceM, settings),
-    );
-  }
-  return plannedLabels(document, targetId);
+  return shot ? labelsAt(document, shot.snapshot, shot.target.distanceM) : plannedLabels(document, targetId);
 }
 
 /** What stands on a sheet that was made for a row of a Range Day. */
@@ -133,7 +134,7 @@ export const plannedLabels = (
     ?.context;
 
 /** The labels as far as they fit on the sheet: a long name must not keep a day from starting. */
-export function fittingLabels(labels: PrintableTargetContext): PrintableTargetContext {
+export function fittingLabels(labels: Omit<PrintableTargetContext, 'distanceM'>): PrintableTargetContext {
   return Object.fromEntries(Object.entries(labels).map(([name, text]) => [name, fitting(text)]));
 }
 

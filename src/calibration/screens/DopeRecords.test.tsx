@@ -88,7 +88,7 @@ test('a record that doesn’t count says why, and leads to the result that does'
     return [first, second].map(({ dopeRecord }) => dopeRecord!);
   });
   act(() => core.documents.update((document) => ({ ...document, dopeRecords })));
-  press('Show Confirmed measured-impact DOPE. 2');
+  press('Show Confirmed measured-impact DOPE. What your results say of the clicks · 2');
   screen.getByText(/^Two phones entered different results of this shot\. The other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
@@ -319,7 +319,9 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   screen.getByText(/^UNSAVED CORRECTION/);
   save();
   expect(core.documents.latest().dopeRecords).toMatchObject([{ impactVerticalCm: 2.5 }]);
-  press('Show Observed evidence and exact used solution. 2 · latest 300 m · MEASURED IMPACT');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 2 · latest 300 m · MEASURED IMPACT',
+  );
   screen.getByText('Corrected: the later result of this shot counts.');
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
 });
@@ -327,7 +329,9 @@ test('a slip in a result is corrected, while what was begun for another shot wai
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));
-  press('Show Observed evidence and exact used solution. 1 · latest 400 m · MEASURED IMPACT');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 1 · latest 400 m · MEASURED IMPACT',
+  );
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('250');
   type('Impact vertical', '+25');
@@ -339,7 +343,9 @@ test('a slip is corrected in the history, too, where a single shot stands', () =
 test('a shot that was fired with another load is recorded again, and its result goes along', () => {
   const { core, elsewhere, answer, time } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+25' }));
-  press('Show Observed evidence and exact used solution. 1 · latest 400 m · MEASURED IMPACT');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 1 · latest 400 m · MEASURED IMPACT',
+  );
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m, / }));
   press('RECORDED BY MISTAKE');
   answer('RECORD IT AGAIN');
@@ -442,7 +448,9 @@ test('a result that nobody entered is no hit, and a shot recorded by mistake wai
   screen.getByText('300 m · Range rifle / Match load');
 
   // It was fired after all.
-  press('Show Observed evidence and exact used solution. 2 · latest 400 m · NOT INSPECTED');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 2 · latest 400 m · NOT INSPECTED',
+  );
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 400 m/ }));
   choose('Inspection state: OBSERVED');
   type('Impact vertical', '+3');
@@ -705,13 +713,15 @@ test('each shot keeps what was typed for it, whichever one is chosen, and over t
   screen.getByDisplayValue('Wind turned');
 
   // So does a correction.
-  press('Show Observed evidence and exact used solution. 1 · latest 500 m · MEASURED IMPACT');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 1 · latest 500 m · MEASURED IMPACT',
+  );
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));
   type('Impact vertical', '+25');
   reopen();
   expect(impact()).toBe('5');
   press(
-    'Show Observed evidence and exact used solution. 1 · unsaved correction · latest 500 m · MEASURED IMPACT',
+    'Show Observed evidence and exact used solution. Where your shots hit · 1 · unsaved correction · latest 500 m · MEASURED IMPACT',
   );
   screen.getByText(/^UNSAVED CORRECTION/);
   fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 500 m/ }));

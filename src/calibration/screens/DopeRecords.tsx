@@ -208,11 +208,11 @@ const History = memo(function History({
         expanded={isOpen}
         eyebrow="IMMUTABLE DOPE HISTORY"
         onToggle={toggle}
-        summary={
+        summary={`Where your shots hit · ${
           results[0]
             ? `${results.length} · ${unsaved}${disputed}latest ${resultCard(results[0], document.settings, outing.rifle).title}`
-            : 'None for this load yet'
-        }
+            : 'none for this load yet'
+        }`}
         title="Observed evidence and exact used solution"
       >
         {results.length === 0 && <Empty text="No immutable observed-result history yet." />}
@@ -272,7 +272,7 @@ function ConfirmedRecords({ document, onCorrect, records, rifle, sought }: Confi
       expanded={isOpen}
       eyebrow="COMPATIBILITY RECORDS"
       onToggle={toggle}
-      summary={`${records.length}`}
+      summary={`What your results say of the clicks · ${records.length}`}
       title="Confirmed measured-impact DOPE"
     >
       <CardList

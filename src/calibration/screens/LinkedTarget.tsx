@@ -72,7 +72,11 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
         expanded={isOpen}
         eyebrow="CALIBRATION / RANGE DAY TARGETS"
         onToggle={toggle}
-        summary={isOpen ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}` : sheetLine}
+        summary={
+          isOpen
+            ? `${labelOf(MODES, mode)} · ${labelOf(PAPERS, paperSize)}`
+            : `Print a sheet to shoot at · ${sheetLine}`
+        }
         title="Generate a linked evidence target"
       >
         <Text style={textStyles.cardBody}>

@@ -32,6 +32,7 @@ import {
   type SeenResult,
 } from '../shots/entry/result-entries';
 import { otherResultText } from '../shots/result-cards';
+import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
@@ -124,7 +125,8 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { savePendingObservation, recordMistake } = useSubject(createCalibration);
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
-  const blocks = entryBlocks(entries);
+  const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === shot?.snapshot.rifle.id));
+  const blocks = entryBlocks(entries, shot && rifle && formerClick(shot, rifle));
   const maxima = useDocument(maximaIn);
   const sheet = useDocument(({ targetPhotoWorkspace }) =>
     targetPhotoWorkspace.printedTargets.find(({ targetId }) => targetId === shot?.targetId),

@@ -31,7 +31,7 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
       expanded={isOpen}
       eyebrow="REVIEWED DOPE CALIBRATION"
       onToggle={toggle}
-      summary={inOrder[0]?.summary ?? 'None for this load yet'}
+      summary={`What your Range Days change in this load · ${inOrder[0]?.summary ?? 'nothing yet'}`}
       title="Propose → Review → Apply / Reject → Revert"
     >
       {cards.length === 0 && (

@@ -9,7 +9,7 @@ import { numberOr, numberOrNull, type Stored } from '../../shared/stored-values'
 import { distanceFirst, storedText, withChosenUnits } from '../../shared/units';
 import { inWords } from '../../shared/words';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../ledger/ledger-types';
-import { formerSetupText, type SetupNow } from './scope/former-setup';
+import { formerClick, formerSetupText, type SetupNow } from './scope/former-setup';
 
 /** A card of a list, as it is read. */
 export interface ListCard {
@@ -129,6 +129,7 @@ export function shotCard(
   { rifle = shot.snapshot.rifle, ...now }: Partial<SetupNow> = {},
 ): ListCard {
   const former = formerSetupText(shot, { rifle, ...now }, settings);
+  const click = formerClick(shot, rifle);
   const { id, snapshot, actualInitialDial: dial } = shot;
   const isWeatherKnown = !(isOnlyDayKnown(shot) && snapshot.unmeasured?.examples.length);
   const weather = [airText(shot), windOfShot({ ...snapshot.environment })].filter(Boolean).join(' · ');
@@ -136,7 +137,7 @@ export function shotCard(
     id,
     title: `${distanceOf(shot, settings)} · ${pairName(shot)}`,
     lines: [
-      `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks · ${inWords(shot.evidenceRole)}`,
+      `Fired ${firedAtText(shot)} with ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`} · ${inWords(shot.evidenceRole)}`,
       ...(former ? [`Shot${former}`] : []),
       isWeatherKnown ? withChosenUnits(weather, settings) : WEATHER_UNKNOWN,
     ],

@@ -9,7 +9,7 @@ import { barrelOfRounds } from '../../records/rifle/barrel-words';
 import { saidOfThisBarrel } from '../../records/rifle/said-since';
 import { figuresInFull, toldVelocity } from '../../records/velocity/session-figures';
 import { roundCalculated } from '../../shared/numbers';
-import { chosenFigure, measuredVelocityText, storedText, temperatureText } from '../../shared/units';
+import { chosenFigure, measuredVelocityText, storedText } from '../../shared/units';
 import { capitalized } from '../../shared/words';
 import { type ApparentG7Atmosphere, isQualifiedApparentG7Fit } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
@@ -24,6 +24,7 @@ import { reportByNow } from '../report-lines';
 import { roundsDoubts, tiesText } from '../session/apply-doubts';
 import { boxesOfRounds, otherRounds, type ToldBoxes, unsaidRounds } from '../session/from-box';
 import { savedBeforeText, setupNames } from '../session/session-setup';
+import { warmthText } from '../session-facts';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import {
   deviceOfRounds,
@@ -104,7 +105,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
   };
   return {
     fired: shotOn(saved)
-      ? [body(`${capitalized(sessionTime(saved))}${airOf(draft, document.settings)}`)]
+      ? [body(`${capitalized(sessionTime(saved))}${warmthText(draft, document.settings)}`)]
       : [],
     destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
       value,
@@ -150,9 +151,6 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     report: labradarImport ? pendingReport(draft, labradarImport, context) : null,
   };
 }
-
-const airOf = ({ facts: { temperatureC } }: ChronographImportDraft, settings: DocumentSettings): string =>
-  temperatureC === undefined ? '' : `, at ${temperatureText(temperatureC, settings)}`;
 
 /** A velocity is that of one barrel. */
 function barrelLines(

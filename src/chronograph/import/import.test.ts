@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
-import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../document/defaults';
 import { untimedRounds } from '../same-rounds';
 import type { EvidenceSession } from '../session/evidence-session';
@@ -182,6 +182,19 @@ test('the mean of velocities from a notebook is one press away from its load', (
   const [{ id: sessionId }] = tab.sessions() as [EvidenceSession];
   const entries = { velocity: '2652', velocityOfShots: { fps: 2652, sessionId } };
   expect(tab.formRequests.getState().request).toMatchObject({ kind: 'load', id: 'load-1', entries });
+});
+
+test('velocities of a former barrel are not offered to their load, and say why', () => {
+  const formerBarrels = [{ part: '', published: '', barrelLengthMm: 600, until: '2026-06-01T12:00:00.000Z' }];
+  const tab = importTab({ rifles: [{ ...exampleRifle, barrelLengthMm: 700, formerBarrels }] });
+  tab.enterWritten({ velocities: '2650 2652 2654', firedOn: '2026-05-01' });
+  tab.reviewWritten();
+  tab.saveChronographImport();
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: 'Session saved',
+    message: expect.stringContaining('The barrel was changed since these rounds were fired.'),
+  });
+  expect(tab.shown.at(-1)?.buttons).toBeUndefined();
 });
 
 test('an apply asks first, changes one value and leaves its trace', async () => {

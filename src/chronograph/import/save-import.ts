@@ -1,15 +1,10 @@
 import type { Actor } from '../../calibration/ledger/step';
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
-import { toldFps } from '../../records/names/load-words';
 import { nameAmong } from '../../records/names/name-among';
 import { dayInFile } from '../../records/names/session-words';
 import type { LoadProfile } from '../../records/record-types';
 import type { ChronographEvidenceScope } from '../../records/velocity/chronograph-session';
-import { isOtherVelocity } from '../../records/velocity/other-velocity';
-import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
-import { meanForLoad } from '../../records/velocity/session-figures';
-import { tooFastText } from '../../records/velocity/too-fast';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
 import { roundTo } from '../../shared/numbers';
@@ -20,7 +15,8 @@ import { applyChronographCalibration, deviceName, METRICS } from '../session/cal
 import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
 import { otherRounds, unsaidRounds } from '../session/from-box';
-import type { SessionAttempt, SessionStep } from '../session/session-step';
+import type { SessionAttempt } from '../session/session-step';
+import { writtenMean } from '../session/written-mean';
 import { measuredIn } from './apply-question';
 import {
   chronographImportDestinations,
@@ -66,12 +62,11 @@ export function saveImport(
   try {
     const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
     const session = sessionOf(draft, load, evidenceScope, at);
-    const notice =
-      other && !metric
-        ? { title: 'Session saved', message: other.message }
-        : savedNotice(draft, mode, load, document);
-    if (!metric)
-      return { session, profileVersion, notice, ...(!other && enteringMean(draft, session, load, document)) };
+    if (!metric) {
+      const written = other ?? writtenMean(session, load, document);
+      const { message, next } = { message: AS_EVIDENCE, next: undefined, ...written };
+      return { session, profileVersion, notice: { title: 'Session saved', message }, next };
+    }
     const applied = applyChronographCalibration({
       session,
       load,
@@ -87,68 +82,36 @@ export function saveImport(
           : 'User explicitly applied the qualified private apparent G7.',
       acknowledgement: METRICS[metric].acknowledgement,
     });
-    return { ...applied, profileVersion, notice };
+    return { ...applied, profileVersion, notice: appliedNotice(draft, metric, load, document) };
   } catch (error) {
     const message = errorText(error, 'The calibration could not be applied.');
     return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };
   }
 }
 
-/** Nothing is applied of what was only written down: its owner enters the mean in the load, if that is right for it. */
-function enteringMean(
-  { source, analysis }: ChronographImportDraft,
-  session: EvidenceSession,
-  { id, muzzleVelocityFps }: LoadProfile,
-  { settings }: LocalData,
-): Pick<SessionStep, 'next'> {
-  const fps = meanForLoad(session);
-  if (source !== 'manual' || fps === null || !isOtherVelocity(fps, muzzleVelocityFps)) return {};
-  // Its rounds come first. The load’s card goes on to offer it.
-  if (tooFastText(fps, muzzleVelocityFps)) return {};
-  const entries = entriesOfMeasured({ fps, sessionId: session.id });
-  return {
-    next: { label: `ENTER ${figureTexts(analysis, settings).mean}`, request: { kind: 'load', id, entries } },
-  };
-}
+const AS_EVIDENCE = 'The chronograph session was saved as evidence. No calculator input was changed.';
 
 const NO_QUALIFIED_G7: Notice = {
   title: 'G7 not applied',
   message: 'This import does not have a qualified, finite apparent-G7 proposal. No load value was changed.',
 };
 
-function savedNotice(
-  { source, analysis, apparentG7Fit }: ChronographImportDraft,
-  mode: SaveMode,
+function appliedNotice(
+  { analysis, apparentG7Fit }: ChronographImportDraft,
+  metric: CalibrationMetric,
   load: LoadProfile,
   document: LocalData,
 ): Notice {
-  const { muzzleVelocityFps } = load;
   const name = nameAmong('load', load, document);
-  const { mean } = figureTexts(analysis, document.settings);
-  if (source === 'manual' && isOtherVelocity(analysis.meanFps, muzzleVelocityFps)) {
-    const told = `These have a mean of ${mean}, and ${name} has ${toldFps(muzzleVelocityFps, document.settings)}.`;
-    const advice =
-      tooFastText(analysis.meanFps, muzzleVelocityFps) ||
-      'If the mean is right for it, enter that in the load.';
-    return { title: 'Session saved', message: `${told} ${advice}` };
-  }
-  switch (mode) {
-    case 'record_only':
-      return {
-        title: 'Session saved',
-        message: 'The chronograph session was saved as evidence. No calculator input was changed.',
-      };
-    case 'apply_mean_velocity':
-      return {
+  return metric === 'mean_v0'
+    ? {
         title: 'V0 applied',
-        message: `The reviewed mean ${mean} was applied to ${name}. No BC value was changed.`,
-      };
-    case 'apply_apparent_g7':
-      return {
+        message: `The reviewed mean ${figureTexts(analysis, document.settings).mean} was applied to ${name}. No BC value was changed.`,
+      }
+    : {
         title: 'Apparent G7 applied',
         message: `The qualified private apparent G7 ${apparentG7Fit?.fittedBcG7?.toFixed(4)} was applied only to ${name}. Muzzle velocity and global solver data were not changed.`,
       };
-  }
 }
 
 function sessionOf(

@@ -137,8 +137,8 @@ function forgottenRecipeDoubt({ saved = {} }: Measured, load: LoadProfile): Roun
 }
 
 /** A mean is one barrel’s, and the load’s velocity counts for the one that its rifle has now. */
-function barrelDoubt(
-  { velocities, saved = {} }: Measured,
+export function barrelDoubt(
+  { velocities, saved = {} }: Pick<Measured, 'velocities' | 'saved'>,
   { name }: LoadProfile,
   rifle: RifleProfile | undefined,
 ): RoundsDoubt | null {

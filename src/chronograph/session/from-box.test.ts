@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
+import { withConfirmed } from '../../records/called-right';
 import type { LoadProfile } from '../../records/record-types';
+import type { Box } from '../../records/rounds/boxes';
 import { velocityGap } from '../../records/velocity/measured-velocity';
+import { openVelocity } from '../../records/velocity/open-velocity';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import type { Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
@@ -102,6 +105,29 @@ test('a velocity that was taken for the load’s leaves it once its rounds turn 
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
   expect(tab.sessions()[0]).toMatchObject({ fromBox: { id: 'old', powderChargeGrains: 41.5 } });
 });
+
+test.each([
+  ['from an old box', (old: Box | undefined) => old!, /was measured with 41\.5 gr Harrier: none of its own/],
+  ['from any of them', () => 'unknown' as const, /, from an unknown box: none of its own shots say so/],
+])(
+  'a velocity that was typed from rounds which turn out to be %s is doubted until its owner keeps it',
+  async (...told) => {
+    const [, fromBox, doubt] = told;
+    const tab = await imported(OLD_BOX);
+    const [old] = tab.boxes();
+    tab.sayBox('load');
+    tab.saveChronographImport();
+    const open = () => openVelocity(tab.load(), tab.documents.latest());
+    const typed = { ...LOAD, muzzleVelocityFps: 2720.7 };
+    tab.documents.update((document) => ({ ...document, loads: [typed] }));
+    expect(open()).toBeNull();
+    tab.correctBox(tab.sessions()[0]!.id, fromBox(old));
+    tab.press('THAT IS RIGHT');
+    expect(open()?.text).toMatch(doubt);
+    tab.documents.update(withConfirmed(open()!.answers));
+    expect(open()).toBeNull();
+  },
+);
 
 test('of rounds that nobody can tell any more, the velocity is kept for the record only', async () => {
   const tab = await imported(OLD_BOX);

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import { lifecycleOf } from '../../document/items/lifecycle';
+import type { LoadProfile } from '../../records/record-types';
 import { velocityGap } from '../../records/velocity/measured-velocity';
+import { openVelocity } from '../../records/velocity/open-velocity';
+import { muzzleVelocityProvenance } from '../../records/velocity/provenance';
 import { importTab } from '../testing/import-tab';
+import type { EvidenceSession } from './evidence-session';
 
 const OTHER = { ...exampleLoad, id: 'load-2', name: 'Other load', muzzleVelocityFps: 2650 };
 
@@ -68,6 +72,55 @@ test('a velocity that was changed since stays, and one that was typed from these
   type('load-2', 2711.8);
   moveRounds(sessions()[0]!.id, 'load-1');
   expect(shown.at(-1)?.message).toContain('“Other load” keeps their 2711.8 fps: correct that, too.');
+});
+
+test.each([
+  ['entered from them', true],
+  ['typed', false],
+])('a velocity that was %s is called another load’s once its rounds are', (_, isTaken) => {
+  const tab = importTab({ loads: [exampleLoad, OTHER] });
+  const enter = (loadId: string, entered: Partial<LoadProfile>) =>
+    tab.documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => (load.id === loadId ? { ...load, ...entered } : load)),
+    }));
+  const told = () => {
+    const document = tab.documents.latest();
+    const [load] = document.loads as [LoadProfile];
+    const { badge } = muzzleVelocityProvenance(load, document, undefined, undefined);
+    return [badge, openVelocity(load, document)?.text];
+  };
+  tab.enterWritten({ velocities: '2600 2590 2610', firedOn: '2026-05-01' });
+  tab.reviewWritten();
+  tab.chooseLoad('load-1');
+  tab.saveChronographImport();
+  const [{ id }] = tab.sessions() as [EvidenceSession];
+  const taken = isTaken ? { velocityOfShots: { fps: 2600, sessionId: id } } : {};
+  enter('load-1', { muzzleVelocityFps: 2600, ...taken });
+  expect(told()).toEqual([expect.stringMatching(/^MEASURED · MANUAL CHRONOGRAPH/), undefined]);
+
+  tab.moveRounds(id, 'load-2');
+  tab.press('MOVE THEM');
+  const doubted = [
+    'MEASURED WITH ANOTHER LOAD',
+    'This load’s 2600\u00a0fps was measured with another load: none of its own shots say so.',
+  ];
+  expect(told()).toEqual(doubted);
+  expect(tab.shown.at(-1)?.message).toMatch(/a mean of 2600 fps, and Other load has 2650 fps/);
+  tab.press('ENTER 2600 fps');
+  expect(tab.formRequests.getState().request).toMatchObject({ kind: 'load', id: 'load-2' });
+
+  const { loads: all } = tab.documents.latest();
+  tab.documents.update((document) => ({
+    ...document,
+    loads: [...all, { ...OTHER, id: 'load-3', name: 'Third load' }],
+  }));
+  tab.moveRounds(tab.sessions()[0]!.id, 'load-3');
+  tab.press('MOVE THEM');
+  expect(told()).toEqual(doubted);
+  tab.moveRounds(tab.sessions()[0]!.id, 'load-1');
+  tab.press('MOVE THEM');
+  expect(told()).toEqual([expect.stringMatching(/^MEASURED · MANUAL CHRONOGRAPH/), undefined]);
 });
 
 test.each([

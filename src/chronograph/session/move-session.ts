@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import type { FromBox } from '../../records/rounds/boxes';
+import { takenVelocityOf } from '../../records/velocity/retold-velocities';
 import { isToldAlike, toldVelocity } from '../../records/velocity/session-figures';
 import { makeId } from '../../shared/ids';
 import { bcDifferencePct } from '../import/save-import';
@@ -20,11 +21,12 @@ import { newToLoad, scopeAt } from './evidence-scope';
 import type { EvidenceSession } from './evidence-session';
 import { otherRounds } from './from-box';
 import { attempted, findSession, requireSession, type SessionAction } from './session-step';
+import { writtenMean } from './written-mean';
 
 interface Move extends SessionAction {
   /** The record that the rounds have then. */
   sessionId: string;
-  /** Their velocity was in the load that they leave, so it is meant for the other one. */
+  /** Their file's velocity was in the load that they leave, so it is meant for the other one. */
   isVelocityWanted: boolean;
 }
 
@@ -40,7 +42,10 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
   const sessionId = makeId('chrono');
   return {
     sessionId,
-    isVelocityWanted: activeChronographCalibrationEvents(session).some(({ to }) => to.metric === 'mean_v0'),
+    isVelocityWanted:
+      session.source !== 'manual' &&
+      (activeChronographCalibrationEvents(session).some(({ to }) => to.metric === 'mean_v0') ||
+        (left !== undefined && takenVelocityOf(left)?.sessionId === formerId)),
     question: {
       title: `Were these rounds shot with ${nameAmong('load', load, document)}?`,
       message: [
@@ -58,25 +63,28 @@ export function moveAction(document: LocalData, formerId: string, loadId: string
       }
       const { evidenceScope, profileVersion } = scopeAt(latest.calibration, rifle, target, at);
       const left = latest.loads.find(({ id }) => id === former.loadId);
-      const taken = left ? withoutItsValues({ session: former, load: left }, latest, { at, actorId }) : null;
-      return {
-        session: {
-          ...former,
-          id: sessionId,
+      const taken = left && withoutValuesOf({ session: former, load: left }, latest, { at, actorId });
+      const moved = {
+        ...former,
+        id: sessionId,
+        loadId,
+        bcDifferencePct: bcDifferencePct(former.estimatedBcG7 ?? null, target.publishedBcG7),
+        apparentG7FitEvidence: former.apparentG7FitEvidence && {
+          ...former.apparentG7FitEvidence,
+          id: makeId('g7-fit'),
           loadId,
-          bcDifferencePct: bcDifferencePct(former.estimatedBcG7 ?? null, target.publishedBcG7),
-          apparentG7FitEvidence: former.apparentG7FitEvidence && {
-            ...former.apparentG7FitEvidence,
-            id: makeId('g7-fit'),
-            loadId,
-          },
-          // Those were boxes of the load that they leave.
-          fromBox: undefined,
-          ...newToLoad(target, evidenceScope, at),
         },
+        // Those were boxes of the load that they leave.
+        fromBox: undefined,
+        ...newToLoad(target, evidenceScope, at),
+      };
+      const written = writtenMean(moved, target, latest);
+      return {
+        session: moved,
         former: putAway(taken?.session ?? former, { action: 'trash', nextState: 'trashed' }, at),
         load: taken?.load,
         profileVersion,
+        ...(written && { notice: { title: 'Rounds moved', message: written.message }, next: written.next }),
       };
     }),
   };
@@ -104,7 +112,7 @@ export function boxAction(
         const said = { ...requireSession(latest, sessionId), fromBox, updatedAt: at };
         const now = latest.loads.find(({ id }) => id === said.loadId);
         return now && otherRounds(now, said)
-          ? withoutItsValues({ session: said, load: now }, latest, { at, actorId })
+          ? withoutValuesOf({ session: said, load: now }, latest, { at, actorId })
           : { session: said };
       },
     ),
@@ -119,11 +127,28 @@ function valuesLeft(session: EvidenceSession, load: LoadProfile, document: Local
     const { metric, value } = valueBefore(applied, sessionsOf(document));
     return `${value ? 'gets back its' : 'is left with'} ${METRICS[metric].told(value, document.settings)}`;
   });
-  if (told.length > 0) return [`“${name}” ${told.join(' and ')}.`];
-  // As somebody typed it, or an older release applied it.
-  return isToldAlike(load.muzzleVelocityFps, METRICS.mean_v0.measured(session) ?? 0)
-    ? [`“${name}” keeps their ${toldVelocity(load.muzzleVelocityFps, document.settings)}: correct that, too.`]
-    : [];
+  return [
+    ...(told.length > 0 ? [`“${name}” ${told.join(' and ')}.`] : []),
+    ...(keepsMeanOf(session, load)
+      ? [
+          `“${name}” keeps their ${toldVelocity(load.muzzleVelocityFps, document.settings)}: correct that, too.`,
+        ]
+      : []),
+  ];
+}
+
+/** As somebody typed it, or an older release applied it: what it had before, nobody knows. */
+const keepsMeanOf = (session: EvidenceSession, load: LoadProfile): boolean =>
+  isToldAlike(load.muzzleVelocityFps, METRICS.mean_v0.measured(session) ?? 0) &&
+  !calibrationsIn(load, session).some(({ to }) => to.metric === 'mean_v0');
+
+/** Rounds that turned out to be others leave their load. A velocity of theirs that stays there goes on to say whose it is. */
+function withoutValuesOf(of: Changed, document: LocalData, by: Actor): Changed {
+  const { session, load } = withoutItsValues(of, document, by);
+  const { muzzleVelocityFps: fps } = load;
+  return keepsMeanOf(of.session, of.load) && !takenVelocityOf(load)
+    ? { session, load: { ...load, velocityOfShots: { fps, sessionId: session.id }, updatedAt: by.at } }
+    : { session, load };
 }
 
 /** Also an apply whose value was replaced since is taken back, so that the load never gets that again. */

@@ -47,6 +47,9 @@ test('a session tells its rifle, load and day, also when its load is put away', 
     report: { rifleName: 'Range rifle', loadName: 'Match load' },
   });
 
+  const onColdDay = { ...edited, facts: { ...edited.facts!, temperatureC: -5 } };
+  expect(sessionCard(onColdDay, tab.documents.latest()).setup).toMatch(/ 2026-05-01, at -5\s°C$/);
+
   const { rifleId } = tab.documents.latest().loads[0]!;
   const deleted = { id: `rifle:${rifleId}`, name: 'Range rifle', editedAt: '', updatedAt: '' };
   tab.documents.update((document) => ({ ...document, rifles: [], formerRecords: [deleted] }));

@@ -15,7 +15,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
-import { factsByNow } from '../session-facts';
+import { factsByNow, warmthText } from '../session-facts';
 import { GARMIN_G7_AVAILABILITY } from '../shotview/parse-shotview';
 import { deviceOfRounds, garminEvidenceLines } from '../shotview/shotview-lines';
 import { body, muted, quiet, type StatusLine, success, warning } from '../status-line';
@@ -72,6 +72,7 @@ export function sessionCard(session: EvidenceSession, document: LocalData): Sess
     publishedCharges,
     generatedBy,
     settings.velocityUnit,
+    settings.temperatureUnit,
   ];
   const known = cards.get(session);
   if (known?.drawnFrom.every((part, i) => part === drawnFrom[i])) return known.card;
@@ -94,7 +95,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   return {
     title: `${textOf(toldSource(session)).toUpperCase()} | ${mean}`,
     loadId: session.loadId,
-    setup: setupText(session, document),
+    setup: setupText(session, document) + warmthText(session, document.settings),
     boxes: boxesOfRounds(load, session, document),
     fromBox: session.fromBox,
     meta: `${said('fileName')} | ${countOf('acceptedVelocitiesFps')} accepted | ${ignoredIn(session)} ignored`,
@@ -180,12 +181,15 @@ function appliedValues(session: EvidenceSession): AppliedValue[] {
 }
 
 /** Whoever takes a mean over in a load's own form applies nothing here. */
-function takenLines({ id }: EvidenceSession, document: LocalData): StatusLine[] {
+function takenLines({ id, loadId }: EvidenceSession, document: LocalData): StatusLine[] {
   const taken = document.loads.filter((load) => takenVelocityOf(load)?.sessionId === id);
   if (taken.length === 0) return [muted('RECORD ONLY — calculator inputs unchanged')];
   return taken.map((load) => {
     const velocity = toldVelocity(load.muzzleVelocityFps, document.settings);
-    return success(`${nameAmong('load', load, document)} has its ${velocity} from these rounds.`);
+    const told = `${nameAmong('load', load, document)} has its ${velocity} from these rounds`;
+    return load.id === loadId
+      ? success(`${told}.`)
+      : warning(`${told}, and they were shot with another load.`);
   });
 }
 

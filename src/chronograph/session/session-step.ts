@@ -6,6 +6,7 @@ import type { Attempt } from '../../core/steps';
 import type { LocalData } from '../../document/local-data';
 import type { FormRequest } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
+import { takenVelocityOf } from '../../records/velocity/retold-velocities';
 import { errorText } from '../../shared/error-text';
 import type { EvidenceSession } from './evidence-session';
 
@@ -25,11 +26,19 @@ export interface SessionStep {
 
 export type SessionAttempt = Attempt<SessionStep>;
 
+/** A velocity stays tied to the rounds that gave it to a load, also when these get another record. */
+const following =
+  ({ session, former }: SessionStep) =>
+  (load: LoadProfile): LoadProfile => {
+    const taken = takenVelocityOf(load);
+    return former && taken?.sessionId === former.id
+      ? { ...load, velocityOfShots: { ...taken, sessionId: session.id }, updatedAt: session.updatedAt }
+      : load;
+  };
+
 /** A new session stands first; a known one keeps its place. */
-export function withSessionStep(
-  document: LocalData,
-  { session, former, load, profileVersion }: SessionStep,
-): LocalData {
+export function withSessionStep(document: LocalData, step: SessionStep): LocalData {
+  const { session, former, load, profileVersion } = step;
   const { chronographSessions: sessions, loads, calibration } = document;
   const isKnown = sessions.some(({ id }) => id === session.id);
   const changed = former ? [session, former] : [session];
@@ -37,7 +46,10 @@ export function withSessionStep(
   return {
     ...document,
     chronographSessions: isKnown ? saved : [session, ...saved],
-    loads: load ? loads.map((other) => (other.id === load.id ? load : other)) : loads,
+    loads:
+      load || former
+        ? loads.map((other) => (other.id === load?.id ? load : other)).map(following(step))
+        : loads,
     calibration: profileVersion ? appendCalibrationProfileVersion(calibration, profileVersion) : calibration,
   };
 }

@@ -1,8 +1,9 @@
 import { readNumber, roundTo } from '../../shared/numbers';
+import { METRES_PER_YARD } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { inDecimals } from '../../ui/form/typed-number';
 import type { ClickUnit } from '../record-types';
-import { clickText, isCommonClick, readClickUnit } from '../rifle/scope-click';
+import { clickText, isCommonClick, markedClick, readClickUnit } from '../rifle/scope-click';
 import { doubtOf } from './plausible';
 
 /** At 100 m. */
@@ -20,7 +21,8 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   const doubt = turretDoubt(clickValue, unit);
   if (!doubt && unit === 'moa' && clickValue >= COARSE_MOA) return centimetreDoubt(clickValue);
   const other = unit === 'moa' ? 'mil' : 'moa';
-  if (isCommonClick(unit, clickValue) || !isCommonClick(other, clickValue)) return doubt;
+  if (isCommonClick(unit, clickValue)) return doubt;
+  if (!isCommonClick(other, clickValue)) return doubt ?? yardDoubt(clickValue, unit);
   const meant = clickText(other, clickValue);
   const answer = { label: `CHANGE TO ${meant}`, enters: `${clickValue} ${other}` };
   // 1 where MRAD is chosen may be 1 cm at 100 m as well as 1 MOA.
@@ -28,6 +30,26 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   return {
     message: `Few scopes click ${clickText(unit, clickValue)}, many ${meant}. Did you mean ${meant}?`,
     answer,
+  };
+}
+
+/** A measured click is rounded. */
+const SAME_RATIO = 0.02;
+
+/** Whoever measures a turret at 100 yards, and reckons with 100 m, finds a good one 9 % short. */
+function yardDoubt(clickValue: number, unit: ClickUnit): Doubt | undefined {
+  const marked = markedClick({ clickUnit: unit, clickValue });
+  const isOffBy = (ratio: number) => Math.abs(clickValue / marked / ratio - 1) < SAME_RATIO;
+  const taken = isOffBy(METRES_PER_YARD)
+    ? 'at 100 yards is taken for one at 100 m'
+    : isOffBy(1 / METRES_PER_YARD)
+      ? 'at 100 m is taken for one at 100 yards'
+      : '';
+  if (!taken) return undefined;
+  const meant = clickText(unit, marked);
+  return {
+    message: `Hardly any turret of ${meant} is so far off, but a good one looks so where a target ${taken}. Is it ${meant}?`,
+    instead: String(marked),
   };
 }
 

@@ -85,6 +85,21 @@ test.each<[string, 'moa' | 'mil', number, string | undefined]>([
   expect(scopeUnitDoubt(scope, value, unit)?.message).toEqual(message && `${message} Is that right?`);
 });
 
+test.each([
+  [0.091, 'mil', 'at 100 yards is taken for one at 100 m. Is it 0.1 MRAD?', '0.1'],
+  [0.109, 'mil', 'at 100 m is taken for one at 100 yards. Is it 0.1 MRAD?', '0.1'],
+  [0.2286, 'moa', 'at 100 yards is taken for one at 100 m. Is it ¼ MOA?', '0.25'],
+  [0.097, 'mil', undefined, undefined],
+  [0.2618, 'moa', undefined, undefined],
+] as const)(
+  'a measured click of %d %s may be that of a target in yards',
+  (value, unit, question, instead) => {
+    const doubt = clickDoubt(value, unit);
+    expect(doubt?.message).toEqual(question && expect.stringContaining(question));
+    expect(doubt?.instead).toBe(instead);
+  },
+);
+
 test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {
   expect(clickDoubt(1, 'mil')).toEqual({
     message: '1 MRAD is a coarser click than any turret has. So many centimetres at 100 m? Or 1 MOA?',

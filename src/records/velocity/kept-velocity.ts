@@ -29,8 +29,8 @@ function askedForRound(load: MeasuredLoad): string[] {
   return then ? then.since.map((round) => velocityQuestion(load.muzzleVelocityFps, then.round, round)) : [];
 }
 
-/** The same beside the charges that it was measured with. */
-export const keptForCharges = ({ id, muzzleVelocityFps }: MeasuredLoad, gap: Change['gap']): string =>
+/** The same though other shots gave it to the load than its own. */
+export const keptForShots = ({ id, muzzleVelocityFps }: MeasuredLoad, gap: Change['gap']): string =>
   answerTo(`${muzzleVelocityFps} fps holds, ${gap}`, id);
 
 /** What is kept once the owner of a load has said that its velocity holds for what is fired now. */
@@ -54,7 +54,7 @@ export const isKept = (...kept: Kept): boolean => {
 /** The same where they have answered that question, and not only entered it. */
 export function isSaidToHold(...[{ of, gap, isTold }, load, rifle, answers]: Kept): boolean {
   if (of === 'barrel') return answers.includes(keptForBarrel(load, rifle) ?? '');
-  if (of === 'charges' && answers.includes(keptForCharges(load, gap))) return true;
+  if (of === 'shots' && answers.includes(keptForShots(load, gap))) return true;
   return (of === 'round' || isTold === true) && isKeptForRound(load, answers);
 }
 

@@ -1,3 +1,4 @@
+import { itemsById } from '../../document/items/items';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { grouped } from '../../shared/grouped';
@@ -111,6 +112,13 @@ export function takenFromDevelopment(
 const isMeasuredByRecord = (load: MeasuredLoad): boolean =>
   temperatureOfVelocity(load) !== null && !roundOfVelocity(load);
 
+/** The rounds that gave a load its velocity may since have gone to the one that they were shot with. */
+function isOfOtherLoad(load: MeasuredLoad, sessions: Sessions): boolean {
+  const taken = takenVelocityOf(load)?.sessionId;
+  const session = taken && (itemsById(sessions).get(taken) as ChronographSession | undefined);
+  return !!session && session.loadId !== load.id;
+}
+
 function openInSessions(
   load: MeasuredLoad,
   sessions: Sessions,
@@ -120,6 +128,7 @@ function openInSessions(
   const velocityAt = velocitySince(load);
   const isEnteredSince = isEnteredSinceBarrel(load, rifle);
   if (said.length === 0) {
+    if (isOfOtherLoad(load, sessions)) return OF_OTHER_LOAD;
     if (!isEnteredSince) return ENTERED_BEFORE;
     return isMeasuredByRecord(load) ? undefined : NEVER_MEASURED;
   }
@@ -142,13 +151,27 @@ export const sessionOfVelocity = (
   rifle: Barrelled | undefined,
 ): ChronographSession | undefined => nearest(sayingVelocity(load, sessions), load, rifle)?.session;
 
-/** What the last session of a load's rounds and barrel of now has measured, where that is clearly another velocity. */
+interface LastMean extends OtherMean {
+  isOverruled: boolean;
+  isTakenBack: boolean;
+  /** Why its rounds or barrel may be others than those of now; empty where they are the same. */
+  openWhy: string;
+}
+
+/**
+ * What the last session of a load's rounds and barrel of now has measured, where that is clearly another velocity. One that only may be of
+ * these speaks where no other does.
+ */
 export function otherMean(
   load: MeasuredLoad,
   sessions: Sessions,
   rifle: Barrelled | undefined,
-): (OtherMean & { isOverruled: boolean; isTakenBack: boolean }) | undefined {
-  const last = lastMeasured(load, sessions, rifle);
+): LastMean | undefined {
+  const last =
+    lastMeasured(load, sessions, (session) => isMeanOf(load, session, rifle)) ??
+    (sayingVelocity(load, sessions).length === 0
+      ? lastMeasured(load, sessions, (session) => mayBeMeanOf(load, session, rifle))
+      : undefined);
   if (!last || saysVelocity(last, load)) return undefined;
   const since = velocitySince(load);
   const isTakenBack = wasTakenBack(last);
@@ -159,6 +182,7 @@ export function otherMean(
       (!isCorrectedSince(last, load) && (since === undefined || textOf(last.createdAt) <= since)) ||
       isTakenBack,
     isTakenBack,
+    openWhy: changeSince(last, load, rifle)?.detail ?? '',
   };
 }
 
@@ -173,7 +197,7 @@ export function toldMean(session: ChronographSession): OtherMean {
 function lastMeasured(
   load: MeasuredLoad,
   sessions: Sessions,
-  rifle: Barrelled | undefined,
+  counts: (session: ChronographSession) => boolean,
 ): ChronographSession | undefined {
   let last: { session: ChronographSession; day: string } | undefined;
   const lastSavedFirst = [...sessionsOf(load, sessions)].sort((one, other) =>
@@ -184,16 +208,19 @@ function lastMeasured(
     // Nobody saves what is still to come, so no earlier one is of a later day.
     if (last && savedOn <= last.day) break;
     const day = daysShot(session).at(-1) ?? savedOn;
-    if ((!last || day > last.day) && isMeanOf(load, session, rifle)) last = { session, day };
+    if ((!last || day > last.day) && counts(session)) last = { session, day };
   }
   return last?.session;
 }
 
+const hasOneMean = (session: ChronographSession): boolean =>
+  lifecycleOf(session).state !== 'trashed' && numberOr(session.meanFps, 0) > 0 && !isOfLadder(session);
+
 const isMeanOf = (load: MeasuredLoad, session: ChronographSession, rifle: Barrelled | undefined): boolean =>
-  lifecycleOf(session).state !== 'trashed' &&
-  numberOr(session.meanFps, 0) > 0 &&
-  !isOfLadder(session) &&
-  !changeSince(session, load, rifle);
+  hasOneMean(session) && !changeSince(session, load, rifle);
+
+const mayBeMeanOf = (...[load, session, rifle]: Parameters<typeof isMeanOf>): boolean =>
+  hasOneMean(session) && changeSince(session, load, rifle)?.isOpen === true;
 
 /** What was measured of a load's rounds and barrel of now. */
 export const meansOfLoad = (
@@ -257,6 +284,13 @@ export const NEVER_MEASURED: Change = {
   gap: 'never measured',
   badge: USER_ENTERED,
   detail: 'No active chronograph Apply event matches this working muzzle velocity.',
+};
+
+const OF_OTHER_LOAD: Change = {
+  gap: 'measured with another load',
+  of: 'shots',
+  badge: 'MEASURED WITH ANOTHER LOAD',
+  detail: 'The rounds that say so were shot with another load. Measure this one.',
 };
 
 export const ENTERED_BEFORE: Change = {

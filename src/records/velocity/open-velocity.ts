@@ -9,7 +9,7 @@ import type { FormRequest } from '../form-requests';
 import type { LoadProfile, RifleProfile, VelocityOfShots } from '../record-types';
 import { saidOfThisBarrel } from '../rifle/said-since';
 import { formerRoundText } from '../rounds/former-recipes';
-import { isKept, isKeptForRound, keptAsItIs, keptBeside, keptForCharges } from './kept-velocity';
+import { isKept, isKeptForRound, keptAsItIs, keptBeside, keptForShots } from './kept-velocity';
 import { ENTERED_BEFORE, openOf, otherMean, sessionOfVelocity } from './measured-velocity';
 import { isOtherVelocity } from './other-velocity';
 import {
@@ -148,6 +148,7 @@ function besideLastSession(judged: Judged): OpenVelocity | null {
   const text = [
     `${capitalized(measured.by)} measured ${measuredFps}, and this load says ${velocity}.`,
     tooFastText(measured.fps, load.muzzleVelocityFps),
+    measured.openWhy,
   ]
     .filter(Boolean)
     .join(' ');
@@ -176,7 +177,7 @@ function ofThisBarrel({ load, rifle, measured, chronographSessions, settings }: 
   const other = otherMean(load, chronographSessions, rifle);
   const own = measured?.isOfThisBarrel
     ? { ...measured, by: 'load development' as const }
-    : other?.isTakenBack
+    : other?.isTakenBack || other?.openWhy
       ? undefined
       : other;
   return own && { ...own, told: measuredVelocityText(own.fps, settings) };
@@ -223,22 +224,28 @@ function ofOtherRounds(judged: Judged): OpenVelocity | null {
   };
 }
 
-/** Its owner has put the mean of a ladder into the load. */
-function ofOtherCharges(judged: Judged): OpenVelocity | null {
+/** Its owner has put the mean of a ladder into the load, or of rounds that turned out to be another load's. */
+function ofOtherShots(judged: Judged): OpenVelocity | null {
   const { load, rifle, measured, velocity, chronographSessions, confirmedChanges } = judged;
   const open = openOf(load, chronographSessions, rifle, measured);
-  if (open?.of !== 'charges' || isKept(open, load, rifle, confirmedChanges)) return null;
-  const text = `This load’s ${velocity} was ${open.gap}: none of its own shots say so.`;
+  if (open?.of !== 'shots' || isKept(open, load, rifle, confirmedChanges)) return null;
+  const own = ofThisBarrel(judged);
+  const text = [
+    `This load’s ${velocity} was ${open.gap}: none of its own shots say so.`,
+    own && `${capitalized(own.by)} measured ${own.told}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
   return {
     text,
     aloud: { doubt: 'other rounds' },
     question: {
       title: `Is ${velocity} right for this load?`,
-      message: `${text} Only shots of its own charge tell how fast it is. With a wrong velocity, ${WRONG}`,
+      message: `${text} Only shots of its own rounds tell how fast it is. With a wrong velocity, ${WRONG}`,
     },
-    other: enterAnother(load.id),
+    other: own ? enter(load.id, own, own.told) : enterAnother(load.id),
     keep: `YES, KEEP ${velocity}`,
-    answers: [keptForCharges(load, open.gap), ...keptAsItIs(load, rifle)],
+    answers: [keptForShots(load, open.gap), ...keptAsItIs(load, rifle)],
   };
 }
 
@@ -247,7 +254,7 @@ function judge(document: Held, load: LoadProfile, measured?: DevelopedVelocity):
   const velocity = measuredVelocityText(load.muzzleVelocityFps, settings);
   const rifle = rifleOf(load, document);
   const of = { rifles, chronographSessions, confirmedChanges, settings, load, rifle, measured, velocity };
-  return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherCharges(of) ?? ofOtherRounds(of);
+  return besideLastSession(of) ?? ofFormerBarrel(of) ?? ofOtherShots(of) ?? ofOtherRounds(of);
 }
 
 const judged = rememberedBeside<Held, LoadProfile, OpenVelocity | null>(

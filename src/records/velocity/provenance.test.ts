@@ -122,6 +122,19 @@ describe('a load that says another velocity than its last session', () => {
       { isOverruled: true },
     ],
     ['measured with another charge', [shot('2026-03-10', 2620.4)], undefined],
+    [
+      'measured before the load was entered, which was corrected first',
+      [shot('2025-12-30', 2620.4, { createdAt: '2026-05-10T15:00:00.000Z' })],
+      { fps: 2620.4, isOverruled: false, openWhy: expect.stringMatching(/^What the load had then is not/) },
+    ],
+    [
+      'confirmed, and only perhaps measured otherwise',
+      [
+        shot('2025-12-30', 2620.4, { createdAt: '2026-05-10T15:00:00.000Z' }),
+        shot('2026-05-02', 2710, { createdAt: '2026-05-02T15:00:00.000Z', source: 'manual' }),
+      ],
+      undefined,
+    ],
     ['shot as a ladder', [shot('2026-05-10', 2625.4, { acceptedVelocitiesFps: ladder })], undefined],
   ])('%s', (_, sessions, told) => {
     const other = otherMean(remade, sessions, undefined);

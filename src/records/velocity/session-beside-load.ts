@@ -14,6 +14,7 @@ import { takenVelocityOf } from './retold-velocities';
 import { risesSteadily } from './rising-velocities';
 import { meanForLoad } from './session-figures';
 import { type LoadValueProvenance, sessionLabel } from './value-source';
+import { roundOfVelocity } from './velocity-time';
 
 // What one session says of a load's velocity, and what has changed since it was shot.
 
@@ -36,9 +37,11 @@ export type VelocityGap = 'never measured' | `measured ${'with' | 'on'} ${string
 export interface Change extends LoadValueProvenance {
   gap: VelocityGap;
   /** What its owner can say that the velocity holds for. */
-  of?: 'barrel' | 'round' | 'charges';
+  of?: 'barrel' | 'round' | 'shots';
   /** They were told so before they put the velocity into the load. */
   isTold?: boolean;
+  /** It may be another one, or the same: nobody knows. */
+  isOpen?: boolean;
 }
 
 export const ANOTHER_BARREL = 'measured with another barrel';
@@ -104,6 +107,7 @@ export function changeSince(
     return {
       gap: UNKNOWN_BARREL,
       of: 'barrel',
+      isOpen: true,
       badge: `${measured} ON AN UNKNOWN DAY · ${label}`,
       detail:
         'The rifle has had another barrel. Enter the day of these rounds in MY WORKSPACE, or measure again.',
@@ -124,7 +128,7 @@ export function changeSince(
     const said = isInFile ? ', as its file says' : '';
     return {
       gap: `measured with ${charges}${said}`,
-      of: 'charges',
+      of: 'shots',
       isTold: isInFile && appliedMeans(session).length > 0,
       badge: `${measured} WITH ${charges}${said.toUpperCase()} · ${label}`,
       detail: 'Only shots of its own charge tell how fast this load is. Measure it with that.',
@@ -132,10 +136,16 @@ export function changeSince(
   }
   const then = otherRecipeOf(load as Remade, session);
   if (then === undefined) return undefined;
+  // Nobody is offered the velocity of another box, so its owner has said only later which one it was.
+  const isCorrected =
+    (session.fromBox ?? 'load') !== 'load' && gaveVelocity(session, load) && !roundOfVelocity(load);
   if (then === null) {
     const shot = sessionTime(session);
     const isOfBox = session.fromBox === 'unknown';
     return {
+      // Whoever can't tell the box has said so: these are kept for the record only.
+      isOpen: !isOfBox,
+      ...(isCorrected && { of: 'shots' }),
       gap: `measured with rounds ${shot}, ${isOfBox ? 'from an unknown box' : 'before the load was last edited'}`,
       badge: `${measured === 'MEASURED' ? 'MEASURED / APPLIED' : measured} · ${label} · ${shot}, ${isOfBox ? 'from an unknown box' : 'load edited since'}`,
       detail: isOfBox
@@ -146,7 +156,7 @@ export function changeSince(
   const round = formerRoundText(then, load as Remade);
   return {
     gap: `measured with ${round}`,
-    of: 'round',
+    of: isCorrected ? 'shots' : 'round',
     badge: `${measured} WITH ${round} · ${label}`,
     detail: 'The load has been changed since. Measure again with what it has now.',
   };

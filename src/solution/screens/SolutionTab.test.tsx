@@ -1581,6 +1581,21 @@ test('a hit from an old notebook counts from its own day', async () => {
   expect(screen.queryByLabelText('Date shot')).toBeNull();
 });
 
+test('for the day of a former scope, the dial stands there in its clicks', async () => {
+  openTab({ ...PAIR, rifles: [{ ...exampleRifle, remountedAt: '2026-01-01T12:00:00.000Z' }] });
+  await press(/Range conditions/);
+  type('Target distance', '600');
+  await press('CALCULATE + ANNOUNCE');
+  const dial = () => Number((screen.getByLabelText('Actual elevation dial') as HTMLInputElement).value);
+  const now = dial();
+  await press('SHOT ON AN EARLIER DAY');
+  type('Date shot', '12 okt 2011');
+  expect(dial()).toBe(now);
+  await press(/^One click that day/);
+  await press('0.1 MRAD');
+  expect(Math.abs(dial() * 0.1 - (now * 0.25) / 3.4377)).toBeLessThan(0.1);
+});
+
 test('that a velocity holds for the next barrel is said once, for every phone', async () => {
   const { barrelLengthMm } = exampleRifle;
   const former = { part: '', published: '', barrelLengthMm: barrelLengthMm + 90, until: '2099-01-01' };

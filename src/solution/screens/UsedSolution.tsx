@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { dialText } from '../../ballistics/dial-text';
@@ -40,7 +40,7 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { factsOfDay, isTypedAirLeftOut, roundsFact } from '../earlier-day';
+import { factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
 import { firingContext } from '../firing-context';
 import {
   type HungSheet,
@@ -73,8 +73,26 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
   );
 }
 
+/** The same for the day that was entered: its clicks count from the zero of then, and are those of the scope that was on. */
+function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
+  const { shotOn = '', saidOfDay } = useCard();
+  const document = useDocument((now) => now);
+  const day = earlierDay(shotOn);
+  return useMemo(
+    () => (day ? solutionThatDay(document, solution, day, saidOfDay ?? {}) : solution),
+    [document, solution, day, saidOfDay],
+  );
+}
+
+/** Undefined until it is one without doubt. */
+function earlierDay(shotOn: string): string | undefined {
+  const day = readTypedDate(shotOn)?.slice(0, 10);
+  return day && day < localDateOnly() && !dateDoubt(shotOn) ? day : undefined;
+}
+
 /** Asks for the dial that was really set. */
-function DialEntry({ solution, canBeUsed }: UsedSolutionProps) {
+function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
+  const solution = useSolutionThatDay(calculated);
   const { enterDial, enterShotOn, recordUsedSolution } = useSubject(createSolution);
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const untyped = untypedDial(solution, corrections);
@@ -165,7 +183,7 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
   const { enterShotOn } = useSubject(createSolution);
   const [isLeft, setLeft] = useState(true);
   const doubt = isLeft ? dateDoubt(shotOn) : undefined;
-  const day = readTypedDate(shotOn)?.slice(0, 10);
+  const day = earlierDay(shotOn);
   return (
     <>
       <View>
@@ -192,7 +210,7 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
           />
         )}
       </View>
-      {day && day < localDateOnly() && !doubt && <ThatDay day={day} solution={solution} />}
+      {day && <ThatDay day={day} solution={solution} />}
       <Button label="IT WAS TODAY" onPress={() => enterShotOn()} onStrong variant="secondary" />
     </>
   );
@@ -203,11 +221,18 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   const { sayOfDay } = useSubject(createSolution);
   const { saidOfDay = {} } = useCard();
   const document = useDocument((now) => now);
+  const facts = factsOfDay(document, solution, day, saidOfDay);
+  const click = facts.find(({ key }) => key === 'click')?.value;
   return (
     <>
-      {factsOfDay(document, solution, day, saidOfDay).map(({ key, ...field }) => (
+      {facts.map(({ key, ...field }) => (
         <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
       ))}
+      {click && (
+        <Text style={textStyles.smallMutedOnDark}>
+          Enter the dial as it was that day: one of its clicks is {click}.
+        </Text>
+      )}
       {isTypedAirLeftOut(document, saidOfDay) ? (
         <Text style={cardStyles.warning}>
           The weather that you entered is not kept with this shot. If it was that day’s, choose it above.

@@ -1,6 +1,8 @@
+import { clickRadians } from '../../ballistics/angles';
 import { gridLines } from '../../paper/grid-lines';
 import { element } from '../../paper/markup';
 import { line, openPath, type Point, rectangle, text } from '../../paper/shapes';
+import { fixedText, roundTo } from '../../shared/numbers';
 import { zeroBulls } from './aim-points';
 import type { PrintableTargetGeometry } from './geometry';
 import type { PrintableTargetMode } from './printable-target';
@@ -28,16 +30,43 @@ const zeroGroup = (content: Content): string =>
 
 const BOX_MM = 100;
 
-/** Always one aim: the turret takes the group around the box. */
-const BOX_STEPS = [
-  'Always aim at 1. Shoot, dial on to the next number, and shoot again:',
-  '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
+/** What most turrets click. */
+const CLICKS = [
+  { name: '0.1 mrad', clickUnit: 'mil', clickValue: 0.1 },
+  { name: '0.05 mrad', clickUnit: 'mil', clickValue: 0.05 },
+  { name: '1/4 MOA', clickUnit: 'moa', clickValue: 0.25 },
+] as const;
+
+const trackingOf = (expectedMm: number): string =>
+  `Tracking in percent: 100 × measured ÷ expected. ${fixedText(0.97 * expectedMm, 1)} mm in place of ${fixedText(expectedMm, 1)} mm are 97 %.`;
+
+/** How far clicks take the group: whoever takes 100 yards for 100 m would find every scope 9 % short. */
+function clicksAt(distanceM: number): string[] {
+  const clicks = CLICKS.map((click) => ({ ...click, mm: clickRadians(click) * distanceM * 1000 }));
+  const nearest = clicks.map(({ name, mm }) => `${Math.max(1, Math.round(BOX_MM / mm))} of ${name}`);
+  const moved = clicks.map(({ name, mm }) => `${fixedText(10 * mm, 1)} mm with ${name}`);
+  return [
+    `At ${roundTo(distanceM, 1)} m, these clicks come nearest to 100 mm: ${nearest.join(', ')}.`,
+    `10 clicks move the group there by ${moved.join(', ')}.`,
+    trackingOf(10 * clicks[0]!.mm),
+  ];
+}
+
+/** Where nobody has said the distance. */
+const CLICKS_ANYWHERE = [
   'At 100 m, 100 mm are 1 mrad: 10 clicks of 0.1 mrad, 20 of 0.05, or 14 of 1/4 MOA (102 mm).',
-  'At 50 m it takes twice as many clicks, at 200 m half as many.',
-  'Tracking in percent: 100 × measured ÷ expected. 97 mm from 2 to 3 in place of 100 mm are 97 %.',
+  'At 50 m it takes twice as many clicks, at 200 m half as many. At 100 yards, 10 of 0.1 mrad are 91 mm.',
+  trackingOf(100),
 ];
 
-function scopeTracking({ centerX: x, centerY: y }: Content): string {
+/** Always one aim: the turret takes the group around the box. */
+const boxSteps = (distanceM?: number): string[] => [
+  'Always aim at 1. Shoot, dial on to the next number, and shoot again:',
+  '2: 50 mm RIGHT  •  3: 100 mm UP  •  4: 100 mm LEFT  •  5: 100 mm DOWN and 50 mm RIGHT',
+  ...(distanceM ? clicksAt(distanceM) : CLICKS_ANYWHERE),
+];
+
+function scopeTracking({ centerX: x, centerY: y }: Content, distanceM?: number): string {
   const [left, top, right, bottom] = [x - BOX_MM / 2, y - BOX_MM / 2, x + BOX_MM / 2, y + BOX_MM / 2];
   const round: Point[] = [
     [x, bottom],
@@ -55,7 +84,7 @@ function scopeTracking({ centerX: x, centerY: y }: Content): string {
     renderBull(right, top, '3', 6) +
     renderBull(left, top, '4', 6) +
     note('100 × 100 mm physical tracking box • 10 mm grid', [x, top - 8]) +
-    steps(BOX_STEPS, [x, bottom + 23])
+    steps(boxSteps(distanceM), [x, bottom + 23])
   );
 }
 
@@ -103,7 +132,7 @@ function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
 interface ModeSheet {
   title: string;
   instruction: string;
-  artwork(content: Content): string;
+  artwork(content: Content, distanceM?: number): string;
 }
 
 export const MODE_SHEETS: Record<PrintableTargetMode, ModeSheet> = {

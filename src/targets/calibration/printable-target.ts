@@ -1,4 +1,5 @@
 import { immutableSnapshot } from '../../shared/record-integrity';
+import { numberOr } from '../../shared/stored-values';
 import { getTargetPageSpec, type TargetPaperSize } from '../page-specs';
 
 export const PRINTABLE_TARGET_MODES = ['zero-group', 'scope-tracking', 'trajectory-validation'] as const;
@@ -9,6 +10,8 @@ export interface PrintableTargetContext {
   readonly profileLabel?: string;
   readonly loadLabel?: string;
   readonly distanceLabel?: string;
+  /** The same exactly, for whoever measures there what the turret moves. */
+  readonly distanceM?: number;
 }
 
 /** One sheet that is printed, shot, photographed and measured. */
@@ -29,7 +32,7 @@ const ID_CHARACTERS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ';
 const ID_LENGTH = 12;
 export const LONGEST_LABEL = 96;
 
-const LABELS: [name: keyof PrintableTargetContext, title: string][] = [
+const LABELS: [name: Exclude<keyof PrintableTargetContext, 'distanceM'>, title: string][] = [
   ['profileLabel', 'Profile label'],
   ['loadLabel', 'Load label'],
   ['distanceLabel', 'Distance label'],
@@ -71,12 +74,13 @@ function normalizeLabel(value: unknown, title: string): string {
 export const hasControlCharacter = (text: string) =>
   [...text].some((character) => character < ' ' || character === '\u007f');
 
-/** The labels that say something; undefined when none does. */
+/** What says something; undefined when nothing does. */
 export function normalizePrintableTargetContext(
   context?: PrintableTargetContext | null,
 ): PrintableTargetContext | undefined {
   const labels = LABELS.map(([name, title]) => [name, normalizeLabel(context?.[name], title)] as const);
-  const present = labels.filter(([, label]) => label);
+  const distanceM = numberOr(context?.distanceM, 0);
+  const present = [...labels, ['distanceM', distanceM > 0 && distanceM] as const].filter(([, said]) => said);
   return present.length > 0 ? immutableSnapshot(Object.fromEntries(present)) : undefined;
 }
 

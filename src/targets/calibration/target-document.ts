@@ -113,7 +113,7 @@ function sheet(target: PrintableTarget, template: PrintableTargetTemplateIdentit
         look: 'instruction',
       }),
       contextLines(target, header, widthMm),
-      artwork(content),
+      artwork(content, target.context?.distanceM),
       ...scaleBars.map(scaleBar),
       ...fiducials.map(fiducialMark),
       qrCode(qrPayload, codePlace(page)),

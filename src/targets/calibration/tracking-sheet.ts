@@ -10,4 +10,4 @@ export const NO_ZERO_FROM_TRACKING =
 
 /** For whoever has measured the holes. Solutions count in the clicks that the rifle's turret really makes. */
 export const HOW_IT_TRACKS =
-  'Tracking in percent: 100 × measured ÷ dialled, from one hole to the next. 97 mm for 100 mm are 97 %: one click is then 0.97 of what is marked, such as 0.097 in place of 0.1 MRAD. Enter that in the rifle, under MANUAL SCOPE.';
+  'Tracking in percent: 100 × measured ÷ dialled, from one hole to the next. 10 clicks of 0.1 MRAD are 100 mm at 100 m, and 91 mm at 100 yards. At 97 %, one click is 0.97 of what is marked, such as 0.097 in place of 0.1 MRAD. Enter that in the rifle, under MANUAL SCOPE.';

@@ -1,4 +1,5 @@
 import type { TargetPaperSize } from '../page-specs';
+import { gridSquareMm } from './artwork';
 import { type GenericTargetDesignId, genericTargetDesign } from './designs';
 import {
   GENERIC_TARGET_PHYSICAL_SIZES_MM,
@@ -50,6 +51,20 @@ export function chooseDesign(choices: LibraryChoices, designId: GenericTargetDes
   // Every page has room for the smallest size, which is below that of any design.
   const physicalSizeMm = offeredSizes(choices).findLast((size) => size <= defaultPhysicalSizeMm)!;
   return changeOutput(choices, { designId, physicalSizeMm });
+}
+
+/** At this size, one square of a drawn grid is a click of 0.1 MRAD at 100 m. */
+const SIZE_FOR_MRAD_MM = 100;
+
+/** What the squares of a tracking or trajectory grid are in clicks, for whoever counts them; empty for other designs. */
+export function squaresText(choices: LibraryChoices): string {
+  const { designId, physicalSizeMm } = choices;
+  const design = genericTargetDesign(designId);
+  if (design.developmentPreset) return '';
+  const told = `One square is ${gridSquareMm(design, physicalSizeMm)} mm. At 100 m, a click of 0.1 MRAD is 10 mm, and one of ¼ MOA 7.3 mm.`;
+  if (physicalSizeMm === SIZE_FOR_MRAD_MM) return told;
+  const way = offeredSizes(choices).includes(SIZE_FOR_MRAD_MM) ? '' : '1-UP and ';
+  return `${told} For squares of 10 mm, choose ${way}${SIZE_FOR_MRAD_MM} mm.`;
 }
 
 const PLAIN_NUMBER = /^\d+(\.\d*)?$/;

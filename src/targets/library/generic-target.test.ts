@@ -8,6 +8,7 @@ import {
   INITIAL_CHOICES,
   offeredSizes,
   outputSummary,
+  squaresText,
 } from './choices';
 import { GENERIC_TARGET_DESIGNS } from './designs';
 import { createGenericTargetHtml } from './generic-document';
@@ -83,6 +84,17 @@ test('a design comes in the largest size on offer that isn’t above its own', (
   expect(sizes).toEqual([40, 30, 40, 40, 30, 75, 75]);
   const letter = changeOutput(INITIAL_CHOICES, { paperSize: 'letter', numberUp: 6 });
   expect(chooseDesign(letter, 'scope-tracking-grid').physicalSizeMm).toBe(40);
+});
+
+test('squares that fit no click are told, with the size that does', () => {
+  const grid = chooseDesign(INITIAL_CHOICES, 'scope-tracking-grid');
+  expect(squaresText(grid)).toMatch(/^One square is 7\.5 mm\. .* choose 1-UP and 100 mm\.$/);
+  const alone = changeOutput(grid, { numberUp: 1 });
+  expect(squaresText(alone)).toMatch(/ choose 100 mm\.$/);
+  expect(squaresText(changeOutput(alone, { physicalSizeMm: 100 }))).toMatch(
+    /^One square is 10 mm\..* 7\.3 mm\.$/,
+  );
+  expect(squaresText(INITIAL_CHOICES)).toBe('');
 });
 
 test('another target is one that fits, and asks for the promise again', () => {

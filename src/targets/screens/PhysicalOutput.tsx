@@ -1,7 +1,9 @@
+import { Text } from 'react-native';
 import { LdChoices } from '../../ui/strong/LdChoices';
 import { LdInput } from '../../ui/strong/LdInput';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
-import { changeOutput, chosenTarget, offeredSizes, outputSummary } from '../library/choices';
+import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
+import { changeOutput, chosenTarget, offeredSizes, outputSummary, squaresText } from '../library/choices';
 import { GENERIC_TARGET_NUMBER_UP_OPTIONS } from '../library/layout';
 import type { TargetPaperSize } from '../page-specs';
 import type { LibraryPartProps } from './library-part';
@@ -10,6 +12,7 @@ const PAPERS: TargetPaperSize[] = ['a4', 'letter', 'a3', 'tabloid'];
 
 export function PhysicalOutput({ choices, disabled, onChange }: LibraryPartProps) {
   const { paperSize, numberUp, physicalSizeMm, copiesText } = choices;
+  const squares = squaresText(choices);
   const change = (output: Parameters<typeof changeOutput>[1]) => onChange(changeOutput(choices, output));
   return (
     <LdSection eyebrow="2 · PHYSICAL OUTPUT" title="Exact size and page layout">
@@ -36,6 +39,7 @@ export function PhysicalOutput({ choices, disabled, onChange }: LibraryPartProps
         options={offeredSizes(choices)}
         value={physicalSizeMm}
       />
+      {squares !== '' && <Text style={common.muted}>{squares}</Text>}
       <LdInput
         disabled={disabled}
         label="Page copies (1–50)"

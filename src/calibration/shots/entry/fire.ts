@@ -22,6 +22,9 @@ import { calibrationRangeDayStatus, rangeDayInUse } from '../../range-day/lifecy
 import { parseActualDialClicks } from './actual-dial';
 import { appendUsedSolutionShot } from './used-solution';
 
+const NO_DIAL =
+  'Enter finite signed initial elevation and wind clicks. That is how many clicks each turret stood from its zero, such as 48, with its side beside it.';
+
 /** What the solution tab knows when the shooter says that the solution was fired. */
 export interface FiredSolution {
   solution: BallisticSolution | null;
@@ -60,7 +63,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
     );
   }
   const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
-  if (!dial) return refused('Actual dial required', 'Enter finite signed initial elevation and wind clicks.');
+  if (!dial) return refused('Actual dial required', NO_DIAL);
   const planned = fired.isBesidePlan ? NO_PLAN : plannedShot(ledger, solution, load);
   const { day, row: plannedRow, changed } = planned;
   if (isSealed(planned, load)) return { refusal: SEALED };

@@ -273,12 +273,21 @@ const BLOCKS = {
   notes: { lines: [heldToPublished(textField('notes', 'Observation notes', { multiline: true }))] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
+/** The clicks of a result are those that its shot was fired with; `formerClick` tells them where the rifle has others by now. */
+const dialledBlock = (formerClick: string): EntryBlock => {
+  const { note, ...block } = BLOCKS.dialled;
+  return { ...block, note: formerClick ? `${note} One click is ${formerClick} here, as on that day.` : note };
+};
+
 /** What is asked about a shot, after what was answered so far. */
-export function entryBlocks({ inspectionState, method, impactUnit }: ResultEntries): readonly EntryBlock[] {
+export function entryBlocks(
+  { inspectionState, method, impactUnit }: ResultEntries,
+  formerClick = '',
+): readonly EntryBlock[] {
   const { state, group, geometry, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
-  const found = method === 'measured' ? { lines: impactLines(impactUnit) } : BLOCKS.dialled;
+  const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);
   return [state, BLOCKS.method, found, group, geometry, notes];
 }
 

@@ -41,15 +41,20 @@ export function formerSetupText(
   return former.length > 0 ? ` with ${listed(former)}` : '';
 }
 
+type Clicked = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
+
+const clickOf = (turret: Clicked): string => clickText(turret.clickUnit, markedClick(turret));
+
+/** "¼ MOA": what one click of a shot was, where the rifle has others by now; or empty. */
+export function formerClick({ actualInitialDial }: Fired, now: Clicked): string {
+  const [before, after] = [clickOf(actualInitialDial), clickOf(now)];
+  return after && before !== after ? before : '';
+}
+
 /** Clicks are told as they are dialled now, and whoever remembers others must know. */
-export function formerClickText(
-  { actualInitialDial: then }: Fired,
-  now: Pick<RifleProfile, 'clickUnit' | 'clickValue'>,
-): string {
-  const [before, after] = [then, now].map((click) => clickText(click.clickUnit, markedClick(click)));
-  return before && after && before !== after
-    ? `Dialled in clicks of ${before}; told in those of now, ${after}`
-    : '';
+export function formerClickText(shot: Fired, now: Clicked): string {
+  const before = formerClick(shot, now);
+  return before && `Dialled in clicks of ${before}; told in those of now, ${clickOf(now)}`;
 }
 
 /** From which zero clicks counted, and when. */
