@@ -4,6 +4,7 @@ import { remembered, rememberedFor } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
+import type { HeldByLoad } from '../../names/former-rounds';
 import { isOneBullet } from '../../parts/bullet-names';
 import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
@@ -63,8 +64,13 @@ interface NamesOfPart {
   own: readonly string[];
 }
 
-type Named = Pick<LocalData, 'components' | 'loads'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>>;
+interface Named
+  extends Pick<LocalData, 'components'>,
+    Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>> {
+  loads: readonly HeldByLoad[];
+  /** Those that were deleted for good, and may still be in rounds. They take no name from others. */
+  formerParts?: readonly ComponentRecord[];
+}
 
 const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
 
@@ -80,8 +86,8 @@ const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'
   ),
 );
 
-function namesOfParts({ components, loads, confirmedChanges = [] }: Named): NamesOfPart[] {
-  const ofParts = renamedParts(components).flatMap((renamed) => {
+function namesOfParts({ components, formerParts = [], loads, confirmedChanges = [] }: Named): NamesOfPart[] {
+  const ofParts = [components, formerParts].flatMap(renamedParts).flatMap((renamed) => {
     const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
     const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
     return part
@@ -176,9 +182,9 @@ export function calledToo(
  */
 function enteredUnderOthers(
   published: readonly PublishedCharge[],
-  { components, statedMaxima = [] }: Named,
+  { components, formerParts = [], statedMaxima = [] }: Named,
 ): PublishedCharge[] {
-  const partsById = itemsById(components);
+  const partsById = itemsById([...components, ...formerParts]);
   return statedMaxima.flatMap((stated) => {
     const calledAnew = (stated.partIds ?? []).flatMap((id) => {
       const record = partsById.get(id) as ComponentRecord | undefined;
