@@ -204,6 +204,26 @@ test('one answer holds for each round of a sheet that gets the same charge, and 
   expect(asked('43.2')).toEqual([true, false, false]);
 });
 
+test.each([
+  ['of the whole batch', '40', 0],
+  ['of one round, where nothing is said of the whole batch', '', 1],
+])('that rounds have less than their load is answered once: %s', (_, ofAll, rowAsked) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
+  const rows = [0, 1, 2, 3].map((rowIndex) => entryValueInput(template.fields[0]!, { ...FIRST, rowIndex }));
+  const inputs = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), ...rows];
+  for (const [i, charge] of [ofAll, '40', '40.1', '39.9', '36'].entries()) editor.type(inputs[i]!, charge);
+  const asked = () => inputs.map((input) => editor.judge(input)?.message ?? '');
+  const question = 'This load has 41.5 gr. Do these rounds have 40 gr?';
+  expect(asked()[rowAsked]).toBe(question);
+  editor.confirm(inputs[rowAsked]!.key, '40');
+  expect(asked().slice(0, 4)).toEqual(['', '', '', '']);
+  expect(asked()[4]).toBe(ofAll ? '' : 'This load has 41.5 gr. Do these rounds have 36 gr?');
+});
+
 test('each round above a maximum that was lowered since is marked, also with no more than its batch says', async () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',

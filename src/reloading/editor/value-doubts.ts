@@ -191,19 +191,21 @@ const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal
 const LESS_POWDER = 0.98;
 
 /**
- * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every
- * round of it.
+ * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more, or less, isn't asked for every
+ * round of it; nor is who has `said` so of others.
  */
 export function chargeDoubt(
   grains: number,
   known: KnownCharge,
   ofBatch: number | null | undefined,
+  said: readonly number[] = [],
 ): Doubt | undefined {
+  const least = Math.min(...[known.ofLoad, ofBatch ?? 0, ...said].filter((each) => each > 0));
   const besideBatch =
     ofBatch && grains <= ofBatch
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
       : (besideLoadDoubt(grains, known) ??
-        (grains < known.ofLoad * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
+        (grains < least * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
   return doubtOf('powderChargeGrains', grains) ?? unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
@@ -279,6 +281,8 @@ interface OfRounds {
   recorded: Recorded;
   /** What the whole batch has, for one of its rounds. */
   ofBatch?: number | null;
+  /** What others surely have, as somebody was asked. */
+  saidOfOthers?: readonly number[];
   /** Once it is emptied, another charge still tells of these rounds. */
   isToldElsewhere: boolean;
   /** Nobody knew what they hold. */
@@ -288,7 +292,8 @@ interface OfRounds {
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
 export function typedChargeDoubt(grains: number, rounds: OfRounds): Doubt | undefined {
   if (grains <= 0) return emptiedDoubt(rounds);
-  const doubt = loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch);
+  const doubt =
+    loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch, rounds.saidOfOthers);
   return doubt || !rounds.areUnknown
     ? doubt
     : { message: `Nobody knew what these rounds hold. Is it surely ${weighed(grains)}?`, isPossible: true };
