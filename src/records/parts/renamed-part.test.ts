@@ -342,6 +342,28 @@ test.each([
   expect(loadSince(box, after.loads)).toMatchObject({ former: `120 gr ${name}`, latter: `140 gr ${name}` });
 });
 
+test.each([
+  ['Projectile weight', '180', 'gr', 180],
+  ['Projectile weight', '180,5', 'gr', 180.5],
+  ['Projectile weight', '11,7', 'g', 180.56],
+  ['Weight', '180', 'gr', 180],
+  ['Weight', '180 gr', '', 180],
+])(
+  'a bullet’s weight is corrected in its loads however it is written: %s %s %s',
+  (specification, value, unit, grains) => {
+    const [projectile] = weighing(150);
+    const part = { ...partOf('lodde', 'projectile', 'Lodde SP'), values: [{ ...projectile!, unit: 'gr' }] };
+    const before = recordOf({
+      components: [part],
+      loads: [loadOf('own', { bullet: 'Lodde SP', bulletWeightGrains: 150 })],
+    });
+    const form = { ...componentSaving.formOf(before.components[0]!), specification, value, unit };
+    const after = normalizeData(componentSaving.change(form, 'lodde', () => true)(before));
+    expect(after.loads[0]!.bulletWeightGrains).toBe(grains);
+    expect(after.components[0]!.values).toHaveLength(1);
+  },
+);
+
 test('rifles go by the true name of their scope, also those of another phone, and no second part of it is made', () => {
   const before = recordOf({
     components: [partOf('glass', 'scope', 'Longview')],

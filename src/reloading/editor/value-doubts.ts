@@ -16,7 +16,7 @@ import { whichPowder } from '../../records/charges/names/which-powder';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
 import { isAmong } from '../../records/parts/part-names';
 import { factOf } from '../../records/plausible/left-over';
-import { namedLengthDoubt } from '../../records/plausible/named-length';
+import { namedMeasureDoubt } from '../../records/plausible/named-measure';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
   type MeasuredLength,
@@ -95,7 +95,7 @@ const measuredDoubt = (
   value: unknown,
 ): Doubt | undefined =>
   source === 'custom' && !(unit === 'mm' && (key in MEASURES || key in LENGTHS))
-    ? namedLengthDoubt(label, value, unit ?? '')
+    ? namedMeasureDoubt(label, value, unit ?? '')
     : fieldDoubt(key, value);
 
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
