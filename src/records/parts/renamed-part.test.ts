@@ -364,6 +364,40 @@ test.each([
   },
 );
 
+test.each<[string, (document: LocalData) => Partial<LocalData>]>([
+  ['their loads were deleted for good', () => ({ loads: [] })],
+  [
+    'their loads have another powder',
+    ({ loads }) => ({
+      loads: loads.map((load) => ({ ...load, powder: 'Harrier', componentAttachments: [] })),
+    }),
+  ],
+  [
+    'their loads and the other powder were deleted for good',
+    ({ components: [first, second] }) => ({
+      loads: [],
+      components: [first!],
+      formerRecords: [{ id: 'component:b', name: '', editedAt: TIME, updatedAt: TIME, part: second }],
+    }),
+  ],
+])('two powders exchanged names, and each box keeps its own though %s', (_, change) => {
+  const rounds = (id: string, powder: string) => ({ id, loadId: `load ${id}`, powder, updatedAt: TIME });
+  const before = recordOf({
+    components: [partOf('a', 'powder', 'Ulv 1'), partOf('b', 'powder', 'Ulv 2')],
+    loads: [
+      loadOf('load a', { powder: 'Ulv 1', ...attached('powder', 'a') }),
+      loadOf('load b', { powder: 'Ulv 2', ...attached('powder', 'b') }),
+    ],
+    reloadBatches: [rounds('a', 'Ulv 1'), rounds('b', 'Ulv 2')] as never,
+  });
+  const exchanged = renamed(renamed(renamed(before, 'a', 'Ulv'), 'b', 'Ulv 1'), 'a', 'Ulv 2');
+  const later = normalizeData({ ...exchanged, ...change(exchanged) });
+  expect(renamed(later, 'a', 'Merlin').reloadBatches).toMatchObject([
+    { powder: 'Merlin' },
+    { powder: 'Ulv 1' },
+  ]);
+});
+
 test('rifles go by the true name of their scope, also those of another phone, and no second part of it is made', () => {
   const before = recordOf({
     components: [partOf('glass', 'scope', 'Longview')],

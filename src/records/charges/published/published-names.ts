@@ -6,7 +6,7 @@ import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
 import type { HeldByLoad } from '../../names/former-rounds';
 import { isOneBullet } from '../../parts/bullet-names';
-import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../../parts/part-names';
+import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
@@ -23,10 +23,6 @@ const FEWEST_LETTERS = 3;
 
 const isTelling = (name: string): boolean =>
   bareName(name).length >= FEWEST_LETTERS || /\p{L}.*\d/u.test(name);
-
-/** The names that are surely a part's own: a former one is another part's, once that has it. */
-const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
-  namesOf(part).filter((name) => name === part.name || othersCalled(part, name, parts).length === 0);
 
 /** All names of each powder that got another one, today's first. */
 export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
