@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../document/defaults';
 import { answerTo, isCalledRight, joinAnswers, withConfirmed, withUnconfirmed } from './called-right';
+import { asOtherBullet, asSameBullet } from './charges/names/bullet-question';
+import { powderQuestion } from './charges/names/powder-question';
+import type { Bullet } from './parts/bullet-names';
 
 test('a charge that was kept answers for no other one that its number ends with', () => {
   const told = (charge: string) => `${charge} gr is far less than the 44 gr of this load.`;
@@ -19,3 +22,24 @@ test('an answer that was taken back stays so beside a phone that still has it, u
   const again = withConfirmed(['a'])(wrong).confirmedChanges;
   for (const joined of [joinAnswers(again, ours), joinAnswers(ours, again)]) expect(joined).toContain('a');
 });
+
+const JERV = powderQuestion('Jerv 3', ['Jerv 2']).answers.map(({ keeps }) => keeps);
+const [ZEPHYR, MATCH] = ['Zephyr', 'Match'].map((bullet) => ({ bullet, bulletWeightGrains: 105 })) as [
+  Bullet,
+  Bullet,
+];
+
+test.each([
+  ['powders', JERV],
+  ['bullets', [asSameBullet(ZEPHYR, MATCH)!.keeps, asOtherBullet(MATCH, ZEPHYR).keeps]],
+])(
+  'of two answers about the same %s the later one counts, also beside a phone that has only the first',
+  (_, both) => {
+    for (const [first = [], later = []] of [both, [...both].reverse()]) {
+      const before = withConfirmed(first.map((each) => answerTo(each, '22.1')))(createDefaultData());
+      const after = withConfirmed(later)(before).confirmedChanges;
+      const met = joinAnswers(before.confirmedChanges, after);
+      expect(met.filter((each) => each.includes('another'))).toEqual(later);
+    }
+  },
+);

@@ -3,6 +3,8 @@ import type { PersonalItemRef } from '../document/items/kinds';
 import { checksum } from '../shared/checksum';
 import { compareText } from '../shared/text-order';
 import { nowAfter } from '../shared/times';
+import { bulletsContradictedBy } from './charges/names/bullet-question';
+import { powdersContradictedBy } from './charges/names/powder-question';
 
 /** As what it is kept that somebody has called a doubtful value of a record right. */
 export const answerTo = (doubt: string, recordId: string): string => `${recordId}: ${doubt}`;
@@ -12,10 +14,15 @@ export const isCalledRight = (said: string, recordId: string, answers: readonly 
   // Behind a space: “12 gr” ends with “2 gr”.
   answers.some((answer) => answer.startsWith(answerTo('', recordId)) && answer.includes(` ${said}`));
 
-/** Nobody is asked about these again before clicks are calculated. */
+/** Nobody is asked about these again before clicks are calculated. What they contradict is taken back. */
 export const withConfirmed =
   (confirmed: readonly string[]): DocumentChange =>
-  (document) => ({ ...document, confirmedChanges: withLastWord(document.confirmedChanges, confirmed, true) });
+  (document) => {
+    const { confirmedChanges: answers } = document;
+    const wrong = [powdersContradictedBy, bulletsContradictedBy].flatMap((find) => find(confirmed, answers));
+    const open = wrong.length > 0 ? withLastWord(answers, wrong, false) : answers;
+    return { ...document, confirmedChanges: withLastWord(open, confirmed, true) };
+  };
 
 /** As if they had never been confirmed, also once another phone comes that still knows them so. */
 export const withUnconfirmed =

@@ -1,9 +1,10 @@
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import type { LocalData } from '../document/local-data';
 import { activeLoad } from '../records/active-pair';
 import type { Box } from '../records/rounds/boxes';
-import { formerRoundText, isOtherRound } from '../records/rounds/former-recipes';
+import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { otherBoxesBy } from '../reloading/book/boxes';
@@ -46,11 +47,13 @@ export function boxOfShot(
   return last && boxes.find((box) => !isOtherRound(last.snapshot.load, box));
 }
 
-/** Which rounds a load's clicks are for, while others of it may lie in a box; empty where none do. */
-export function roundsOfClicks(document: LocalData, loadId: string): string {
+type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;
+
+/** Which rounds clicks are for, while others of their load may lie in a box; empty where none do. */
+export function roundsOfClicks(document: LocalData, { loadId, calculatedAt }: Clicks): string {
   const load = document.loads.find(({ id }) => id === loadId);
   const other = load && otherBoxes(document, { load }, nowIso()).find(({ id }) => !isSpent(document, id));
-  return other ? formerRoundText(load, other) : '';
+  return other ? formerRoundText(recipeAt(load, calculatedAt), other) : '';
 }
 
 const isSpent = (document: LocalData, batchId: string): boolean => {
@@ -59,14 +62,15 @@ const isSpent = (document: LocalData, batchId: string): boolean => {
 };
 
 /** What the clicks don't know of the box that is being shot. */
-export function otherRoundsText(document: LocalData, box: Box): string {
+export function otherRoundsText(document: LocalData, box: Box, { calculatedAt }: Clicks): string {
   const load = activeLoad(document);
   if (!load) return '';
   const { chronographSessions: sessions } = document;
   const isOfBox = ({ fromBox }: (typeof sessions)[number]) =>
     typeof fromBox === 'object' && fromBox.id === box.id;
   const isMeasured = isReadLater(sessions) || sessions.some(isOfBox);
-  return `These clicks are for ${formerRoundText(load, box)}, and “${box.name}” has ${formerRoundText(box, load)}.${isMeasured ? '' : ' Nobody has measured how fast that is.'}`;
+  const ofClicks = recipeAt(load, calculatedAt);
+  return `These clicks are for ${formerRoundText(ofClicks, box)}, and “${box.name}” has ${formerRoundText(box, ofClicks)}.${isMeasured ? '' : ' Nobody has measured how fast that is.'}`;
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>

@@ -3,7 +3,7 @@ import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { fireSolution } from '../calibration/shots/entry/fire';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { learnedText } from '../calibration/shots/result-texts';
-import { zeroText } from '../calibration/shots/zero/zero-texts';
+import { isMissOnlyDialled, zeroText } from '../calibration/shots/zero/zero-texts';
 import { createShooter } from '../calibration/testing/outing';
 import { createDefaultData } from '../document/defaults';
 import {
@@ -69,6 +69,8 @@ test.each([
     const next = at(600);
     expect(next.large(turret)).toBe(Math.abs(open.dials.at(-1)![`${turret}Clicks`]));
     expect(next.dials).toHaveLength(1);
+    // Nobody has said so, and the next clicks are not called surely right.
+    expect(isMissOnlyDialled(next.document, next.solution)).toBe(true);
     expect(zeroText(next.document, next.solution)).toMatch(
       / at 100 m\. With that added, it hit at 400 m on 1 May\. Zeroed since\?$/,
     );

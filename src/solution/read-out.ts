@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
-import { isZeroOfOther } from '../calibration/shots/zero/zero-texts';
+import { isMissOnlyDialled, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
 import type { Box } from '../records/rounds/boxes';
@@ -57,7 +57,10 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
   const misses = learnedMisses(document, solution);
   const others = {
     calibration: openCautions(firingContext(document), document.settings).length > 0,
-    zero: zeroOfLoad(document, solution)?.state === 'unknown' || isZeroOfOther(document, solution),
+    zero:
+      zeroOfLoad(document, solution)?.state === 'unknown' ||
+      isZeroOfOther(document, solution) ||
+      isMissOnlyDialled(document, solution),
     miss: misses.length > 0,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);

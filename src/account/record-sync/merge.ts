@@ -17,6 +17,7 @@ import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import { PART_NAMES, type PartName, partOf } from '../../document/parts';
 import { historyIds, stillUnreadable } from '../../document/put-aside';
+import { withCartridgesHeard } from '../../records/cartridges/renamed-cartridge';
 import { withPartsNeeded } from '../../records/forms/load-parts';
 import { withNamesHeard } from '../../records/parts/renamed-part';
 import { isSameContent } from '../../shared/same-content';
@@ -93,7 +94,10 @@ function mergeOnce(local: LocalData, remote: LocalData, context: StateAccountCon
   const unreadable = stillUnreadable(merged);
   const document = normalizePersonalItemData(
     {
-      ...withZerosAsSaid(withPartsNeeded(withNamesHeard(merged), [local, remote]), [local, remote]),
+      ...withZerosAsSaid(withPartsNeeded(withCartridgesHeard(withNamesHeard(merged)), [local, remote]), [
+        local,
+        remote,
+      ]),
       unreadable,
       pendingSync: true,
     },

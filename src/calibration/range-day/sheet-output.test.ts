@@ -164,13 +164,13 @@ test('a sheet names what it is meant for when it is printed; one that was shot a
   expect(await printed()).toMatchObject({ loadLabel: 'ABOVE PUBLISHED MAXIMUM: Other' });
   // Printed again with another word on it, it would share its photos with the first.
   expect(inUse.getState().targetId).not.toBe(ofOther);
+  change((document) => ({ ...document, publishedCharges: [] }));
+  expect(sheet.usedUpText()).toMatch(/^What stands on it of its load/);
   change((document) => ({
     ...document,
-    publishedCharges: document.publishedCharges.map((said) => ({
-      ...said,
-      rifleId: 'another',
-      cartridge: '6.5 Ridge',
-    })),
+    publishedCharges: [
+      { ...published, bulletWeightGrains, mostGrains: 41, rifleId: 'another', cartridge: '6.5 Ridge' },
+    ],
   }));
   expect(await printed()).toMatchObject({ loadLabel: 'COMPARE ITS CHARGE FIRST: Other' });
 });

@@ -87,9 +87,17 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     if (isPlannedSheetDone(document.calibration, targetId) || isSheetOfAnother(document, targetId)) {
       return 'It belongs to other shots. The next paper gets an ID of its own.';
     }
-    return isPrintedForAnother()
-      ? 'You printed it for another rifle, load or distance: keep it for that. The next paper gets an ID of its own.'
-      : '';
+    if (!isPrintedForAnother()) return '';
+    const { printedForLoadId, context } = printedLink(document, targetId) ?? {};
+    const load = activeLoad(document);
+    // What speaks against a load stands before its name on paper.
+    const isSaidOtherwise =
+      load?.id === printedForLoadId &&
+      context?.loadLabel?.endsWith(load?.name ?? '') &&
+      context.loadLabel !== labelled(inUse.getState()).context?.loadLabel;
+    return isSaidOtherwise
+      ? 'What stands on it of its load isn’t so any more. The next paper gets an ID of its own.'
+      : 'You printed it for another rifle, load or distance: keep it for that. The next paper gets an ID of its own.';
   }
 
   function use(target: PrintableTarget, targetStatusText: string): void {

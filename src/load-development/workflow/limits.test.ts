@@ -590,7 +590,7 @@ test('a maximum whose powder left the plan goes on to hold, also for a name that
     const load = { rifleId: rifle.id, cartridge: rifle.calibre!, ...bullet, powder, powderChargeGrains };
     return saidBelow(powderChargeGrains, knownCharge(load, publishedChargesIn(snapshot)));
   };
-  const told = ['N 150', 'Ostrand 7', 'N 133'].map((powder) => said(powder, 42)?.mostGrains);
+  const told = ['N 150', 'Ostrand', 'N 133'].map((powder) => said(powder, 42)?.mostGrains);
   expect(told).toEqual([41.2, 41.2, undefined]);
   // The plan of today names another powder.
   const titles = [said('N 150', 42), said('N 133', 46)].map((each) => each?.plan);

@@ -5,9 +5,10 @@ import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
 import { createDevelopmentReportModel } from '../documents/reports/report-model';
 import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { createDevelopmentReloadBatches } from '../model/runs/reload-batches';
+import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
+import { shootVelocityLadder } from '../model/testing/shot-step';
 import { printedWordsDoubt } from '../plan-editor/charge-doubts';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
@@ -15,7 +16,7 @@ import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxesQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
-import { mistakableFor, namesOfRun, noticeOfWords, saidOfCharges } from './loaded-boxes';
+import { mistakableFor, namesOfRun, notedOfRuns, noticeOfWords, saidOfCharges } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
@@ -232,4 +233,22 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));
   const later = requirePlace('run', place());
   expect(Object.values(saidOfCharges(later, phone.run))).toEqual([expect.stringMatching(/^.{120,130}…”$/)]);
+});
+
+test('another powder lot is named only beside results that count with it', () => {
+  const { runs, revision } = shootVelocityLadder(2700, 2730);
+  const notedWith = (...lotsOfRuns: string[][]) => {
+    const developmentBatches = lotsOfRuns.flatMap((lots, i) =>
+      createDevelopmentReloadBatches({ revision, run: runs[i]! }).map((batch, at) =>
+        confirmDevelopmentReloadBatch({ batch, actualRoundsLoaded: 2, powderLot: lots[at] }),
+      ),
+    );
+    return notedOfRuns({ runs, revisions: [revision], developmentBatches, dispositions: [] } as never, runs);
+  };
+  expect(notedWith([], ['', '', 'B'])).toEqual({});
+  expect(Object.values(notedWith(['B', 'B', 'B'], ['B', 'B', 'B']))).toEqual([
+    'POWDER lot B',
+    'POWDER lot B',
+    'POWDER lot B',
+  ]);
 });

@@ -4,6 +4,7 @@ import { HOT } from '../../records/charges/numbers/charge-words';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
+import { notCountedIds } from '../model/analysis/counted-together';
 import { notedOfBoxes } from '../model/evidence/remarks';
 import { named } from '../model/plans/plan-powders';
 import { powderText, withPowderByNow } from '../model/plans/powder';
@@ -104,6 +105,24 @@ export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>
     weighedOfRun(snapshot, run),
     notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
   );
+
+/** The same beside what several runs have shown together: another lot is named only where its rounds count there. */
+export function notedOfRuns(
+  snapshot: LoadDevelopmentSnapshot,
+  runs: readonly DevelopmentRun[],
+): ChargeWarnings {
+  const notCounted = new Set(notCountedIds(runs, snapshot));
+  const left = runs.flatMap(({ id: runId, results }) =>
+    results.filter(({ id }) => notCounted.has(id)).map(({ testPointId }) => `${runId} ${testPointId}`),
+  );
+  const boxes = snapshot.developmentBatches
+    .filter(({ runId }) => runs.some(({ id }) => id === runId))
+    .map((box) =>
+      left.includes(`${box.runId} ${box.testPointId}`) ? { ...box, powderLot: undefined } : box,
+    );
+  const weighed = runs.map((run) => weighedOfRun(snapshot, run)).reduce(joinedWarnings, {});
+  return joinedWarnings(weighed, notedOfBoxes(boxes));
+}
 
 /** What is written of a step is printed before it has test points, too: until then, a warning of that goes by the step's id. */
 const withAnyPoint = (step: DevelopmentStep): DevelopmentStep =>

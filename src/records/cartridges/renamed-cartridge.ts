@@ -5,7 +5,7 @@ import { calledAnew } from '../parts/part-names';
 import type { CartridgeAnswer, LoadProfile, RifleProfile } from '../record-types';
 import { knownCaliber } from '../repair/rifle';
 import { assessChamberingCompatibility } from './chambering';
-import { isSameCartridge } from './same-cartridge';
+import { answerAbout, isOfOneRifle, isSameCartridge } from './same-cartridge';
 
 // Each load keeps the name of the cartridge that it was saved for. Another name in its rifle would take it out of use.
 
@@ -42,6 +42,19 @@ export const takeAlong = ({ id, caliber }: Renamed, isMeant: IsMeant): DocumentC
       !assessChamberingCompatibility(caliber, load.cartridge).compatible &&
       isMeant(load),
   );
+
+/**
+ * The document after it has met another phone's, whose new loads may still say what their rifle was thought to fire. With a corrected cartridge,
+ * they are in doubt like those that were there.
+ */
+export const withCartridgesHeard: DocumentChange = (document) =>
+  document.rifles.reduce((heard, rifle) => {
+    const isCorrected: IsMeant = ({ cartridge }) => {
+      const said = answerAbout(rifle, cartridge, rifle.caliber);
+      return said !== undefined && isOfOneRifle(said);
+    };
+    return rifle.cartridgeAnswers ? takeAlong(rifle, isCorrected)(heard) : heard;
+  }, document);
 
 /** Keeps what the rifle's owner says of two names: development plans for the former one go by that. */
 export const withCartridgeAnswer =

@@ -194,10 +194,20 @@ test('a charge at its maximum may stand, and is known as one', () => {
 });
 
 const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+  'No published maximum is known for Kestrel N 150 here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
 
 test.each<[grains: number, Partial<PublishedCharge> | null, said: string]>([
-  [42, {}, 'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor.'],
+  [
+    42,
+    { bullet: 'Fielding Match 140' },
+    'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Fielding Match 140 in 6.5 Creedmoor.',
+  ],
+  // Any maker's.
+  [
+    42,
+    {},
+    'The plan “Winter ladder” gives 42.5 gr as the most for N 150 behind Match 140 in 6.5 Creedmoor. “Match 140” may be another bullet: look up Fielding Match 140, and enter its own maximum.',
+  ],
   // The question says it.
   [43, {}, ''],
   [42, { powder: 'Harrier 9' }, NOTHING_KNOWN],
@@ -231,10 +241,23 @@ test.each<[string, Partial<Recipe>, isTold: boolean]>([
   expect(uncomparedNotice(43, known) !== undefined).toBe(isTold);
 });
 
+test('what was entered for any maker’s bullet only may hold for one that has its own maximum, and the other way round', () => {
+  const plans = ['Match', 'Dornfeld Match'].map((bullet, at) =>
+    published(43 - at, { planId: bullet, bullet }),
+  );
+  const known = ['Match', 'Dornfeld Match'].map((bullet) => knownCharge(load({ bullet }), plans));
+  expect(known.map((each) => each.published?.mostGrains)).toEqual([43, 42]);
+  const told = 'gives 42 gr as the most for N 150 behind 140 gr Dornfeld Match. Compare 42.5 gr';
+  expect(besideLoadDoubt(42.5, { ...known[0]!, ofLoad: 0 })?.message).toContain(told);
+  // Until then it holds.
+  const alone = knownCharge(load({ bullet: 'Dornfeld Match' }), plans.slice(0, 1));
+  expect(maximumNotice(43.5, alone)).toContain('exceeds the published maximum of 43 gr');
+});
+
 test('a lower maximum that gave way to a confirmed one is still told beside a charge', () => {
   const lower = published(41, { planId: 'other', plan: 'New list' });
   const higher = published(43, { overrules: [statementOf(lower)] });
-  expect(saidOfMaximum(42, knownCharge(load(), [lower, higher]))).toMatch(
+  expect(saidOfMaximum(42, knownCharge(load({ bullet: 'Match 140' }), [lower, higher]))).toMatch(
     /gives 43 gr as the most .* “New list” gives only 41 gr: a higher one was confirmed since\.$/,
   );
 });
@@ -280,6 +303,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
   ['a powder that nobody knows', { powder: 'Osprey' }, COMPARE, false],
   ['what is surely another powder', { powder: 'N 160' }, null, false],
+  ['a powder with a number of its own, that nobody knows', { powder: 'Tolm 5' }, null, false],
   [
     'its cartridge under a name that the app can’t tell',
     { rifleId: 'rifle-2', cartridge: '6.5 CRDM' },
@@ -294,13 +318,13 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ],
   [
     'cartridge and powder under names that the app can’t tell',
-    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'KN7' },
+    { rifleId: 'rifle-2', cartridge: '6.5 CRDM', powder: 'Osprey' },
     COMPARE,
     false,
   ],
   [
     'another powder in a cartridge that is surely another',
-    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'KN7' },
+    { rifleId: 'rifle-2', cartridge: '6.5 PRC', powder: 'Osprey' },
     null,
     false,
   ],
@@ -542,7 +566,7 @@ test('a charge that was worked up with another powder isn’t taken over without
 
 test('a plan that names no powder hides no lower maximum of another one', () => {
   const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
-  const known = knownCharge(load({ powder: 'Fieldmark 12', powderChargeGrains: 0 }), plans);
+  const known = knownCharge(load({ powder: 'Fieldmark', powderChargeGrains: 0 }), plans);
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
 });
 

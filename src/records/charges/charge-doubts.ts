@@ -22,8 +22,10 @@ import {
   enteredUnder,
   isAboveMaximum,
   isComparedAtLoad,
+  isPerhapsOfOther,
   type KnownCharge,
   type LineInDoubt,
+  type Maxima,
   powderInPlan,
   type Said,
   saidWords,
@@ -349,20 +351,36 @@ export function withSoundOffer<Told extends Doubt>(
   };
 }
 
-const NOTHING_KNOWN =
-  'No published maximum is known here. Look it up, name powder, bullet and its weight, and enter it: charges are held to it.';
+const nothingKnown = ({ powder }: KnownCharge): string =>
+  `No published maximum is known ${powder ? `for ${powder} ` : ''}here.`;
 
 /** What a charge is compared with, as long as nothing speaks against it; or that it is compared with nothing. */
 export function saidOfMaximum(grains: number, known: KnownCharge): string {
   if (grains <= 0 || againstCharge(grains, known)) return '';
   const { published, setAside } = known;
-  if (!published) return NOTHING_KNOWN;
+  if (!published) {
+    return `${nothingKnown(known)} Look it up, name powder, bullet and its weight, and enter it: charges are held to it.`;
+  }
   const lower = setAside
     ? ` ${capitalized(sayerOf(setAside))} gives only ${weighed(setAside.mostGrains)}: a higher one was confirmed since.`
     : '';
+  const other =
+    known.of && isPerhapsOfOther(known)
+      ? ` “${published.bullet}” may be another bullet: look up ${bulletWithWeight(known.of.recipe)}, and enter its own maximum.`
+      : '';
   // Whoever reads for what it is sees a wrong one.
-  return saidWords({ ...published, otherCartridge: published.cartridge }) + lower;
+  return saidWords({ ...published, otherCartridge: published.cartridge }) + other + lower;
 }
+
+/** The same at a load's card, for whoever enters maxima: nothing would warn of too much there. */
+export const lackOfMaximum = (grains: number, known: KnownCharge, { publishedCharges }: Maxima): string =>
+  grains > 0 &&
+  known.powder &&
+  publishedCharges.length > 0 &&
+  !known.published &&
+  !againstCharge(grains, known)
+    ? `${nothingKnown(known)} Look it up, and enter it under EDIT.`
+    : '';
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */
 const MORE_POWDER = 1.02;

@@ -11,6 +11,7 @@ import {
   isOtherBullet,
   isOtherWeight,
   mayBeOneBullet,
+  tellsNoProduct,
   weighedBullet,
 } from '../parts/bullet-names';
 import { isAmong } from '../parts/part-names';
@@ -20,7 +21,7 @@ import { testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
-import { countingFor, isLineInDoubt, isPublishedFor } from './published/counting-maxima';
+import { countingFor, isLineInDoubt, isPartInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import type { PublishedCharge } from './published/published-charges';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
@@ -167,6 +168,15 @@ export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): read
     )
     .flatMap(({ remarks = [] }) => remarks);
 
+/**
+ * A "Match" may be any maker's: what was entered for that, and for a "Dornfeld Match", hold for each other only as long as nothing is known of
+ * the load's own. After that, they only may be the same.
+ */
+function ofOwnBullet(said: readonly PublishedCharge[], load: Recipe): readonly PublishedCharge[] {
+  const own = said.filter((each) => tellsNoProduct(each) === tellsNoProduct(load));
+  return own.length > 0 ? own : said;
+}
+
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   recipe: Recipe | undefined,
@@ -185,7 +195,10 @@ export function knownCharge(
     const kin = meant(said);
     return kin === 'apart' && isOwnKnown() ? 'other' : kin;
   };
-  const exact = ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same');
+  const exact = ofOwnBullet(
+    ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same'),
+    load,
+  );
   const published = lowest(exact);
   const setAside = known.filter(
     (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
@@ -269,7 +282,8 @@ export function knownCharge(
 
 /** As long as nobody knows for what it was looked up, it speaks against every charge. */
 function asInDoubt(published: PublishedCharge, load: Recipe, known: readonly PublishedCharge[]): Said {
-  const { rifleId, cartridge, enteredFor } = published;
+  const { rifleId, cartridge } = published;
+  const enteredFor = isPartInDoubt(published) ? published.enteredFor : undefined;
   const isAskedWith = (said: PublishedCharge) =>
     enteredFor
       ? said.enteredFor?.part === enteredFor.part &&
@@ -293,6 +307,10 @@ export const surelyPublished = <Told>({
   similar,
 }: Pick<KnownCharge, 'similar'> & { published?: Told }): Told | undefined =>
   similar?.inDoubt ? undefined : published;
+
+/** Whether nothing but a "Match" tells of a load's "Dornfeld Match": that holds, and is no maximum of its own. */
+export const isPerhapsOfOther = ({ published, of }: Pick<KnownCharge, 'published' | 'of'>): boolean =>
+  published !== undefined && of !== undefined && tellsNoProduct(published) && !tellsNoProduct(of.recipe);
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
 export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;

@@ -3,7 +3,7 @@ import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
-import { oneKeyOffDoubt } from '../charges/names/one-key-off';
+import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
@@ -166,6 +166,8 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
+const usedBeside = ({ answers, ...form }: SeenLoad) => ({ ...form, confirmedChanges: answers });
+
 const POWDER = partLine('powder', 'Powder', powderDoubt);
 
 const RECIPE_LINES = [
@@ -230,12 +232,17 @@ const RECIPE_LINES = [
   }),
   {
     ...POWDER,
-    doubt: (name: string, form: SeenLoad) => POWDER.doubt(name, form) ?? oneKeyOffDoubt(name, form),
+    doubt: (name: string, form: SeenLoad) =>
+      POWDER.doubt(name, form) ?? oneKeyOffDoubt(name, usedBeside(form)),
   },
   line('powderChargeGrains', {
     ...measure('charge', 'Charge', 'gr'),
     doubt: (value: number | undefined, form: SeenLoad) =>
-      enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileTyped(form)),
+      enteredChargeDoubt(
+        value ?? 0,
+        enteredValues(form),
+        withNameAsked(knownWhileTyped(form), usedBeside(form)),
+      ),
   }),
   partLine('primer', 'Primer', partDoubt),
   partLine('brass', 'Brass', partDoubt),

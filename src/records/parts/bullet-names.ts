@@ -78,6 +78,10 @@ function isOtherModel(...both: [Bullet, Bullet]): boolean {
 const OF_SHAPE =
   /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|moly|coated|lot|old|new|box|\d+)$/;
 
+/** "Match" and "155 HPBT" may be any maker's: only their owner knows which box they mean. */
+export const tellsNoProduct = (one: Bullet): boolean =>
+  wordsOf(one).every((word) => OF_SHAPE.test(word) || (word.length >= FEWEST_LETTERS && !isTelling(word)));
+
 /** "Brenn Flat Copper" is no "Brenn Flat": a word more behind the model may make another bullet, with a table of its own. */
 function saysMore(...both: [Bullet, Bullet]): boolean {
   const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];

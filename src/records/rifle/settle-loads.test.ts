@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
-import { standingAnswer, withoutAnswer } from '../cartridges/renamed-cartridge';
+import { standingAnswer, withCartridgesHeard, withoutAnswer } from '../cartridges/renamed-cartridge';
 import { isOneCartridge, otherNamesOf } from '../cartridges/same-cartridge';
 import { isPublishedFor } from '../charges/published/counting-maxima';
 import type { PublishedCharge } from '../charges/published/published-charges';
@@ -129,4 +129,14 @@ test('what is published for a cartridge holds under its other name again once it
   const back = saved(changed, barrel.cartridge).after!;
   const always = 'IT ALWAYS FIRED 6.5X47 LAPUA';
   expect(isHeld(saved(back, '6.5x47 Lapua', [always, always]).after!)).toBe(true);
+});
+
+test('a load that another phone made meanwhile is for what its rifle always fired, unless that got another barrel', () => {
+  const always = ['IT ALWAYS FIRED .308', 'IT ALWAYS FIRED .308'];
+  const heard = [always, ['IT WAS CHANGED']].map((answers) => {
+    const { after } = saved(recordOf('.30-06'), '.308', answers);
+    const late = loadOf('late', 'krag', '.30-06');
+    return withCartridgesHeard({ ...after!, loads: [...after!.loads, late] }).loads.at(-1)!.cartridge;
+  });
+  expect(heard).toEqual(['.308', '.30-06']);
 });

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { powderQuestion } from '../charges/names/powder-question';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { answerWith, openRecords, press, type } from '../testing/open-records';
 import { LoadRecords } from './LoadRecords';
@@ -54,4 +55,37 @@ test('a maximum that was entered before its powder was corrected is not left beh
     { powder: 'Harrier', mostGrains: 0 },
     { powder: LOAD.powder, mostGrains: 43 },
   ]);
+});
+
+test('the same maximum for another load’s powder asks nothing about that one', () => {
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    statedMaxima: [
+      { ...LOAD, id: 'm1', powder: 'Tolm 5', mostGrains: 43, updatedAt: '2026-05-01T06:07:08.000Z' },
+    ],
+  });
+  press('EDIT');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  expect(dialogs).toEqual([]);
+  expect(latest().statedMaxima).toMatchObject([{ powder: 'Tolm 5' }, { powder: LOAD.powder }]);
+});
+
+test('a maximum that holds by an answer is not offered as the one of these rounds', () => {
+  const [same] = powderQuestion(LOAD.powder, ['Tolm 5']).answers;
+  openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    confirmedChanges: [...same!.keeps],
+    statedMaxima: [
+      { ...LOAD, id: 'm1', powder: 'Tolm 5', mostGrains: 43, updatedAt: '2026-05-01T06:07:08.000Z' },
+    ],
+  });
+  press('EDIT');
+  screen.getByText(/^Your book gives 43 gr as the most for Tolm 5/);
+  screen.getByRole('button', { name: 'ENTER THE PUBLISHED MAXIMUM' });
 });

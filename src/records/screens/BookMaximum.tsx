@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type RefObject, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { ask } from '../../core/asking';
 import type { DocumentStore } from '../../document/document-store';
@@ -29,6 +29,8 @@ export interface BookMaximumProps {
   rounds: Recipe;
   /** The load whose recipe they are, while that is being edited. */
   editedId?: string;
+  /** What holds for them is another name's: theirs is entered by itself. */
+  isOfOther: boolean;
   /** As they are drawn. */
   published: readonly PublishedCharge[];
   documents: Pick<DocumentStore, 'latest' | 'update'>;
@@ -37,10 +39,11 @@ export interface BookMaximumProps {
 }
 
 /** Where the owner enters the most that their book gives for the rounds at hand. */
-export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
+export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaximumProps) {
   const [isOpen, setOpen] = useState(false);
+  const lastEntered = useRef<EnteredHere>(undefined);
   if (!canHaveMaximum(rounds)) return null;
-  const before = maximumOfBook(rounds, published);
+  const before = (isOfOther ? enteredMaximum : maximumOfBook)(rounds, published);
   return (
     <>
       <Button
@@ -53,6 +56,7 @@ export function BookMaximum({ rounds, published, ...ports }: BookMaximumProps) {
         <MaximumSheet
           {...ports}
           before={enteredMaximum(rounds, published)}
+          lastEntered={lastEntered}
           onClose={() => setOpen(false)}
           rounds={rounds}
         />
@@ -67,21 +71,33 @@ const noLongerWarned = (lines: readonly string[]): string[] =>
     ? ['These hold more, and nobody would be warned of them any more:', ...lines.map((line) => `• ${line}`)]
     : [];
 
-interface MaximumSheetProps extends Omit<BookMaximumProps, 'published'> {
+/** For which powder the last maximum was entered in this form, and while which load was edited. */
+type EnteredHere = Pick<BookMaximumProps, 'editedId'> & Pick<Recipe, 'powder'>;
+
+interface MaximumSheetProps extends Omit<BookMaximumProps, 'published' | 'isOfOther'> {
   before: number | undefined;
+  lastEntered: RefObject<EnteredHere | undefined>;
   onClose: () => void;
 }
 
 function MaximumSheet(props: MaximumSheetProps) {
-  const { rounds, editedId, before, documents, dialogs, warned, onClose } = props;
+  const { rounds, editedId, before, lastEntered, documents, dialogs, warned, onClose } = props;
   const [grains, setGrains] = useState(before ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
   const impossible = isMissing ? undefined : impossibleMaximum(grains, rounds);
 
   const published = () => documents.latest().publishedCharges;
-  function keep(mostGrains: number, overrules?: string[]) {
+  /** Two powders may well have one maximum: only what was entered for these rounds, until their powder was corrected, is left behind. */
+  function leftByCorrection(mostGrains: number): Recipe | undefined {
     const other = leftBehind(mostGrains, rounds, documents.latest(), editedId);
+    const stored = documents.latest().loads.find(({ id }) => id === editedId);
+    const here = lastEntered.current?.editedId === editedId ? lastEntered.current : undefined;
+    return [stored, here].some((former) => other && former?.powder === other.powder) ? other : undefined;
+  }
+  function keep(mostGrains: number, overrules?: string[]) {
+    const other = leftByCorrection(mostGrains);
+    lastEntered.current = { editedId, powder: rounds.powder };
     documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
     onClose();
     if (other) takeBack(mostGrains, other, `Is ${weighed(mostGrains)} right for ${other.powder}, too?`);

@@ -1,5 +1,10 @@
 import { Text } from 'react-native';
+import type { DocumentStore } from '../../document/document-store';
+import { textStyles } from '../../ui/styles/text';
+import { lackOfMaximum } from '../charges/charge-doubts';
+import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { recordNotice } from '../record-words';
+import { SaidToBeOne } from './SaidToBeOne';
 import { recordStyles } from './styles';
 
 interface ChargeNoticeProps {
@@ -15,4 +20,27 @@ export function ChargeNotice({ kind, item, document, name }: ChargeNoticeProps) 
   const notice = recordNotice(kind, item, document);
   if (notice === '') return null;
   return <Text style={recordStyles.warning}>{name ? `${name}: ${notice}` : notice}</Text>;
+}
+
+interface LoadNoticeProps extends Pick<ChargeNoticeProps, 'document'> {
+  load: Recipe;
+  documents: Pick<DocumentStore, 'update'>;
+}
+
+/**
+ * The same at a load's card, with the way back from an answer by which another powder's or bullet's maximum holds for it; or that none is known
+ * there.
+ */
+export function LoadNotice({ load, document, documents }: LoadNoticeProps) {
+  const known = knownInAccount(load, document);
+  if (recordNotice('load', load, document) === '') {
+    const lack = lackOfMaximum(load.powderChargeGrains, known, document);
+    return lack === '' ? null : <Text style={textStyles.smallMuted}>{lack}</Text>;
+  }
+  return (
+    <>
+      <ChargeNotice document={document} item={load} kind="load" />
+      <SaidToBeOne documents={documents} known={known} />
+    </>
+  );
 }

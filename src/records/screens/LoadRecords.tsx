@@ -48,7 +48,7 @@ import { ROUND_LENGTHS, toldLengths } from '../rounds/round-lengths';
 import { AsRecorded } from './AsRecorded';
 import { BegunLoads } from './BegunLoads';
 import { CartridgeOfLoad } from './CartridgeOfLoad';
-import { ChargeNotice } from './ChargeNotice';
+import { ChargeNotice, LoadNotice } from './ChargeNotice';
 import { FormIntro } from './FormIntro';
 import { LoadProvenanceSummary } from './LoadProvenanceSummary';
 import { MissingNote } from './MissingNote';
@@ -372,7 +372,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           {checkOfVelocity?.(load, document)}
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
-          <ChargeNotice document={document} item={load} kind="load" />
+          <LoadNotice document={document} documents={documents} load={load} />
           <AsRecorded
             documents={documents}
             named={[...askedAtCard(load, document), ...recallsOf(load, document)]}

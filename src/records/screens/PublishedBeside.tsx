@@ -1,7 +1,10 @@
 import { Text } from 'react-native';
 import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
+import { isPerhapsOfOther } from '../charges/known-charge';
+import { saidToBeOne } from '../charges/said-to-be-one';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
+import { SaidToBeOne } from './SaidToBeOne';
 
 interface PublishedBesideProps
   extends Pick<BookMaximumProps, 'editedId' | 'documents' | 'dialogs' | 'warned'> {
@@ -19,7 +22,15 @@ export function PublishedBeside({ grains, known, ...ports }: PublishedBesideProp
   return (
     <>
       {said !== '' && <Text style={textStyles.smallMuted}>{said}</Text>}
-      {of && <BookMaximum {...ports} published={of.publishedCharges} rounds={of.recipe} />}
+      <SaidToBeOne documents={ports.documents} known={known} />
+      {of && (
+        <BookMaximum
+          {...ports}
+          isOfOther={isPerhapsOfOther(known) || saidToBeOne(known).length > 0}
+          published={of.publishedCharges}
+          rounds={of.recipe}
+        />
+      )}
     </>
   );
 }

@@ -2425,6 +2425,61 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
+test('a load whose powder has no maximum says so once maxima are entered, and asks about no other powder', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const { update } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], activeRifleId: 'r1' },
+    loads: [{ ...match, ...recipe, powder: 'Korvid 65', powderChargeGrains: 31 }],
+  });
+  const told = () => screen.queryAllByText(/No published maximum is known for|another powder/);
+  expect(told()).toEqual([]);
+  const said = { ...recipe, planId: 'p', plan: 'Winter', powder: 'Tessin 8', mostGrains: 30 };
+  act(() => update((document) => ({ ...document, publishedCharges: [said] })));
+  expect(told().map(({ textContent }) => textContent)).toEqual([
+    'No published maximum is known for Korvid 65 here. Look it up, and enter it under EDIT.',
+  ]);
+});
+
+test('whether a new powder is another one is asked once, at its name', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
+  const { latest } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], loads: [{ ...match, ...recipe, powder: 'Havnes 44' }], activeRifleId: 'r1' },
+    publishedCharges: [{ ...recipe, planId: 'p', plan: 'Winter', powder: 'Havnes 44', mostGrains: 30 }],
+  });
+  type('Load name', 'Spring');
+  type('Bullet', 'Match');
+  type('Bullet weight', '105');
+  type('Powder', 'Havnes 45');
+  type('Charge', '31');
+  press('ADD LOAD');
+  expect(screen.getAllByText(/another powder/)).toHaveLength(1);
+  press('Keep Havnes 45 as Powder');
+  expect(screen.queryByText(/another powder/)).toBeNull();
+  expect(latest().loads).toMatchObject([{}, { powder: 'Havnes 45', powderChargeGrains: 31 }]);
+});
+
+test.each([
+  ['powder', 'NO, IT IS JERV 2', 'THEY ARE TWO POWDERS', { powder: 'Jerv 3' }],
+  ['bullet', 'IT IS THE SAME BULLET', 'THEY ARE TWO BULLETS', { bullet: 'Harding Zephyr' }],
+])(
+  'an answer that makes two names one %s is told where it holds, and taken back there',
+  (_, slip, back, own) => {
+    const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'Jerv 2' };
+    openRecords(LoadRecords, {
+      ...{ rifles: [tikka], activeRifleId: 'r1' },
+      loads: [{ ...match, ...recipe, ...own, powderChargeGrains: 31 }],
+      publishedCharges: [{ ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 30 }],
+    });
+    press(slip);
+    screen.getByText(/^You said that (?:Jerv 3 is Jerv 2|Harding Zephyr is Match)\.$/);
+    press('EDIT');
+    expect(screen.getAllByText(/^You said that/)).toHaveLength(2);
+    fireEvent.click(screen.getAllByRole('button', { name: back })[0]!);
+    expect(screen.queryByText(/^You said that/)).toBeNull();
+    expect(screen.queryByText(/exceeds/)).toBeNull();
+  },
+);
+
 test('of many powders that a name may mean, those of which as much is loaded are offered first', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor' };
   const maxima = { 'Ost 4': 25, 'Brono 7': 26, 'Dorn 1': 27, 'Elm 2': 28, 'Aster 5': 30, 'Borax 3': 33 };
@@ -2432,7 +2487,7 @@ test('of many powders that a name may mean, those of which as much is loaded are
     ...{ ...recipe, rifleId: 'r1', planId: powder, plan: powder },
     ...{ powder, mostGrains },
   }));
-  const load = { ...match, ...recipe, powder: 'Lomo 9', powderChargeGrains: 31 };
+  const load = { ...match, ...recipe, powder: 'Lomo', powderChargeGrains: 31 };
   openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
   const offered = () =>
     screen

@@ -509,13 +509,13 @@ test('whoever has said at the charge which powder it is isn’t asked at the pow
       publishedCharges: [published],
     })),
   );
-  type('Powder', 'Kestrel 60');
+  type('Powder', 'Osprey');
   type('Powder charge', '42.5');
   type('Lot / batch', 'A');
   await press('SAVE QUICK BASIC BATCH');
   expect(screen.queryByText(/^Its load has/)).toBeNull();
   await press('YES, ANOTHER POWDER');
-  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Kestrel 60' }]);
+  expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Osprey' }]);
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

@@ -22,7 +22,7 @@ export function ProfileUsed({ solution }: { solution: BallisticSolution }) {
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
   const { hit, isSaid } = useDocument((document) => knownOfZero(document, solution));
-  const rounds = useDocument((document) => roundsOfClicks(document, solution.loadId));
+  const rounds = useDocument((document) => roundsOfClicks(document, solution));
   const { checkWordOnZero } = useSubject(createSolution);
   const { rifleName, loadName, values } = clicksOf({ rifles, loads }, solution);
   const texts = [

@@ -1400,6 +1400,13 @@ test('the box that rounds come from is named where its shot is recorded, for thi
   await take('load-1');
   expect(used()).toMatch(/Uncle/);
 
+  // Clicks stay those of the rounds that they were calculated for.
+  const weaker = { powderChargeGrains: 38, updatedAt: new Date().toISOString() };
+  act(() =>
+    core.documents.update((now) => ({ ...now, loads: now.loads.map((each) => ({ ...each, ...weaker })) })),
+  );
+  expect(screen.getByText(/ with 41 gr · /)).toBeTruthy();
+
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   try {
     await take('load-1');

@@ -5,7 +5,12 @@ import type { Environment } from '../../ballistics/environment/environment';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
-import { countFromText, isZeroLost, isZeroOfOther } from '../../calibration/shots/zero/zero-texts';
+import {
+  countFromText,
+  isMissOnlyDialled,
+  isZeroLost,
+  isZeroOfOther,
+} from '../../calibration/shots/zero/zero-texts';
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import type { DocumentSettings } from '../../document/local-data';
@@ -147,7 +152,7 @@ function SavedSolution({
       {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
-      {isOfActivePair && <OtherRounds />}
+      {isOfActivePair && <OtherRounds solution={solution} />}
       {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
@@ -227,7 +232,10 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
   );
   const isVelocityInDoubt = useVelocityDoubt() !== undefined;
   const isZeroOpen = useDocument(
-    (document) => isZeroLost(document, solution) || correctionsOf(document, solution).some(isOpen),
+    (document) =>
+      isZeroLost(document, solution) ||
+      isMissOnlyDialled(document, solution) ||
+      correctionsOf(document, solution).some(isOpen),
   );
   const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
   const isOfOtherRounds = useBoxBeingShot() !== undefined;

@@ -1,7 +1,7 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
-import { oneKeyOffDoubt } from '../../../records/charges/names/one-key-off';
+import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/renamed-part';
 import { formerFirst } from '../../../records/plausible/left-over';
@@ -61,7 +61,11 @@ const G7_BC = { ...POSITIVE, max: 2 };
 const besideLoad = besideCharge(notesDoubt, knownOfLoad);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>
-  enteredChargeDoubt(numberOr(value, 0), valuesOfLoad(load), knownOfLoad(load, document));
+  enteredChargeDoubt(
+    numberOr(value, 0),
+    valuesOfLoad(load),
+    withNameAsked(knownOfLoad(load, document), document),
+  );
 
 /** A part's name, which may be the former one of another. */
 const besideParts =

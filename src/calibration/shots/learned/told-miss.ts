@@ -112,7 +112,9 @@ export function speaksFor(
   { distanceM, inputs }: BallisticSolution,
   solvedRad: number,
 ): boolean {
-  const { neededClicks, side, shot } = miss;
+  const { neededClicks, side, shot, isOfOtherZero } = miss;
+  // Of another zero, only what was right then is told.
+  if (isOfOtherZero) return true;
   const { actualInitialDial: dial, target } = shot;
   const lacked = lackedRad(miss) / clickRadians(dial);
   // It is told as right.

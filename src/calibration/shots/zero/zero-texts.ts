@@ -45,6 +45,12 @@ export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolea
   return zero?.state === 'unknown' && zero.hitting.length > 0;
 }
 
+/** Whether only a dial tells that its miss at the zero still holds, which clicks have in them: the scope may have been zeroed since. */
+export function isMissOnlyDialled(document: LocalData, solution: ZeroedPair): boolean {
+  const zero = zeroOfLoad(document, solution);
+  return zero?.state === 'misses' && !zero.word && !zero.isKnownBefore && !!zero.dialledSince;
+}
+
 /** Where clicks begin. With a load that misses at the zero, its miss there is told with them, and mustn't count twice. */
 export function countFromText(document: LocalData, solution: ZeroedPair): string {
   const zero = distanceText(solution.inputs.zeroDistanceM, document.settings);

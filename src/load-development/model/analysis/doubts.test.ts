@@ -122,3 +122,15 @@ test('a comparison says which primer is better, and what of that may be chance',
   expect(findingOf(18, 15, 2577)).toContain('2 fps faster than “Bench 5”: that may be chance.');
   expect(findingOf(29, 8)).toMatch(/as well in (none|[1-4]) of 100 tests/);
 });
+
+test('a setting that stands out among bad ones is told beside the next best', () => {
+  const step = judgedBy(ladder(CHARGES.slice(0, 7), { kind: 'charge_groups' }), TEMPLATE_RULES.groups);
+  const findingOf = (...sizes: number[]) =>
+    runDevelopmentAnalysis(shootStep(step, twice(sizes, group))).candidates[0]!.finding;
+  const [, inTests] = /may be as good: .* in (\d+) of 100 tests/.exec(
+    findingOf(37.9, 16.7, 23, 14, 11.8, 10.4, 18),
+  )!;
+  // By shots that scatter alike to all sides, in 64 of 100.
+  expect(Math.abs(Number(inTests) - 64)).toBeLessThan(10);
+  expect(findingOf(37.9, 36.7, 33, 34, 31.8, 10.4, 38)).not.toContain('may be as good');
+});

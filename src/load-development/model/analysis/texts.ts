@@ -168,6 +168,9 @@ export const byChance = (best: 'flattest' | 'smallest', of100: number): string =
       : 'Of as many settings that shoot alike, one does as well'
   } in ${of100 || 'none'} of 100 tests.`;
 
+export const nextMayBeAsGood = (next: DevelopmentPointAnalysis, of100: number): string =>
+  `${variedText(next)} may be as good: of two that shoot alike, one is as far ahead in ${of100} of 100 tests.`;
+
 /** Which of several settings shot best, and whether that says anything. */
 export function bySmallest(name: string, sizeMm: number, nextMm: number, of100: number): string {
   const [size, next] = [sizeMm, nextMm].map((mm) => roundDevelopmentMetric(mm, 1));

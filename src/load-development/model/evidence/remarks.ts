@@ -261,7 +261,7 @@ export const notedOfBoxes = (boxes: readonly DevelopmentBatch[]): ChargeWarnings
     [...grouped(boxes, ({ testPointId }) => testPointId)].flatMap(([testPointId, ofPoint]) => {
       const lots = ofPoint.flatMap(({ powderLot }) => (powderLot ? withLot('POWDER', powderLot) : []));
       const notes = written(ofPoint.map((box) => box.notes));
-      const said = [...lots, ...(notes.length > 0 ? [notedText([...new Set(notes)])] : [])];
+      const said = [...new Set(lots), ...(notes.length > 0 ? [notedText([...new Set(notes)])] : [])];
       return said.length > 0 ? [[testPointId, said.join(' · ')]] : [];
     }),
   );

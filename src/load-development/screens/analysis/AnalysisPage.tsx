@@ -1,14 +1,13 @@
 import { listed } from '../../../shared/words';
 import { LdNotice } from '../../../ui/strong/panels';
 import { takenBackShots } from '../../model/evidence/taken-back';
-import { joinedWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { placedApart } from '../../run-editor/placed-apart';
 import { moreThanLoaded, shotsFired } from '../../run-editor/points';
 import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, revisionAbove, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
-import { notedOfRun, saidOfCharges } from '../../workflow/loaded-boxes';
+import { notedOfRuns, saidOfCharges } from '../../workflow/loaded-boxes';
 import { runsByName } from '../../workflow/run-names';
 import { shotWithText } from '../../workflow/shot-with';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -70,7 +69,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
           </>
         }
         noticed={shotWith}
-        noted={analysed.map((run) => notedOfRun(snapshot, run)).reduce(joinedWarnings, {})}
+        noted={notedOfRuns(snapshot, analysed)}
         onBack={() => goTo(planRoute(revisionAbove(place)))}
         doubtOn={doubtOn}
         onDecision={async (candidateId, decision, note) => {

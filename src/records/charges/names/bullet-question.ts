@@ -3,6 +3,7 @@ import type { KeptAnswer } from '../../../ui/form/fields';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import { withoutQuotes } from './powder-names';
+import { contradictedBy, type SaidOfTwo } from './said-of-two';
 
 // Whoever writes another name for a load's bullet may have the same box before them: what is published for it goes on to hold then. The account
 // keeps the answer for good, on all phones.
@@ -30,19 +31,49 @@ export const asOtherBullet = (own: Bullet, said: Bullet): KeptAnswer => ({
   keeps: [another(own, said)],
 });
 
-interface SaidOfBullets {
-  names: readonly string[];
+interface SaidOfBullets extends SaidOfTwo {
   bulletWeightGrains: number;
 }
 
 const answersIn = remembered((answers: readonly string[]) =>
-  answers.flatMap((answer): (SaidOfBullets & { isSame: boolean })[] => {
+  answers.flatMap((answer): SaidOfBullets[] => {
     const [, name = '', weight, other = '', same] = QUESTION.exec(answer) ?? [];
     return weight
       ? [{ names: [name, other], bulletWeightGrains: Number(weight), isSame: same !== undefined }]
       : [];
   }),
 );
+
+/** What was answered of two bullets until somebody says the opposite. */
+export const bulletsContradictedBy = (said: readonly string[], kept: readonly string[]): string[] =>
+  contradictedBy(said, kept, {
+    saidIn: (answer) =>
+      answersIn([answer]).map(({ names: [name, other], bulletWeightGrains, isSame }) => ({
+        // Makers give one name to bullets of several weights.
+        names: [`${name} ${bulletWeightGrains}`, `${other} ${bulletWeightGrains}`],
+        isSame,
+      })),
+    isOne: (name, other) => isAmong([name], other),
+  });
+
+/** By which answers a load's bullet is one that is called otherwise, each with the one that takes it back. */
+export const saidToBeBullet = (
+  own: Bullet,
+  names: readonly string[],
+  answers: readonly string[],
+): (Pick<SaidOfTwo, 'names'> & { keeps: string[] })[] =>
+  answersIn(answers)
+    .filter(
+      ({ names: [one, other], bulletWeightGrains, isSame }) =>
+        isSame &&
+        !isOtherWeight(own, { bullet: '', bulletWeightGrains }) &&
+        ((isAmong([one], withoutQuotes(own.bullet)) && isAmong(names.map(withoutQuotes), other)) ||
+          (isAmong([other], withoutQuotes(own.bullet)) && isAmong(names.map(withoutQuotes), one))),
+    )
+    .map(({ names: [bullet, other], bulletWeightGrains }) => ({
+      names: [bullet, other],
+      keeps: [another({ bullet, bulletWeightGrains }, { bullet: other, bulletWeightGrains })],
+    }));
 
 /** Names that mean one bullet by what the owner has answered. */
 export const bulletsSaidToBeOne = remembered((answers: readonly string[]): readonly SaidOfBullets[] =>

@@ -1,24 +1,38 @@
 import type { Doubt } from '../../../ui/form/fields';
+import type { KnownCharge } from '../known-charge';
 import { powdersInUse } from '../published/published-names';
 import { areSoldAsTwo } from './made-powders';
-import { isOneDigitOff, powderKinship } from './powder-names';
+import { isOneDigitOff, isOneName, powderKinship } from './powder-names';
+import { anotherPowderQuestion, saidOfNames } from './powder-question';
 
 // “S355” for S335, “N 140” for N 150: one wrong key makes another real powder, and nothing that is known of the usual one holds for it.
+
+type Used = Parameters<typeof powdersInUse>[0] & { confirmedChanges?: readonly string[] };
 
 /** Asked of a powder that nobody has used here, beside one that is: once it has a part or load of its own, it is no slip. */
 export function oneKeyOffDoubt(
   name: string,
-  document: Parameters<typeof powdersInUse>[0],
+  { confirmedChanges = [], ...document }: Used,
 ): Doubt | undefined {
   if (!/\d/.test(name)) return undefined;
   const used = powdersInUse(document);
-  const usual = used.find((each) => isOneDigitOff(each, name));
-  return usual && !used.some((each) => powderKinship(each, name) === 'same')
+  const isAnswered = (powder: string) =>
+    saidOfNames({ powder }, confirmedChanges).some((said) => isOneName(said.name, name));
+  const usual = used.filter((each) => isOneDigitOff(each, name) && !isAnswered(each));
+  const [first] = usual;
+  return first && !used.some((each) => powderKinship(each, name) === 'same')
     ? {
-        message: `You have ${usual}, and ${name.trim()} is new here. Is it another powder?`,
-        instead: usual,
+        // By these words the answer is known again wherever both names stand.
+        message: `This one is new here. ${anotherPowderQuestion(name.trim(), usual)}`,
+        instead: first,
         // Whoever types what stands on another tin has probably bought that.
-        isSound: areSoldAsTwo(usual, name),
+        isSound: areSoldAsTwo(first, name),
       }
     : undefined;
 }
+
+/** What a charge is held to while the same is asked at its powder’s name: one question is enough. */
+export const withNameAsked = (known: KnownCharge, document: Used): KnownCharge =>
+  known.similar?.maybe && oneKeyOffDoubt(known.powder ?? '', document)
+    ? { ...known, similar: undefined }
+    : known;

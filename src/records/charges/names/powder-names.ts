@@ -16,8 +16,8 @@ function isWithinOther(one: string, other: string): boolean {
 /** What is written of a tin, behind the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
 const OF_TIN = new RegExp(
   `^(?:${[
-    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|bottle|powder|kg|g|lbs?|oz',
-    'alte?r?s?|neue?r?s?|dose|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
+    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|kg|g|lbs?|oz',
+    'alte?r?s?|neue?r?s?|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
     'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
   ].join('|')})$`,
 );
@@ -191,14 +191,25 @@ const endsAsNamed = (name: string, other: string): boolean =>
 const haveSwappedKeys = (one: string, other: string): boolean =>
   [...bareName(one)].sort().join('') === [...bareName(other)].sort().join('');
 
-/** "S355" for S335. A maker is often left out, so the ends of both names are compared. */
+/** "S355" for S335, or "S35". A maker is often left out, so the ends of both names are compared. */
 export function isOneDigitOff(one: string, other: string): boolean {
-  const names = [one, other].map((name) => bareName(plainName(name)));
+  const names = [one, other].map((name) => bareName(plainName(name))) as [string, string];
   const length = Math.min(...names.map((name) => name.length));
-  const [end = '', otherEnd = ''] = names.map((name) => name.slice(-length));
+  const [end, otherEnd] = names.map((name) => name.slice(-length)) as [string, string];
   const changed = [...end].flatMap((letter, at) => (letter === otherEnd[at] ? [] : letter + otherEnd[at]));
-  return length > 2 && changed.length === 1 && /^\d\d$/.test(changed[0]!);
+  return (
+    length > 2 &&
+    ((changed.length === 1 && /^\d\d$/.test(changed[0]!)) ||
+      isDigitLeftOut(...names) ||
+      isDigitLeftOut(names[1], names[0]))
+  );
 }
+
+/** "Tolm 6" for Tolm 66. */
+const isDigitLeftOut = (short: string, long: string): boolean =>
+  [...long.matchAll(/\d/g)]
+    .map(({ index }) => long.slice(0, index) + long.slice(index + 1))
+    .some((left) => left.length > 2 && /\d$/.test(left) && (left.endsWith(short) || short.endsWith(left)));
 
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
@@ -244,6 +255,15 @@ export const areSurelyOthers = (one: string, other: string): boolean =>
 export const areTwoPowders = (one: unknown, other: unknown): boolean =>
   powderKinship(one, other) === 'other' &&
   [one, other].every((name) => numbersIn(plainName(name)).length > 0);
+
+/** Dates and ordinals stand in "Oma, Jan 12/26" and "Opa's 2. Dose". */
+const NUMBERED = /(?<!['’]\p{L}*)(?<!\p{L})(\p{L}+)[\s-]?(\d+)(?![\d./])/gu;
+
+/** The numbers by which a name tells a product: 12 of "Fenn 12", and none of "can 12", "Fenn 2027" and "the 2nd". */
+export const productNumbersIn = (name: string): string[] =>
+  [...plainName(name).toLowerCase().matchAll(NUMBERED)].flatMap(([, word = '', number = '']) =>
+    OF_TIN.test(word) || YEAR.test(number) ? [] : number,
+  );
 
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;

@@ -3,6 +3,7 @@ import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt } from '../../../ui/form/fields';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
+import { contradictedBy, type SaidOfTwo } from './said-of-two';
 import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
@@ -22,12 +23,20 @@ const samePowder = (name: string, powder: string): string => another(name, quote
 /** A question has no room for more. */
 const MOST_NAMED = 2;
 
+/** Each of these once, under whichever names they stand there. */
+const distinctOf = (powders: readonly string[]): string[] =>
+  powders.filter(
+    (powder, at) => !powders.slice(0, at).some((before) => powderKinship(before, powder) === 'same'),
+  );
+
+/** The same of a name that somebody may have mistyped: to keep it is the answer for all of these. */
+export const anotherPowderQuestion = (name: string, powders: readonly string[]): string =>
+  another(name, listed(distinctOf(powders).map(quoted)));
+
 /** Asks which powder a name means that may be one of these. */
 export function powderQuestion(name: string, powders: readonly string[]) {
   const all = [...new Set(powders)];
-  const isAgain = (powder: string, at: number) =>
-    all.slice(0, at).some((before) => powderKinship(before, powder) === 'same');
-  const distinct = all.filter((powder, at) => !isAgain(powder, at));
+  const distinct = distinctOf(all);
   const [first = '', ...others] = distinct.map(quoted);
   const apart = (from: readonly string[]) => from.map((powder) => another(name, quoted(powder)));
   return {
@@ -60,6 +69,38 @@ const answersIn = (kept: readonly string[]): Answer[] =>
     const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
     return name ? { name, powders, isSame: same !== undefined } : [];
   });
+
+const OF_POWDERS = {
+  saidIn: (answer: string): SaidOfTwo[] =>
+    answersIn([answer]).flatMap(({ name, powders, isSame }) =>
+      powders.map((powder) => ({ names: [name, powder], isSame })),
+    ),
+  isOne: isOneName,
+};
+
+/** What was answered of two powders until somebody says the opposite. */
+export const powdersContradictedBy = (said: readonly string[], kept: readonly string[]): string[] =>
+  contradictedBy(said, kept, OF_POWDERS);
+
+const saidOfPowders = remembered((kept: readonly string[]) => kept.flatMap(OF_POWDERS.saidIn));
+
+/** By which answers a name means a powder that is called otherwise, each with the one that takes it back. */
+export function saidToBePowder(
+  name: string,
+  { powder, names = [] }: KnownPowder,
+  kept: readonly string[],
+): (Pick<SaidOfTwo, 'names'> & { keeps: string[] })[] {
+  const own = [powder, ...names];
+  // It means that one without any answer.
+  if (own.some((each) => isSurelyOne(each, name))) return [];
+  const isOwn = (said: string) => own.some((each) => isSurelyOne(each, said));
+  return saidOfPowders(kept)
+    .filter(
+      ({ names: [one, other], isSame }) =>
+        isSame && ((isOneName(one, name) && isOwn(other)) || (isOneName(other, name) && isOwn(one))),
+    )
+    .map(({ names }) => ({ names, keeps: [another(names[0], quoted(names[1]))] }));
+}
 
 /** What an answer says of a name beside one of a powder's own. */
 function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[] {

@@ -73,6 +73,14 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['the red can', 'Varget'],
       ['Oma', 'N140'],
       ['Can 12', 'N150'],
+      ['the 2nd can', 'Tolm 5'],
+      ['Oma, 2027', 'Tolm 5'],
+      ['Oma Jan 12/26', 'Tolm 5'],
+      ['Opa’s 2. Dose', 'Tolm 5'],
+      ['Glas 2', 'Tolm 5'],
+      // One wrong key, or one too few.
+      ['Korvid 65', 'Korvid 66'],
+      ['Korvid 6', 'Korvid 66'],
     ],
   ],
   [
@@ -100,6 +108,10 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Lovex S060', 'RS60'],
       ['Norma URP', 'MRP'],
       ['S355', 'Somchem S365'],
+      // Neither is known here, but each tells a product.
+      ['Korvid 65', 'Tessin 8'],
+      ['Tolm 5', 'Tessin 8'],
+      ['Tolm 5', 'N140'],
     ],
   ],
 ])('as a careful reloader would say, these names mean one powder: %s', (verdict, pairs) => {
@@ -227,11 +239,13 @@ test.each(['', '?', 'same', 'the usual'])(
 test.each([
   ['its own number, and its maker’s initial', 'H4831', 46, {}],
   ['its own maximum behind another bullet', 'N560', 46, {}],
+  ['its own maximum, and another word before its number', 'Sula 20', 46, {}],
   ['its bullet’s initials', 'Varget', 44, { bullet: '168 SMK' }],
 ])('a powder that is known by %s is held to no other one’s maximum', (_, powder, grains, members) => {
   const plans = [
     ...[plan('H4831', 47), plan('IMR 4831', 44.5)],
     ...[plan('N560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
+    ...[plan('Sula 20', 46), plan('Rana 20', 44)],
     ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
   ];
   expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');
@@ -257,4 +271,17 @@ test.each([
     whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, keeps) }),
   );
   expect(kin).toEqual(['same', 'other']);
+});
+
+test('a powder whose name was put right is asked about beside none of its own maxima', () => {
+  const part = { ...TIMES, id: 'tin', categoryCode: 'powder', name: 'Korv 5', names: ['Krov 5', 'Korv 5'] };
+  const entered = { ...ROUNDS, id: 'book', powder: 'Krov 5', bulletWeightGrains: 168, mostGrains: 37.5 };
+  const confirmed = plan('Korv 5', 40, { overrules: [`book ${TIMES.updatedAt}`] });
+  const asked = askedIn(
+    account([confirmed], loadOf('Korv 5', 38), {
+      components: [{ ...part, values: [] }],
+      statedMaxima: [{ ...entered, updatedAt: TIMES.updatedAt }],
+    }),
+  );
+  expect(asked).toEqual({ inForm: undefined, atCard: '', inFile: '' });
 });

@@ -1,13 +1,20 @@
 import { rememberedText } from '../../../shared/remembered';
 import { areSoldAsTwo, isSold } from './made-powders';
-import { areSurelyOthers, isOneDigitOff, isOneName, type PowderKinship, powderKinship } from './powder-names';
+import {
+  areSurelyOthers,
+  isOneDigitOff,
+  isOneName,
+  type PowderKinship,
+  powderKinship,
+  productNumbersIn,
+} from './powder-names';
 
 // Whether a name means a certain powder, whatever else the account knows. Where only its owner can tell, they are asked: see
 // `powder-question.ts`.
 
 /**
- * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, and one of them may be a nickname
- * for anything; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
+ * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, but one of them tells no product and
+ * may be a nickname for anything, or a wrong key may have made one of the other; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
  */
 export type Meant = PowderKinship | 'unheard' | 'apart';
 
@@ -33,6 +40,39 @@ export const namesNothing = (name: string): boolean =>
     ),
   );
 
+/**
+ * "Tolm 5" and "Tessin 8" are two products. With one number, or one wrong key in it, they may not be: a maker and a series both stand before
+ * those.
+ */
+function tellTwoProducts(one: string, other: string): boolean {
+  const [numbers, others] = [one, other].map(productNumbersIn) as [string[], string[]];
+  const isShared = numbers.some((number) =>
+    others.some((each) => each === number || isOneDigitOff(each, number)),
+  );
+  const isTold = (name: string, ofName: readonly string[]) => isSold(name) || ofName.length > 0;
+  return isTold(one, numbers) && isTold(other, others) && !isShared && !isOneDigitOff(one, other);
+}
+
+const WORDS = /\p{L}{4,}/gu;
+
+/**
+ * Whether two names have no more than a number in common: "Sula 20" and "Rana 20". A maker and a series may both be written so, but nobody
+ * mistypes one for the other: a slip hardly ever changes how a word begins. What is sold in several cans is known.
+ */
+export function shareOnlyNumber(one: string, other: string): boolean {
+  const [begins, others] = [one, other].map((name) =>
+    (name.toLowerCase().match(WORDS) ?? []).map((word) => word[0]),
+  ) as [string[], string[]];
+  const numbers = productNumbersIn(other);
+  return (
+    !(isSold(one) && isSold(other)) &&
+    productNumbersIn(one).some((number) => numbers.includes(number)) &&
+    begins.length > 0 &&
+    others.length > 0 &&
+    !begins.some((letter) => others.includes(letter))
+  );
+}
+
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>
   rememberedText((powder): Meant => {
@@ -40,7 +80,8 @@ const meantBeside = rememberedText((name) =>
     const kinship = powderKinship(name, powder);
     if (kinship !== 'other' || areSurelyOthers(name, powder)) return kinship;
     // "H4360" beside H4350: only one of them is sold.
-    return isSold(name) !== isSold(powder) && isOneDigitOff(name, powder) ? 'alike' : 'unheard';
+    if (isSold(name) !== isSold(powder) && isOneDigitOff(name, powder)) return 'alike';
+    return tellTwoProducts(name, powder) ? 'other' : 'unheard';
   }),
 );
 

@@ -3,6 +3,7 @@ import { bareName } from '../../../shared/words';
 import { caseCapacityOf, mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
+import { isAmong } from '../../parts/part-names';
 import type { Recipe } from '../known-charge';
 import { isMisspelt, isOneName, isSurelyOne, powderKinship } from '../names/powder-names';
 import type { PublishedCharge } from './published-charges';
@@ -64,11 +65,14 @@ const isSaidToBeOther = (
     isSameCartridge(textOf(other), cartridge),
   );
 
+export const isPartInDoubt = ({ enteredFor }: Pick<PublishedCharge, 'enteredFor'>): boolean =>
+  enteredFor !== undefined && !enteredFor.isSaidToBeOne;
+
 /** The same of a maximum whose powder or bullet was called otherwise. */
 export const isLineInDoubt =
   (rifleId: string, cartridge: string) =>
   (said: SaidForCartridge & Pick<PublishedCharge, 'enteredFor'>): boolean =>
-    said.enteredFor !== undefined || isCartridgeInDoubt(rifleId, cartridge)(said);
+    isPartInDoubt(said) || isCartridgeInDoubt(rifleId, cartridge)(said);
 
 /** Whether rounds have the very bullet that only the first of two maxima names. */
 function isForFirstAlone(
@@ -89,6 +93,10 @@ function isSurelyOf({ powder, saidOfNames = [] }: PublishedCharge, name: string)
   return isSurelyOne(powder, name) || (answers.length > 0 && answers.every(({ isSame }) => isSame));
 }
 
+/** Whether both tell of one powder, also by a name that was put right since. */
+const isOnePowder = ({ powder, names = [] }: PublishedCharge, said: PublishedCharge): boolean =>
+  powderKinship(powder, said.powder) === 'same' || isAmong(names, said.powder);
+
 /**
  * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
  * rounds with the very powder or bullet that only the other one names.
@@ -106,7 +114,7 @@ export function countingFor(
       !confirmed.some(
         (word) =>
           word.overrules?.includes(statementOf(said)) &&
-          powderKinship(word.powder, said.powder) === 'same' &&
+          isOnePowder(word, said) &&
           isSurelyOf(word, textOf(powder) || said.powder) &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.
           (word.powder !== '' || said.powder === '') &&

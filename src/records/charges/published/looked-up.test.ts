@@ -10,6 +10,7 @@ import { settleLoads } from '../../rifle/settle-loads';
 import { besideLoadDoubt } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { comparisonOf, loadNotice } from '../load-notices';
+import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
 
@@ -251,4 +252,12 @@ test('a maximum that is entered for one name raises none of another, though a sl
   const same = powderQuestion('Korvid 65', ['Tessin 8']).answers[0]!.keeps;
   const before = normalizeData(withConfirmed(same)(entered(all, 'a', 38)));
   expect([bookAt(before, 'b'), bookAt(entered(before, 'b', 41), 'a')]).toEqual([38, 38]);
+});
+
+test('whoever has said that two names mean one bullet isn’t asked for which of them its maximum was looked up', () => {
+  const both = entered(shelf({ id: 'a', bullet: 'Larkel Match' }, { id: 'b', bullet: 'ELX' }), 'a', 43);
+  const [own, other] = ['b', 'a'].map((id) => loadIn(both, id)) as [LoadProfile, LoadProfile];
+  const one = normalizeData(withConfirmed(asSameBullet(own, other)!.keeps)(both));
+  expect(questionAt(one, 'b')).toBeUndefined();
+  expect(knownCharge(loadIn(one, 'b'), one.publishedCharges).published?.mostGrains).toBe(43);
 });

@@ -66,6 +66,8 @@ export interface PublishedCharge extends OtherNames {
 export interface EnteredFor {
   part: 'powder' | 'bullet';
   name: string;
+  /** Its owner has said that both names mean one: then nobody has to be asked. */
+  isSaidToBeOne?: boolean;
 }
 
 /** 2.78 g are 42.9 gr, which anybody may weigh: what else their owner has read in books and entered tells whether they load in grams. */

@@ -58,6 +58,8 @@ interface NamesOfPart {
   bulletWeightGrains: number;
   /** Those that tell of it alone: a former one may be another part's by now. */
   own: readonly string[];
+  /** Only by an answer, which may have been a slip. */
+  isSaidToBeOne?: boolean;
 }
 
 interface Named
@@ -113,6 +115,7 @@ function namesOfParts({ components, formerParts = [], loads, confirmedChanges = 
     ...each,
     part: 'bullet' as const,
     own: each.names,
+    isSaidToBeOne: true,
   }));
   const telling = [...ofParts, ...ofLoads].map((each) => ({
     ...each,
@@ -160,6 +163,7 @@ export function calledToo(
   part: NamesOfPart['part'],
   name: string,
   bulletWeightGrains: number,
+  isSaidToBeOne = false,
 ): PublishedCharge[] {
   if (isAmong(said.notLookedUpFor ?? [], name)) return [];
   const called = { ...said, [part]: name, isOtherName: true };
@@ -168,7 +172,7 @@ export function calledToo(
     isSurelyCalled(part, said[part], name, bulletWeightGrains) ||
     (part === 'powder' && isNicknameOf(said.powder, name));
   if (!said.enteredFor && isSure) return [called];
-  const enteredFor = said.enteredFor ?? { part, name: said[part] };
+  const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
 }
 
@@ -209,7 +213,7 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
   const all = [...published];
   const isOfOthers = isOfNamesakes(document);
   for (const called of namesOfParts(document)) {
-    const { part, names, own, bulletWeightGrains } = called;
+    const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
     const others = ofPart
@@ -217,7 +221,7 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       .flatMap((said) =>
         own
           .filter((name) => !isMeant(said, name))
-          .flatMap((name) => calledToo(said, part, name, bulletWeightGrains))
+          .flatMap((name) => calledToo(said, part, name, bulletWeightGrains, isSaidToBeOne))
           .map((other) => ({ ...other, names: own })),
       );
     // Questions and warnings call a powder what it is called by now, also where they are about another one.

@@ -4,7 +4,7 @@ import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import type { Recipe, Said } from '../known-charge';
 import { areTwoPowders } from '../names/powder-names';
-import type { whichPowder } from '../names/which-powder';
+import { shareOnlyNumber, type whichPowder } from '../names/which-powder';
 import { isCartridgeInDoubt, mayBePublishedFor } from './counting-maxima';
 import {
   besideHeavier,
@@ -74,7 +74,10 @@ export function contradicting(rounds: RoundsAtHand, published: PublishedCharge):
     kinOf(said) === 'same'
       ? isLighterOfLine(said, load) || isWrongBeside(said, published)
       : // “Hodgdon 4350” with less may be the H4350 of a newer manual.
-        kinOf(said) === 'alike' && said.powder !== '' && isOneBullet(said, load),
+        kinOf(said) === 'alike' &&
+        said.powder !== '' &&
+        !shareOnlyNumber(said.powder, textOf(load.powder)) &&
+        isOneBullet(said, load),
   );
   // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
   const ofPerhapsOwn = [...beside, ...inPerhapsOwnCartridge(rounds)].filter(
