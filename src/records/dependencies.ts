@@ -110,8 +110,8 @@ function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
     ...batchesLoadedWith(part, { loads, reloadBatches, components, formerRecords }).map(
       found('reloadBatch', 'component-reload-batch'),
     ),
-    ...allMadeWith(part, rifles).map(found('rifle', 'component-attachment')),
-    ...allMadeWith(part, loads).map(found('load', 'component-attachment')),
+    ...allMadeWith(part, rifles, components).map(found('rifle', 'component-attachment')),
+    ...allMadeWith(part, loads, components).map(found('load', 'component-attachment')),
   ];
   return { own, isOther: isLoadedOtherwise(part, loads) };
 }

@@ -27,10 +27,16 @@ export const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>
 
 export type Made = LoadProfile | RifleProfile;
 
-/** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
+/**
+ * Whether a rifle or load is made with this part, one of `parts`: namesakes are told apart by what is attached, or else by which of them has
+ * the name by now, and by their weight.
+ */
+export function isMadeWith(
+  part: ComponentRecord,
+  parts: readonly ComponentRecord[],
+): (made: Made) => boolean {
   const member = memberOf(part);
-  const names = namesOf(part);
+  const [names, own] = [namesOf(part), ownNames(part, parts)];
   const weight = bulletWeight(part.values);
   return (made) => {
     const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
@@ -38,6 +44,7 @@ export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
     const kind = partKind(part.categoryCode);
     const attached = made.componentAttachments.find(({ role }) => role === kind);
     if (attached) return attached.componentId === part.id;
+    if (!isAmong(own, textOf(said))) return false;
     return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
   };
 }
@@ -64,7 +71,7 @@ type Told = Pick<LocalData, 'loads' | 'components' | 'formerRecords'>;
  */
 export function isLoadedWith(part: ComponentRecord, document: Told): (batch: Batch) => boolean {
   const member = memberOf(part) ?? '';
-  const isOfPart = isMadeWith(part);
+  const isOfPart = isMadeWith(part, document.components);
   const isCalled = (made: unknown, names: readonly string[]) => {
     const said = textOf(membersOf(made)[member]);
     return said !== '' && isAmong(names, said);
@@ -104,8 +111,11 @@ export const batchesLoadedWith = (
 ): readonly Batch[] => namingPart(part, document.reloadBatches).filter(isLoadedWith(part, document));
 
 /** Also where it is only named, as in what older releases made. */
-export const allMadeWith = <Each extends Made>(part: ComponentRecord, records: readonly Each[]): Each[] =>
-  namingPart(part, records).filter(isMadeWith(part));
+export const allMadeWith = <Each extends Made>(
+  part: ComponentRecord,
+  records: readonly Each[],
+  parts: readonly ComponentRecord[],
+): Each[] => namingPart(part, records).filter(isMadeWith(part, parts));
 
 /** Whether a batch says that it holds something else than its load in this part's place. */
 export function isLoadedOtherwise(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {

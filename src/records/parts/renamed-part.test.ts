@@ -373,6 +373,10 @@ test.each<[string, (document: LocalData) => Partial<LocalData>]>([
     }),
   ],
   [
+    'nothing but its name tells what each load is made of',
+    ({ loads }) => ({ loads: loads.map((load) => ({ ...load, componentAttachments: [] })) }),
+  ],
+  [
     'their loads and the other powder were deleted for good',
     ({ components: [first, second] }) => ({
       loads: [],

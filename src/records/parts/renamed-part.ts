@@ -68,7 +68,7 @@ export function withPartFollowed(document: LocalData, before: ComponentRecord | 
   const weights = part && before && otherWeights(before, part);
   if (!weights) return named;
   const [former, bulletWeightGrains] = weights;
-  const [isMade, isOwn] = [isMadeWith(before), isNotOfNamesake(before)];
+  const [isMade, isOwn] = [isMadeWith(before, document.components), isNotOfNamesake(before)];
   const reweighed = new Set(
     document.loads
       .filter((load) => load.bulletWeightGrains === former && !load.catalogReferences?.projectile)
@@ -89,7 +89,7 @@ function withNameFollowed(document: LocalData, before: ComponentRecord | undefin
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
   const isOwn = isNotOfNamesake(before);
-  const [isMade, isLoaded] = [isMadeWith(before), isLoadedWith(before, document)];
+  const [isMade, isLoaded] = [isMadeWith(before, document.components), isLoadedWith(before, document)];
   const isOfPart = (made: Made) => isMade(made) && isOwn(made);
   const isOfBatch = (batch: StoredRecord) => isLoaded(batch) && isOwn(batch);
   const isInUse =
@@ -324,7 +324,7 @@ type NamingParts = Pick<
 /** "2 loads" and "1 batch", which go by the part's name. */
 function usersOf(part: ComponentRecord, document: NamingParts): string[] {
   const { rifles, loads, reloadBatches } = document;
-  const isOfPart = isMadeWith(part);
+  const isOfPart = isMadeWith(part, document.components);
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
