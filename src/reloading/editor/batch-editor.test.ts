@@ -200,6 +200,10 @@ test('one answer holds for each round of a sheet that gets the same charge, and 
   editor.confirm(rounds[0]!.key, '43');
   expect(asked()).toEqual([false, false, true]);
   editor.confirm(rounds[2]!.key, '43.2');
+  // What holds no more than that has its answer, too; far less has none.
+  expect(asked('', '43.1')).toEqual([false, false, false]);
+  expect(asked('', '14')).toEqual([false, true, false]);
+  asked('', '43.0');
   expect(await editor.save()).toBe(true);
   expect(asked('43.2')).toEqual([true, false, false]);
 });
@@ -241,6 +245,25 @@ test('each round above a maximum that was lowered since is marked, also with no 
   documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
   const above = 'Above the published maximum of 43.5 gr.';
   expect(rounds.map(editor.notice)).toEqual([undefined, above, above]);
+});
+
+test('each round that surely holds too much is asked about, whatever was said of one that holds more', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
+  const parts = { bullet: 'Fielding', bulletWeightGrains: 168, powder: 'Varget', powderChargeGrains: 43 };
+  documents.update((document) => ({ ...document, loads: [{ ...document.loads[0]!, ...parts }] }));
+  documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
+  const rounds = [0, 1, 2].map((rowIndex) => entryValueInput(template.fields[0]!, { ...FIRST, rowIndex }));
+  for (const [i, charge] of ['45', '44', '43.4'].entries()) editor.type(rounds[i]!, charge);
+  editor.confirm(rounds[0]!.key, '45');
+  expect(rounds.map((round) => editor.judge(round)?.message ?? '')).toEqual([
+    '',
+    expect.stringContaining('44 gr exceeds the published maximum of 43.5 gr'),
+    '',
+  ]);
 });
 
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {

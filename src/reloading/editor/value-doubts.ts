@@ -201,11 +201,15 @@ export function chargeDoubt(
   said: readonly number[] = [],
 ): Doubt | undefined {
   const least = Math.min(...[known.ofLoad, ofBatch ?? 0, ...said].filter((each) => each > 0));
+  const isLess = grains < least * LESS_POWDER;
+  // What surely is too much is asked about each time.
+  const isAnswered = !isLess && said.some((each) => grains <= each) && !maximumNotice(grains, known);
   const besideBatch =
     ofBatch && grains <= ofBatch
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
-      : (besideLoadDoubt(grains, known) ??
-        (grains < least * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
+      : isAnswered
+        ? undefined
+        : (besideLoadDoubt(grains, known) ?? (isLess ? formerLoadDoubt(grains, known) : undefined));
   return doubtOf('powderChargeGrains', grains) ?? unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
