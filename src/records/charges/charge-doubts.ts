@@ -126,7 +126,7 @@ const isComparedWith = (
     return compared !== undefined && covers(compared.grains);
   });
 
-export const COMPARED = 'I HAVE COMPARED THEM';
+export const COMPARED = 'COMPARED, AND NOT TOO MUCH';
 
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
@@ -212,7 +212,7 @@ export function similarQuestion(
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
   const same = of && !isOther && asSameBullet(of.recipe, similar);
   return same && !similar.otherCartridge
-    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
+    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND NOT TOO MUCH', isFault: true }
     : compared;
 }
 

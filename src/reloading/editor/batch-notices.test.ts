@@ -61,7 +61,7 @@ test.each(['SMK 140', 'Sierra MatchKing 140'])(
     expect(told()).toEqual(warnings);
     const asked = askedAtBatch(row(), documents.latest());
     expect(asked.map(({ answers }) => answers?.map(({ label }) => label))).toEqual(
-      bullet === 'SMK 140' ? [['IT IS THE SAME BULLET', 'ANOTHER ONE, AND COMPARED']] : [],
+      bullet === 'SMK 140' ? [['IT IS THE SAME BULLET', 'ANOTHER ONE, AND NOT TOO MUCH']] : [],
     );
     documents.update(withConfirmed(asked.map(({ message, words }) => answerTo(message, words))));
     expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);

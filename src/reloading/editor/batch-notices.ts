@@ -64,6 +64,16 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
+/** Whether nothing speaks against its rounds but a maximum of which only its owner knows whether it is theirs. */
+export function isOnlyInDoubt(row: ReloadBatchRow, document: Held): boolean {
+  const { published, similar } = tooMuchFor(row, document).known;
+  return (
+    !isUnknown(row) &&
+    similar?.inDoubt !== undefined &&
+    !(published && isAboveMaximum(heldIn(row).grains, published.mostGrains))
+  );
+}
+
 /** The same for whoever may fire them: what is spent bursts no rifle. */
 export const notToFire = (
   row: ReloadBatchRow,

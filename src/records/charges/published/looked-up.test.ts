@@ -245,6 +245,30 @@ test('what is one by two names has one maximum', () => {
   const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'The grey ones');
   const one = told(renamed, 'a', 'BOTH ARE ONE BULLET');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
+  // Whoever corrects it has read it by the name of today.
+  const corrected = entered(one, 'a', 42);
+  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
+});
+
+test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
+  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 46]);
+  const corrected = entered(renamed, 'a', 45);
+  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a'), corrected.statedMaxima.length]).toEqual([
+    undefined,
+    45,
+    1,
+  ]);
+});
+
+test('what was looked up for another powder is called that, and asks nothing of this one', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N150' }), 'a', 40.5);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N160');
+  const ofFormer = told(renamed, 'a', 'LOOKED UP FOR NORRSKEN N150');
+  const { publishedCharges } = ofFormer;
+  const asked = besideLoadDoubt(42, { ...knownCharge(loadIn(ofFormer, 'a'), publishedCharges), ofLoad: 0 });
+  expect(asked?.message ?? '').not.toMatch(/N160” another powder than “Norrsken N160/);
 });
 
 test('a maximum that is entered for one name raises none of another, though a slip made them one', () => {

@@ -5,14 +5,14 @@ import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
 import type { HeldByLoad } from '../../names/former-rounds';
-import { isOneBullet } from '../../parts/bullet-names';
+import { isOneBullet, tellsNoProduct } from '../../parts/bullet-names';
 import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
 import { bulletsSaidToBeOne } from '../names/bullet-question';
-import { isSold } from '../names/made-powders';
-import { areTwoPowders, mayBeSamePowder } from '../names/powder-names';
+import { mayBeSamePowder } from '../names/powder-names';
+import { tellsProduct } from '../names/which-powder';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
 
@@ -150,9 +150,9 @@ const isForPart = (
     ? said.powder !== '' && mayBeSamePowder(said.powder, name)
     : isOneBullet(said, { bullet: name, bulletWeightGrains });
 
-/** Nobody can look up what a tin is called only here. */
-const isNicknameOf = (one: string, other: string): boolean =>
-  isSold(one) !== isSold(other) && !areTwoPowders(one, other);
+/** Nobody can look up what a part is called only here: that was looked up by its other name. */
+const isNickname = (part: NamesOfPart['part'], name: string, bulletWeightGrains: number): boolean =>
+  part === 'powder' ? !tellsProduct(name) : tellsNoProduct({ bullet: name, bulletWeightGrains });
 
 /**
  * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked
@@ -170,7 +170,7 @@ export function calledToo(
   const isSure =
     isAmong(said.alsoLookedUpFor ?? [], name) ||
     isSurelyCalled(part, said[part], name, bulletWeightGrains) ||
-    (part === 'powder' && isNicknameOf(said.powder, name));
+    [said[part], name].some((each) => isNickname(part, each, bulletWeightGrains));
   if (!said.enteredFor && isSure) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
@@ -224,9 +224,15 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
           .flatMap((name) => calledToo(said, part, name, bulletWeightGrains, isSaidToBeOne))
           .map((other) => ({ ...other, names: own })),
       );
-    // Questions and warnings call a powder what it is called by now, also where they are about another one.
+    // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
+    // keeps the name that it was entered for.
+    const isSurelyNamed = (said: PublishedCharge, name = '') =>
+      isMeant(said, name) ||
+      calledToo(said, part, name, bulletWeightGrains).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
-      part === 'powder' ? ofPart.filter((said) => !said.names && own.includes(said.powder)) : [];
+      part === 'powder'
+        ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))
+        : [];
     for (const said of ownNamed) all[all.indexOf(said)] = { ...said, names: own };
     all.push(...others);
   }
