@@ -241,13 +241,19 @@ test('only what is sold by two names is asked about: nobody can look up what a t
 });
 
 test('what is one by two names has one maximum', () => {
-  const before = entered(shelf({ id: 'a', bullet: 'Raven' }), 'a', 43);
-  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'The grey ones');
-  const one = told(renamed, 'a', 'BOTH ARE ONE BULLET');
+  const before = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Osprey 40 Sport');
+  const one = told(renamed, 'a', 'BOTH ARE ONE POWDER');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
   // Whoever corrects it has read it by the name of today.
   const corrected = entered(one, 'a', 42);
   expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
+});
+
+test('a bullet keeps its maximum with another name: those of one weight differ by little', () => {
+  const before = entered(shelf({ id: 'a', bullet: 'Renhorn 139' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Renhorn Sport 139');
+  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 43]);
 });
 
 test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {

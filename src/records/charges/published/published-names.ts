@@ -5,7 +5,7 @@ import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
 import type { HeldByLoad } from '../../names/former-rounds';
-import { isOneBullet, tellsNoProduct } from '../../parts/bullet-names';
+import { isOneBullet } from '../../parts/bullet-names';
 import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
@@ -150,27 +150,33 @@ const isForPart = (
     ? said.powder !== '' && mayBeSamePowder(said.powder, name)
     : isOneBullet(said, { bullet: name, bulletWeightGrains });
 
-/** Nobody can look up what a part is called only here: that was looked up by its other name. */
-const isNickname = (part: NamesOfPart['part'], name: string, bulletWeightGrains: number): boolean =>
-  part === 'powder' ? !tellsProduct(name) : tellsNoProduct({ bullet: name, bulletWeightGrains });
+/**
+ * Why a maximum may hold under another name: its part got that, and is still the only one that was called as it was entered; or another part is
+ * called so by now; or its owner has only answered that both mean one, which may have been a slip.
+ */
+type Link = 'renamed' | 'shared' | 'said';
+
+/** Powders of one maker differ by far more than bullets of one weight. What has no name of a product was looked up by its other name. */
+function isSureBy(link: Link, said: PublishedCharge, part: NamesOfPart['part'], name: string): boolean {
+  if (isSurelyCalled(part, said[part], name, said.bulletWeightGrains)) return true;
+  const isNickname = part === 'powder' && ![said.powder, name].every(tellsProduct);
+  return link === 'renamed' && (part === 'bullet' || isNickname);
+}
 
 /**
- * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked
- * it up; once they have said so, it is that one's alone.
+ * A maximum under another name of its powder or bullet. Where the two may have lines of their own in the book, only its owner knows for which they
+ * had looked it up; once they have said so, it is that one's alone.
  */
 export function calledToo(
   said: PublishedCharge,
   part: NamesOfPart['part'],
   name: string,
-  bulletWeightGrains: number,
-  isSaidToBeOne = false,
+  link: Link = 'renamed',
 ): PublishedCharge[] {
-  if (isAmong(said.notLookedUpFor ?? [], name)) return [];
+  const isSaidToBeOne = link === 'said';
+  if (!isSaidToBeOne && isAmong(said.notLookedUpFor ?? [], name)) return [];
   const called = { ...said, [part]: name, isOtherName: true };
-  const isSure =
-    isAmong(said.alsoLookedUpFor ?? [], name) ||
-    isSurelyCalled(part, said[part], name, bulletWeightGrains) ||
-    [said[part], name].some((each) => isNickname(part, each, bulletWeightGrains));
+  const isSure = isAmong(said.alsoLookedUpFor ?? [], name) || isSureBy(link, said, part, name);
   if (!said.enteredFor && isSure) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
@@ -199,7 +205,7 @@ function enteredUnderOthers(
       const weight = bulletWeight(values) ?? 0;
       if (all.some((said) => isForPart(said, part, name, weight))) continue;
       const asEntered = all.filter((said) => said[part] === stated[part]);
-      all.push(...asEntered.flatMap((said) => calledToo(said, part, name, weight)));
+      all.push(...asEntered.flatMap((said) => calledToo(said, part, name, 'shared')));
     }
     return all.slice(entered.length);
   });
@@ -216,19 +222,20 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
     const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
+    const linkOf = (said: PublishedCharge): Link =>
+      isSaidToBeOne ? 'said' : own.some((name) => isMeant(said, name)) ? 'renamed' : 'shared';
     const others = ofPart
-      .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
+      .filter((said) => linkOf(said) !== 'shared' || !isOfOthers(said, called))
       .flatMap((said) =>
         own
           .filter((name) => !isMeant(said, name))
-          .flatMap((name) => calledToo(said, part, name, bulletWeightGrains, isSaidToBeOne))
+          .flatMap((name) => calledToo(said, part, name, linkOf(said)))
           .map((other) => ({ ...other, names: own })),
       );
     // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
     // keeps the name that it was entered for.
     const isSurelyNamed = (said: PublishedCharge, name = '') =>
-      isMeant(said, name) ||
-      calledToo(said, part, name, bulletWeightGrains).some(({ enteredFor }) => !enteredFor);
+      isMeant(said, name) || calledToo(said, part, name, linkOf(said)).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
       part === 'powder'
         ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))
