@@ -380,13 +380,18 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
 }
 
 /** The same at a load's card, for whoever enters maxima: nothing would warn of too much there. */
-export const lackOfMaximum = (grains: number, known: KnownCharge, { publishedCharges }: Maxima): string =>
+export const lackOfMaximum = (
+  grains: number,
+  known: KnownCharge,
+  { publishedCharges }: Pick<Maxima, 'publishedCharges'>,
+  where = 'under EDIT',
+): string =>
   grains > 0 &&
   known.powder &&
   publishedCharges.length > 0 &&
   !known.published &&
   !againstCharge(grains, known)
-    ? `${nothingKnown(known)} Look it up, and enter it under EDIT.`
+    ? `${nothingKnown(known)} Look it up, and enter it ${where}.`
     : '';
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

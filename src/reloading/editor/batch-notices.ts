@@ -1,7 +1,12 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { comparedNotice, maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
+import {
+  comparedNotice,
+  lackOfMaximum,
+  maximumNotice,
+  uncomparedNotice,
+} from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
@@ -124,6 +129,17 @@ export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => 
 /** What its rounds hold more than, though somebody has compared the two, there or at their load. */
 export const comparedAtBatch = rememberedOfBatch((row, document): string =>
   comparedNotice(heldIn(row).grains, knownForRounds(row, document)),
+);
+
+/** That nothing would warn of too much in its rounds, as long as somebody may fire them. */
+export const lackAtBatch = (
+  row: ReloadBatchRow,
+  document: Held & Pick<LocalData, 'chronographSessions'>,
+): string =>
+  areRoundsSpent(row, document) || batchNotice(row, document) !== '' ? '' : lackOfRounds(row, document);
+
+const lackOfRounds = rememberedOfBatch((row, document): string =>
+  lackOfMaximum(heldIn(row).grains, knownForRounds(row, document), document, 'at its load'),
 );
 
 /** What the owner's own measurements say of a batch and its rounds. */
