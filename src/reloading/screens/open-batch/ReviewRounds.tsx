@@ -9,7 +9,14 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isRead, type ReloadCell } from '../../batch/cell';
-import { type CellPlace, cellAt, placeKey, type RoundPlace, roundNumber } from '../../editor/inputs';
+import {
+  type CellPlace,
+  cellAt,
+  otherNumberOnSheet,
+  placeKey,
+  type RoundPlace,
+  roundNumber,
+} from '../../editor/inputs';
 import { REVIEW_REFERENCES, reviewBadge, reviewValueInputs } from '../../editor/review-form';
 import { approveValues, clearValues } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
@@ -109,6 +116,7 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
     ({ batch }) => place && batch.pages[place.pageIndex - 1]?.rows[place.rowIndex]?.handwrittenRoundNumber,
   );
 
+  const onSheet = place && otherNumberOnSheet(roundNumber(place), number ?? null);
   const opened = fields.find(({ key }) => key === open);
   function touch(fieldKey: string) {
     if (opened) form.leave(reviewValueInputs(opened, place).value);
@@ -128,7 +136,8 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
               onPress={() => setOpen(open === NUMBER ? null : NUMBER)}
               style={[styles.readCell, styles.readLead]}
             >
-              <Text style={styles.readRound}>{number || roundNumber(place)}</Text>
+              <Text style={styles.readRound}>{roundNumber(place)}</Text>
+              {onSheet && <Text style={styles.readMark}>“{onSheet}”</Text>}
             </Pressable>
           )
         }
