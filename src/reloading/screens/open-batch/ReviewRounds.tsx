@@ -25,6 +25,7 @@ import { useEditedBatch, useIsLocked } from './BatchForm';
 import type { RoundsProps } from './BatchPages';
 import { ReviewCell } from './ReviewCell';
 import { useReview } from './review-context';
+import { TakeSheetOut } from './TakeSheetOut';
 
 /** The rounds of a sheet as they stand on the paper. A sheet is seldom full: the blank ones come when asked for. */
 export function ReviewRounds({ places, fields }: RoundsProps) {
@@ -45,6 +46,7 @@ export function ReviewRounds({ places, fields }: RoundsProps) {
           variant="ghost"
         />
       )}
+      {places[0] && <TakeSheetOut pageIndex={places[0].pageIndex} />}
     </>
   );
 }
