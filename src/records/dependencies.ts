@@ -94,16 +94,24 @@ interface LinkedRecord extends Omit<PersonalItemDependency, 'label' | 'state'> {
 function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
   const part = target.kind === 'component' && (findItem(data, target) as ComponentRecord | undefined);
   if (!part) return { own: [], isOther: () => false };
-  const { rifles = [], loads = [], reloadBatches = [] } = data as Partial<LocalData>;
+  const {
+    rifles = [],
+    loads = [],
+    reloadBatches = [],
+    components = [],
+    formerRecords = [],
+  } = data as Partial<LocalData>;
   const found =
     (kind: PersonalItemKind, relation: string) =>
     (record: PersonalRecord): LinkedRecord => {
       return { item: { kind, id: record.id }, relation, depth: 1, via: target, record };
     };
   const own = [
-    ...batchesLoadedWith(part, { loads, reloadBatches }).map(found('reloadBatch', 'component-reload-batch')),
-    ...allMadeWith(part, rifles).map(found('rifle', 'component-attachment')),
-    ...allMadeWith(part, loads).map(found('load', 'component-attachment')),
+    ...batchesLoadedWith(part, { loads, reloadBatches, components, formerRecords }).map(
+      found('reloadBatch', 'component-reload-batch'),
+    ),
+    ...allMadeWith(part, rifles, components).map(found('rifle', 'component-attachment')),
+    ...allMadeWith(part, loads, components).map(found('load', 'component-attachment')),
   ];
   return { own, isOther: isLoadedOtherwise(part, loads) };
 }

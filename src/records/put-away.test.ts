@@ -71,13 +71,19 @@ test.each([
         lifecycle: { ...item.lifecycle!, archivedAt: changedAt, byItself },
       };
     };
-    const components = [part('Scout', true), part('Own choice'), part('Ridge', true)];
+    // What is made with a part of the same name would seem to be made with the one that was put away.
+    const inLoads = { id: 'named-anew', name: 'heron 1', categoryCode: 'projectile' } as ComponentRecord;
+    const components = [
+      ...[part('Scout', true), part('Own choice'), part('Ridge', true)],
+      ...[part('Heron 1', true), inLoads],
+    ];
     const parts = partsPutAway({ components });
     expect(partsPutAwayText(parts)).toBe(
       'Scout and Ridge are in the archive: nothing is made with them any more.',
     );
     const decided = withPartsDecided(parts, isNeeded)({ ...inUse, components });
     expect(partsPutAway(decided)).toEqual([]);
-    expect(decided.components.map((each) => each.lifecycle?.state)).toEqual([state, 'archived', state]);
+    const states = decided.components.map((each) => each.lifecycle?.state);
+    expect(states).toEqual([state, 'archived', state, 'archived', undefined]);
   },
 );

@@ -7,6 +7,7 @@ import { textOf } from '../shared/stored-values';
 import { dayText, nowAfter } from '../shared/times';
 import { listed } from '../shared/words';
 import { activeRifle, withPair, withRifle } from './active-pair';
+import { othersCalled } from './parts/part-names';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
@@ -83,11 +84,18 @@ export function putAwayFromUse(document: LocalData): PutAway | undefined {
   };
 }
 
-/** The parts that the app has put away by itself, on whichever phone, until their owner has said what is to become of them. */
+/**
+ * The parts that the app has put away by itself, on whichever phone, until their owner has said what is to become of them. They tell nothing but
+ * their name: once another part has that, nobody misses them.
+ */
 export const partsPutAway = ({ components }: Pick<LocalData, 'components'>): ComponentRecord[] =>
   components.filter((part) => {
     const { state, byItself } = lifecycleOf(part);
-    return state === 'archived' && byItself;
+    return (
+      state === 'archived' &&
+      byItself &&
+      !othersCalled(part, part.name, components).some(isPersonalItemVisible)
+    );
   });
 
 const MOST_NAMED = 3;

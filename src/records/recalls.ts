@@ -41,7 +41,7 @@ const notedAtLoad = remembered(
 const recalledParts = remembered((components: readonly ComponentRecord[]) =>
   components.flatMap((part) => {
     const note = [part.name, ownNote(textOf(part.notes))].find(tellsOfRecall);
-    return note ? [{ name: part.name, note, isIn: isMadeWith(part) }] : [];
+    return note ? [{ name: part.name, note, isIn: isMadeWith(part, components) }] : [];
   }),
 );
 

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { CABINET_PERSONAL_ITEM_KINDS } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { normalizePersonalItemData } from '../../document/normalize';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import { withPartCalled } from '../../records/parts/renamed-part';
+import { knownForBatch } from '../../reloading/batch/known-rounds';
 import { archivePersonalItem } from '../lifecycle-plans';
 import { ANNA, LATER, own, trashed, workspace } from '../testing/workspace';
 import { permanentlyDeletePersonalItem, planPermanentPersonalItemDeletion } from './deletion';
@@ -75,4 +79,40 @@ test('keeps every file, also those that a single deletion would take', () => {
     'blocked_still_referenced',
     'blocked_outside_private_roots',
   ]);
+});
+
+const TOLD = {
+  ...{ planId: 'plan-of-friend', plan: 'Ladder', rifleId: 'rifle', cartridge: '6.5 Creedmoor' },
+  ...{ bullet: 'Larkel Match', bulletWeightGrains: 140, powder: 'Tolm 5', mostGrains: 38 },
+};
+
+test.each<[maximum: string, read: (document: LocalData) => LocalData]>([
+  [
+    'was entered before its powder got another name',
+    (document) => withPartCalled('component', 'Tolm 6')(withMaximumOfBook(document.loads[0]!, 38)(document)),
+  ],
+  [
+    'came with the load of somebody else',
+    (document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, publishedCharge: TOLD })),
+    }),
+  ],
+])('a box is still held to a maximum that %s', (_, read) => {
+  const { loads, components } = workspace();
+  const made = { powder: 'Tolm 5', bullet: 'Larkel Match', bulletWeightGrains: 140, powderChargeGrains: 37 };
+  const document = normalizePersonalItemData(
+    read(
+      workspace({
+        loads: loads.map((load) => ({ ...load, ...made })),
+        components: components.map((part) => ({ ...part, name: made.powder })),
+        reloadBatches: [{ id: 'reloadBatch', loadId: 'load', ...made, powderChargeGrains: 39 }],
+      }),
+    ),
+  );
+  const heldTo = (data: LocalData) =>
+    knownForBatch({ id: 'reloadBatch', loadId: 'load' }, data).published?.mostGrains;
+  const inTrash = trashed(document, 'load', 'component');
+  const { data } = carriedOut(inTrash, planEmptyCabinetTrash(inTrash, OPTIONS));
+  expect([heldTo(document), heldTo(data)]).toEqual([38, 38]);
 });

@@ -1,6 +1,7 @@
+import { partKind } from '../../records/catalog/categories';
 import { isClickOfRifle, SCOPE_CLICK, specificationName } from '../../records/catalog/facts';
 import { isCode } from '../../records/parts/components';
-import { namedLengthDoubt } from '../../records/plausible/named-length';
+import { namedMeasureDoubt } from '../../records/plausible/named-measure';
 import { ABOUT } from '../../records/record-words';
 import { isRecord, listOf, type Stored, textOf } from '../../shared/stored-values';
 import { spaced } from '../../shared/words';
@@ -34,7 +35,11 @@ export function specificationFields(component: Stored): EditField[][] {
       hint: `Origin: ${isClickOfRifle(specification) ? 'the form of its rifle' : spaced(textOf(specification.origin))}`,
       keyboard: typeof specification.value === 'number' ? 'decimal' : undefined,
       doubt: (typed, part) =>
-        namedLengthDoubt(specificationName(specification), typed, textOf(part[keys.unit])),
+        namedMeasureDoubt(
+          `${partKind(textOf(component.categoryCode))} ${specificationName(specification)}`,
+          typed,
+          textOf(part[keys.unit]),
+        ),
       doubtAmong: besidePublished(ABOUT.component, keys.unit, specificationName(specification)),
       load: () => textOf(specification.value),
       read: (typed) => readValue(typed, specification),

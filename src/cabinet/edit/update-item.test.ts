@@ -326,6 +326,16 @@ describe('another part than the published one', () => {
     expect(typed('load', { bullet: 'karoo 140 ', notes: 'Flat' }, known).said).toBe('');
   });
 
+  test('a published chambering goes with the caliber that was typed in its place', () => {
+    const cartridge = part('cartridge_chambering', '6.5 Creedmoor', {});
+    const chambered = { ...document.rifles[0]!, caliber: '6.5 Creedmoor', catalogReferences: { cartridge } };
+    const known = workspace({ rifles: [chambered] });
+    const publishedWith = (changes: Readonly<Record<string, string>>) =>
+      typed('rifle', changes, known).item.catalogReferences;
+    expect(publishedWith({ notes: 'Windy' })).toHaveProperty('cartridge');
+    expect(publishedWith({ caliber: '.308 Winchester' })).not.toHaveProperty('cartridge');
+  });
+
   test('a scope whose click another rifle has otherwise is asked about, however the two came together', () => {
     const { catalogReferences: _, ...published } = document.rifles[0]!;
     const rifle = { ...published, scope: '', scopeAdjustmentSource: 'manual', manualClickValue: 0.25 };

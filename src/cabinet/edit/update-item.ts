@@ -7,7 +7,7 @@ import { asCompared } from '../../records/charges/load-notices';
 import { equippedLoad, withPartsLeft } from '../../records/forms/load-parts';
 import { asPublished } from '../../records/forms/load-saving';
 import { equippedRifle } from '../../records/forms/rifle-saving';
-import { withOwnScope } from '../../records/forms/rifle-scope';
+import { asEnteredElsewhere } from '../../records/forms/rifle-scope';
 import { RECORD_FIELDS } from '../../records/join/record-fields';
 import { withReplaced } from '../../records/join/replaced-values';
 import type { Equipped } from '../../records/parts/components';
@@ -126,7 +126,7 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     const rifle = asRifle({ ...stored, ...measured(values) });
     const { scopeNominalClickUnit, scopeNominalClickValue } = rifle;
     // What was published of a former scope has left the form with its name: what stands there was entered for this one.
-    return { ...withOwnScope(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
+    return { ...asEnteredElsewhere(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
   },
   load: (values, stored, document, at) => {
     const typed = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));

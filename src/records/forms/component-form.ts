@@ -24,7 +24,7 @@ import {
   secondRecordDoubt,
   withPartFollowed,
 } from '../parts/renamed-part';
-import { namedLengthDoubt } from '../plausible/named-length';
+import { namedMeasureDoubt } from '../plausible/named-measure';
 import { clickDoubt } from '../plausible/plausible-click';
 import type { ComponentRecord } from '../record-types';
 import { ABOUT } from '../record-words';
@@ -128,7 +128,8 @@ export const COMPONENT_FIELDS = [
     doubt: (typed: string, part: SeenPart) =>
       VALUE.doubt?.(typed, part) ??
       clickOfPartDoubt(typed, part) ??
-      namedLengthDoubt(part.specification, typed, part.unit),
+      // Of a bullet, “Weight” says enough.
+      namedMeasureDoubt(`${part.categoryCode} ${part.specification}`, typed, part.unit),
   },
   textField('unit', 'Unit'),
   ...REMARKS,

@@ -16,7 +16,7 @@ import { ENTERED_AS_ONE, RECORD_FIELDS } from '../join/record-fields';
 import { linkedName, purposeOf } from '../names/former-records';
 import { nameAmong } from '../names/name-among';
 import { takenNameDoubt } from '../names/taken-name';
-import { namedLengthDoubt } from '../plausible/named-length';
+import { namedMeasureDoubt } from '../plausible/named-measure';
 import { loadsOnOffer } from '../put-away';
 import type { EquipmentRecord, EquipmentSettingRecord } from '../record-types';
 import { ABOUT } from '../record-words';
@@ -144,7 +144,7 @@ export const SETTING_FIELDS = [
   {
     ...VALUE,
     doubt: (typed: string, setting: SeenSetting) =>
-      VALUE.doubt?.(typed, setting) ?? namedLengthDoubt(setting.title, typed, setting.unit),
+      VALUE.doubt?.(typed, setting) ?? namedMeasureDoubt(setting.title, typed, setting.unit),
   },
   ofSetting.text('unit', 'Unit'),
   { ...ofSetting.text('recordedAt', 'Recorded date'), ...AS_DATE },

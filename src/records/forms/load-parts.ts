@@ -36,7 +36,7 @@ export const equippedLoad = (
     load,
     newParts(load, stored).map((spec) => {
       const part = stored && attachedPart(parts, stored, spec.role);
-      const others = part ? othersMadeWith(part, stored, parts.loads) : [];
+      const others = part ? othersMadeWith(part, stored, parts) : [];
       return {
         ...spec,
         valuesBefore: part ? saidAlone(stored, others, spec.role) : [],
@@ -107,7 +107,7 @@ function leftPart(
   before: LoadProfile,
   document: LocalData,
 ): ComponentRecord {
-  const others = othersMadeWith(part, before, document.loads);
+  const others = othersMadeWith(part, before, document);
   const values = withoutValues(part.values, saidAlone(before, others, spec.role));
   const at = nowAfter(part.updatedAt);
   if (others.length > 0) {
@@ -143,8 +143,14 @@ export const attachedPart = (
   return components.find(({ id }) => id === attached?.componentId);
 };
 
-const othersMadeWith = (part: ComponentRecord, load: LoadProfile, loads: Loads): Loads =>
-  loads.filter((other) => other.id !== load.id && isMadeWith(part)(other));
+function othersMadeWith(
+  part: ComponentRecord,
+  load: LoadProfile,
+  { loads, components }: Pick<LocalData, 'loads' | 'components'>,
+): Loads {
+  const isOfPart = isMadeWith(part, components);
+  return loads.filter((other) => other.id !== load.id && isOfPart(other));
+}
 
 /** What a load says of its part, and none of the others that are made with it. */
 function saidAlone(load: LoadProfile, others: Loads, role: string): ComponentValue[] {

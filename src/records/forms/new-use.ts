@@ -50,8 +50,9 @@ export function newUseOf(wasStored: boolean, before: LocalData, now: LocalData):
   return said ? { said, now: pairInUse(now), former } : undefined;
 }
 
-/** What a save has taken out of use, as long as it can be used again. */
+/** What a save has taken out of use, as long as all of it can be used again. */
 export function formerUse({ former }: NewUse, document: LocalData): PairInUse | undefined {
   const back = former && withPair(document, former);
-  return back && activeRifle(back) && pairInUse(back) !== pairInUse(document) ? former : undefined;
+  const canBeUsed = back && activeRifle(back) !== undefined && (activeLoad(back)?.id ?? '') === former.loadId;
+  return canBeUsed && pairInUse(back) !== pairInUse(document) ? former : undefined;
 }

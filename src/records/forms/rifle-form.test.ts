@@ -148,6 +148,15 @@ describe('the click setting', () => {
   });
 });
 
+test.each([
+  ['another cartridge', '.308 Winchester', []],
+  ['another name for the same', '6,5 creedmoor', ['cartridge']],
+])('a published chambering and %s: a rifle has one caliber', (_, caliber, roles) => {
+  const chosen = select(named, ['cartridge', catalogReply('cartridge_chambering', '6.5 Creedmoor')]);
+  const { form } = enterRifleText(chosen, 'caliber', caliber);
+  expect([form.caliber, Object.keys(form.catalogReferences)]).toEqual([caliber, roles]);
+});
+
 describe('a published rifle', () => {
   const whole = {
     'rifle.chambering': '.308 Win',

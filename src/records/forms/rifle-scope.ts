@@ -1,4 +1,5 @@
 import { inDecimals, readTypedNumber } from '../../ui/form/typed-number';
+import { isSameCartridge } from '../cartridges/same-cartridge';
 import { isSurelyCalled } from '../parts/surely-called';
 import { typedClick } from '../plausible/plausible-click';
 import type { ClickUnit, RifleProfile } from '../record-types';
@@ -113,8 +114,17 @@ export function withOwnClick(form: RifleForm): FormChange<RifleForm> {
 
 export function enterRifleText(form: RifleForm, key: string, text: string): FormChange<RifleForm> {
   if (key === 'scope') return enterScope(form, text);
+  if (key === 'caliber') return { form: enterCaliber(form, text) };
   if (key === 'manualClickValue') return { form: enterCustomManualClickIncrement(form, text) };
   return { form: { ...form, [key]: text } };
+}
+
+/** The published chambering is given up with its name: a rifle has one caliber. */
+function enterCaliber(form: RifleForm, caliber: string): RifleForm {
+  const { cartridge, ...catalogReferences } = form.catalogReferences;
+  if (!cartridge || isSameCartridge(cartridge.canonicalName, caliber)) return { ...form, caliber };
+  const { cartridge: _, ...replaced } = form.replaced;
+  return { ...form, caliber, catalogReferences, replaced };
 }
 
 /** Another name means another scope, so the published one is given up, and its click with it. */
@@ -135,12 +145,12 @@ function enterScope(form: RifleForm, scope: string): FormChange<RifleForm> {
 }
 
 /**
- * A rifle that was changed outside of its form. What the catalogue says of its scope goes with that scope's name; a click
+ * A rifle that was changed outside of its form. What the catalogue says of its scope and chambering goes with their names; a click
  * that was changed, or that stood beside another scope, is the owner's own from now on.
  */
-export function withOwnScope(rifle: RifleProfile, stored: RifleProfile): RifleProfile {
+export function asEnteredElsewhere(rifle: RifleProfile, stored: RifleProfile): RifleProfile {
   const before = rifleFormOf(stored);
-  const { form } = enterRifleText(before, 'scope', rifle.scope);
+  const { form } = enterRifleText(enterCaliber(before, rifle.caliber), 'scope', rifle.scope);
   const { catalogReferences, componentAttachments } = form;
   const { clickUnit, clickValue } = rifle;
   const isOwnClick =

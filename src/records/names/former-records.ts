@@ -8,10 +8,11 @@ import { remembered } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import type { EquipmentRecord, LoadProfile, RifleProfile } from '../record-types';
 import { loggedIds } from '../velocity/chronograph-session';
+import { type FormerRounds, formerRounds } from './former-rounds';
 import { nameAmong } from './name-among';
 
 /** What is still known of a record that was deleted for good; a few live on, because another phone had changed them. */
-export interface FormerRecord {
+export interface FormerRecord extends FormerRounds {
   /** Its kind and id. */
   id: string;
   /** What it was called, and its cartridge: whoever was made for it outlives it. Empty for a kind that nobody names. */
@@ -84,6 +85,7 @@ export function withFormer(document: LocalData, record: PersonalItemRef, deleted
     ...(record.kind === 'load' && { rifleId: textOf(membersOf(item).rifleId) }),
     editedAt: editedAtOf(item),
     ...(record.kind === 'chronographSession' && { logged: loggedIds(item) }),
+    ...formerRounds(document, record),
     updatedAt: deletedAt,
   };
   const others = document.formerRecords.filter(({ id }) => id !== former.id);

@@ -312,6 +312,8 @@ export interface ComponentValueTexts {
   specification: string;
   value: string;
   unit: string;
+  /** The kind of part that it is of. */
+  categoryCode?: string;
 }
 
 export const componentValueTexts = (value: ComponentValue | undefined): ComponentValueTexts => ({
@@ -328,10 +330,16 @@ const isCalledSo = (value: Pick<ComponentValue, 'fieldKey' | 'label' | 'unit'>, 
 /** The value that a form is about: the one that it names, else the one that it shows. */
 export const valueInForm = (
   values: readonly ComponentValue[],
-  { shown, specification }: Pick<ComponentValueTexts, 'shown' | 'specification'>,
+  {
+    shown,
+    specification,
+    categoryCode,
+  }: Pick<ComponentValueTexts, 'shown' | 'specification' | 'categoryCode'>,
 ): ComponentValue | undefined =>
   values.find((value) => isCalledSo(value, specification)) ??
-  values.find(({ fieldKey }) => specification.trim() && fieldKey === fieldKeyOf(specification)) ??
+  values.find(
+    ({ fieldKey }) => specification.trim() && fieldKey === fieldKeyOf(specification, categoryCode),
+  ) ??
   values.find(({ fieldKey }) => fieldKey === shown?.fieldKey);
 
 /** Whether a number would lose what is written: "0412", "21E4", more than 15 digits, or "1.000" pieces. */
@@ -355,7 +363,7 @@ export function mergeComponentEditorValues(
   if (!label || !text) return stored;
   // Another phone may have removed the one that is shown.
   const named = [known, form.shown].find((value) => value && isCalledSo(value, label));
-  const fieldKey = named?.fieldKey ?? fieldKeyOf(label);
+  const fieldKey = named?.fieldKey ?? fieldKeyOf(label, form.categoryCode);
   if (known && named && form.value === before.value && form.unit === before.unit) return stored;
   const replaced = known?.fieldKey === fieldKey || form.value === before.value ? known : undefined;
   const click = CLICK.test(label) && clickWithUnit(`${text} ${form.unit}`);
@@ -382,8 +390,12 @@ export function mergeComponentEditorValues(
 /** "Click value", "Clicks", "One click" */
 const CLICK = /^(?:one )?clicks?(?: (?:value|size|increment))?$/i;
 
+/** What loads know of their bullet, by the words that its owner may have for it. */
+const BULLET_WEIGHT = /^(?:(?:bullet|projectile) )?weight$/i;
+
 /** In every alphabet: two names under one key would be one value, and the second would take the place of the first. */
-function fieldKeyOf(label: string): string {
+function fieldKeyOf(label: string, categoryCode?: string): string {
+  if (categoryCode === 'projectile' && BULLET_WEIGHT.test(label.trim())) return 'projectile_weight_gr';
   const key = label.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, '_');
   return key.replace(/^_|_$/g, '') || 'custom_value';
 }

@@ -5,8 +5,9 @@ import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { partKind } from '../catalog/categories';
+import { withFormerRounds } from '../names/former-rounds';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
-import { asCalledNow, isAmong, namesOf } from './part-names';
+import { asCalledNow, isAmong, namesOf, ownNames } from './part-names';
 import { bulletWeight } from './part-values';
 
 // Rifles, loads and batches say by name what they are made of.
@@ -26,10 +27,16 @@ export const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>
 
 export type Made = LoadProfile | RifleProfile;
 
-/** Whether a rifle or load is made with this part: namesakes are told apart by what is attached, or else by their weight. */
-export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
+/**
+ * Whether a rifle or load is made with this part, one of `parts`: namesakes are told apart by what is attached, or else by which of them has
+ * the name by now, and by their weight.
+ */
+export function isMadeWith(
+  part: ComponentRecord,
+  parts: readonly ComponentRecord[],
+): (made: Made) => boolean {
   const member = memberOf(part);
-  const names = namesOf(part);
+  const [names, own] = [namesOf(part), ownNames(part, parts)];
   const weight = bulletWeight(part.values);
   return (made) => {
     const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
@@ -37,6 +44,7 @@ export function isMadeWith(part: ComponentRecord): (made: Made) => boolean {
     const kind = partKind(part.categoryCode);
     const attached = made.componentAttachments.find(({ role }) => role === kind);
     if (attached) return attached.componentId === part.id;
+    if (!isAmong(own, textOf(said))) return false;
     return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
   };
 }
@@ -54,20 +62,25 @@ export function editedBatch(batch: Batch): Batch {
 const loadOf = (batch: Batch, loads: Loads): LoadProfile | undefined =>
   itemsById(loads).get(textOf(membersOf(batch).loadId)) as LoadProfile | undefined;
 
+/** What tells which part a batch was loaded with. */
+type Told = Pick<LocalData, 'loads' | 'components' | 'formerRecords'>;
+
 /**
  * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
- * One whose load is made with a namesake was loaded with that.
+ * One whose load is made with a namesake was loaded with that; where no load tells, a former name is that of the part that has it by now.
  */
-export function isLoadedWith(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {
+export function isLoadedWith(part: ComponentRecord, document: Told): (batch: Batch) => boolean {
   const member = memberOf(part) ?? '';
-  const isOfPart = isMadeWith(part);
-  const isCalledSo = (made: unknown) => {
+  const isOfPart = isMadeWith(part, document.components);
+  const isCalled = (made: unknown, names: readonly string[]) => {
     const said = textOf(membersOf(made)[member]);
-    return said !== '' && isAmong(namesOf(part), said);
+    return said !== '' && isAmong(names, said);
   };
+  const names = namesOf(part);
+  const own = ownNames(part, [...document.components, ...withFormerRounds(document).formerParts]);
   return (batch) => {
-    const load = isCalledSo(batch) ? loadOf(batch, loads) : undefined;
-    return load ? !isCalledSo(load) || isOfPart(load) : isCalledSo(batch);
+    const load = isCalled(batch, names) ? loadOf(batch, document.loads) : undefined;
+    return load && isCalled(load, names) ? isOfPart(load) : isCalled(batch, own);
   };
 }
 
@@ -94,12 +107,15 @@ function namingPart<Each extends object>(part: ComponentRecord, records: readonl
 
 export const batchesLoadedWith = (
   part: ComponentRecord,
-  { loads, reloadBatches }: Pick<LocalData, 'loads' | 'reloadBatches'>,
-): readonly Batch[] => namingPart(part, reloadBatches).filter(isLoadedWith(part, loads));
+  document: Told & Pick<LocalData, 'reloadBatches'>,
+): readonly Batch[] => namingPart(part, document.reloadBatches).filter(isLoadedWith(part, document));
 
 /** Also where it is only named, as in what older releases made. */
-export const allMadeWith = <Each extends Made>(part: ComponentRecord, records: readonly Each[]): Each[] =>
-  namingPart(part, records).filter(isMadeWith(part));
+export const allMadeWith = <Each extends Made>(
+  part: ComponentRecord,
+  records: readonly Each[],
+  parts: readonly ComponentRecord[],
+): Each[] => namingPart(part, records).filter(isMadeWith(part, parts));
 
 /** Whether a batch says that it holds something else than its load in this part's place. */
 export function isLoadedOtherwise(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {

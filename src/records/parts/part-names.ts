@@ -34,6 +34,10 @@ export const othersCalled = (
       isAmong([other.name], name),
   );
 
+/** The names that are surely a part's own: a former one is another part's, once that has it. */
+export const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
+  namesOf(part).filter((name) => name === part.name || othersCalled(part, name, parts).length === 0);
+
 /** Whether two names have the same lot and other numbers: with another one it may be the next can, whatever its maker calls both. */
 export function haveSameNumbers(one: string, other: string, weightGrains = 0): boolean {
   const numbersIn = (name: string) =>

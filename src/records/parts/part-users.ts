@@ -16,7 +16,7 @@ export function keptByUsers(
   const { rifles, loads, components } = document;
   const part = components.find(({ id }) => id === partId);
   if (!part) return undefined;
-  const isOfPart = isMadeWith(part);
+  const isOfPart = isMadeWith(part, components);
   const isUser = (made: RifleProfile | LoadProfile) =>
     isPersonalItemVisible(made) &&
     (made.componentAttachments.some(({ componentId }) => componentId === partId) || isOfPart(made));

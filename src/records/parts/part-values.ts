@@ -1,6 +1,8 @@
 import { isSameContent } from '../../shared/same-content';
+import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
-import { factNumber } from '../catalog/facts';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { inUnit, namesUnit } from '../../ui/form/typed-unit';
 import type { ComponentValue } from '../record-types';
 
 // A part's values come from the catalogue, from its loads and from its owner, under several names.
@@ -22,10 +24,11 @@ export const isSameMeasure = (...values: [ComponentValue, ComponentValue]): bool
   return measure === otherMeasure || word === otherWord;
 };
 
-/** The weight by which bullets of one name differ; undefined where nobody has told it. */
+/** The weight by which bullets of one name differ, in grains; undefined where nobody has told it. Its owner may have written “11,7” and “g”. */
 export function bulletWeight(values: readonly ComponentValue[] = []): number | undefined {
-  const value = values.find((each) => measureOf(each) === 'projectile_weight_gr')?.value;
-  return factNumber(value) || undefined;
+  const { value, unit } = values.find((each) => measureOf(each) === 'projectile_weight_gr') ?? {};
+  const told = textOf(value);
+  return readTypedNumber(inUnit(namesUnit(told, 'gr') ? told : `${told} ${unit ?? ''}`, 'gr')) || undefined;
 }
 
 const isSaidIn = (said: readonly ComponentValue[], { fieldKey, value }: ComponentValue): boolean =>

@@ -342,6 +342,66 @@ test.each([
   expect(loadSince(box, after.loads)).toMatchObject({ former: `120 gr ${name}`, latter: `140 gr ${name}` });
 });
 
+test.each([
+  ['Projectile weight', '180', 'gr', 180],
+  ['Projectile weight', '180,5', 'gr', 180.5],
+  ['Projectile weight', '11,7', 'g', 180.56],
+  ['Weight', '180', 'gr', 180],
+  ['Weight', '180 gr', '', 180],
+])(
+  'a bullet’s weight is corrected in its loads however it is written: %s %s %s',
+  (specification, value, unit, grains) => {
+    const [projectile] = weighing(150);
+    const part = { ...partOf('lodde', 'projectile', 'Lodde SP'), values: [{ ...projectile!, unit: 'gr' }] };
+    const before = recordOf({
+      components: [part],
+      loads: [loadOf('own', { bullet: 'Lodde SP', bulletWeightGrains: 150 })],
+    });
+    const form = { ...componentSaving.formOf(before.components[0]!), specification, value, unit };
+    const after = normalizeData(componentSaving.change(form, 'lodde', () => true)(before));
+    expect(after.loads[0]!.bulletWeightGrains).toBe(grains);
+    expect(after.components[0]!.values).toHaveLength(1);
+  },
+);
+
+test.each<[string, (document: LocalData) => Partial<LocalData>]>([
+  ['their loads were deleted for good', () => ({ loads: [] })],
+  [
+    'their loads have another powder',
+    ({ loads }) => ({
+      loads: loads.map((load) => ({ ...load, powder: 'Harrier', componentAttachments: [] })),
+    }),
+  ],
+  [
+    'nothing but its name tells what each load is made of',
+    ({ loads }) => ({ loads: loads.map((load) => ({ ...load, componentAttachments: [] })) }),
+  ],
+  [
+    'their loads and the other powder were deleted for good',
+    ({ components: [first, second] }) => ({
+      loads: [],
+      components: [first!],
+      formerRecords: [{ id: 'component:b', name: '', editedAt: TIME, updatedAt: TIME, part: second }],
+    }),
+  ],
+])('two powders exchanged names, and each box keeps its own though %s', (_, change) => {
+  const rounds = (id: string, powder: string) => ({ id, loadId: `load ${id}`, powder, updatedAt: TIME });
+  const before = recordOf({
+    components: [partOf('a', 'powder', 'Ulv 1'), partOf('b', 'powder', 'Ulv 2')],
+    loads: [
+      loadOf('load a', { powder: 'Ulv 1', ...attached('powder', 'a') }),
+      loadOf('load b', { powder: 'Ulv 2', ...attached('powder', 'b') }),
+    ],
+    reloadBatches: [rounds('a', 'Ulv 1'), rounds('b', 'Ulv 2')] as never,
+  });
+  const exchanged = renamed(renamed(renamed(before, 'a', 'Ulv'), 'b', 'Ulv 1'), 'a', 'Ulv 2');
+  const later = normalizeData({ ...exchanged, ...change(exchanged) });
+  expect(renamed(later, 'a', 'Merlin').reloadBatches).toMatchObject([
+    { powder: 'Merlin' },
+    { powder: 'Ulv 1' },
+  ]);
+});
+
 test('rifles go by the true name of their scope, also those of another phone, and no second part of it is made', () => {
   const before = recordOf({
     components: [partOf('glass', 'scope', 'Longview')],

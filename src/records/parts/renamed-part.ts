@@ -68,7 +68,7 @@ export function withPartFollowed(document: LocalData, before: ComponentRecord | 
   const weights = part && before && otherWeights(before, part);
   if (!weights) return named;
   const [former, bulletWeightGrains] = weights;
-  const [isMade, isOwn] = [isMadeWith(before), isNotOfNamesake(before)];
+  const [isMade, isOwn] = [isMadeWith(before, document.components), isNotOfNamesake(before)];
   const reweighed = new Set(
     document.loads
       .filter((load) => load.bulletWeightGrains === former && !load.catalogReferences?.projectile)
@@ -89,7 +89,7 @@ function withNameFollowed(document: LocalData, before: ComponentRecord | undefin
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
   const isOwn = isNotOfNamesake(before);
-  const [isMade, isLoaded] = [isMadeWith(before), isLoadedWith(before, document.loads)];
+  const [isMade, isLoaded] = [isMadeWith(before, document.components), isLoadedWith(before, document)];
   const isOfPart = (made: Made) => isMade(made) && isOwn(made);
   const isOfBatch = (batch: StoredRecord) => isLoaded(batch) && isOwn(batch);
   const isInUse =
@@ -316,18 +316,19 @@ export function otherNameDoubt(
   );
 }
 
-type NamingParts = Pick<LocalData, 'components' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'>;
+type NamingParts = Pick<
+  LocalData,
+  'components' | 'formerRecords' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'
+>;
 
 /** "2 loads" and "1 batch", which go by the part's name. */
-function usersOf(
-  part: ComponentRecord,
-  { rifles, loads, reloadBatches }: Pick<NamingParts, 'rifles' | 'loads' | 'reloadBatches'>,
-): string[] {
-  const isOfPart = isMadeWith(part);
+function usersOf(part: ComponentRecord, document: NamingParts): string[] {
+  const { rifles, loads, reloadBatches } = document;
+  const isOfPart = isMadeWith(part, document.components);
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
-  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, loads)).length;
+  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, document)).length;
   return [
     rifleCount > 0 ? counted(rifleCount, 'rifle') : [],
     loadCount > 0 ? counted(loadCount, 'load') : [],

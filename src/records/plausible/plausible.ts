@@ -252,6 +252,12 @@ export const PLAUSIBLE = {
 
 export type Measure = keyof typeof PLAUSIBLE;
 
+/** In which it is stored. */
+export function unitOf(measure: Measure): string | undefined {
+  const { unit }: Range = PLAUSIBLE[measure];
+  return unit;
+}
+
 /** In few digits, but to a tenth at least: 825 m/s are 2706.7 fps, and 2707 fps would be 825.1 m/s. */
 export const offered = (value: number): string =>
   String(Number(Math.abs(value) < 1000 ? value.toPrecision(4) : value.toFixed(1)));

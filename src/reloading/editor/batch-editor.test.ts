@@ -200,8 +200,32 @@ test('one answer holds for each round of a sheet that gets the same charge, and 
   editor.confirm(rounds[0]!.key, '43');
   expect(asked()).toEqual([false, false, true]);
   editor.confirm(rounds[2]!.key, '43.2');
+  // What holds no more than that has its answer, too; far less has none.
+  expect(asked('', '43.1')).toEqual([false, false, false]);
+  expect(asked('', '14')).toEqual([false, true, false]);
+  asked('', '43.0');
   expect(await editor.save()).toBe(true);
   expect(asked('43.2')).toEqual([true, false, false]);
+});
+
+test.each([
+  ['of the whole batch', '40', 0],
+  ['of one round, where nothing is said of the whole batch', '', 1],
+])('that rounds have less than their load is answered once: %s', (_, ofAll, rowAsked) => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
+  const rows = [0, 1, 2, 3].map((rowIndex) => entryValueInput(template.fields[0]!, { ...FIRST, rowIndex }));
+  const inputs = [headerInput(ENTRY_HEADER, 'powderChargeGrains'), ...rows];
+  for (const [i, charge] of [ofAll, '40', '40.1', '39.9', '36'].entries()) editor.type(inputs[i]!, charge);
+  const asked = () => inputs.map((input) => editor.judge(input)?.message ?? '');
+  const question = 'This load has 41.5 gr. Do these rounds have 40 gr?';
+  expect(asked()[rowAsked]).toBe(question);
+  editor.confirm(inputs[rowAsked]!.key, '40');
+  expect(asked().slice(0, 4)).toEqual(['', '', '', '']);
+  expect(asked()[4]).toBe(ofAll ? '' : 'This load has 41.5 gr. Do these rounds have 36 gr?');
 });
 
 test('each round above a maximum that was lowered since is marked, also with no more than its batch says', async () => {
@@ -221,6 +245,25 @@ test('each round above a maximum that was lowered since is marked, also with no 
   documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
   const above = 'Above the published maximum of 43.5 gr.';
   expect(rounds.map(editor.notice)).toEqual([undefined, above, above]);
+});
+
+test('each round that surely holds too much is asked about, whatever was said of one that holds more', () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const { editor, documents } = open(entryProblems, newBatch({ template, powderChargeGrains: null }));
+  const parts = { bullet: 'Fielding', bulletWeightGrains: 168, powder: 'Varget', powderChargeGrains: 43 };
+  documents.update((document) => ({ ...document, loads: [{ ...document.loads[0]!, ...parts }] }));
+  documents.update((document) => withMaximumOfBook(document.loads[0]!, 43.5)(document));
+  const rounds = [0, 1, 2].map((rowIndex) => entryValueInput(template.fields[0]!, { ...FIRST, rowIndex }));
+  for (const [i, charge] of ['45', '44', '43.4'].entries()) editor.type(rounds[i]!, charge);
+  editor.confirm(rounds[0]!.key, '45');
+  expect(rounds.map((round) => editor.judge(round)?.message ?? '')).toEqual([
+    '',
+    expect.stringContaining('44 gr exceeds the published maximum of 43.5 gr'),
+    '',
+  ]);
 });
 
 test('what a batch is called is asked about once it tells another charge, though only that was changed', () => {

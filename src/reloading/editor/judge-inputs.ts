@@ -103,8 +103,9 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const { batch, held } = stateOf();
     const document = latest();
     const grains = grainsIn(input);
+    const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
-      ? (typedChargeDoubt(grains, ofRounds(input)) ??
+      ? (typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))

@@ -16,7 +16,7 @@ import { whichPowder } from '../../records/charges/names/which-powder';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
 import { isAmong } from '../../records/parts/part-names';
 import { factOf } from '../../records/plausible/left-over';
-import { namedLengthDoubt } from '../../records/plausible/named-length';
+import { namedMeasureDoubt } from '../../records/plausible/named-measure';
 import { doubtOf, type Measure } from '../../records/plausible/plausible';
 import {
   type MeasuredLength,
@@ -95,7 +95,7 @@ const measuredDoubt = (
   value: unknown,
 ): Doubt | undefined =>
   source === 'custom' && !(unit === 'mm' && (key in MEASURES || key in LENGTHS))
-    ? namedLengthDoubt(label, value, unit ?? '')
+    ? namedMeasureDoubt(label, value, unit ?? '')
     : fieldDoubt(key, value);
 
 /** No two rounds of one batch differ so much; a slipped point makes it ten times. */
@@ -191,19 +191,25 @@ const isSeatedLength = (fieldKey: string): fieldKey is 'coal' | 'cbto' => ['coal
 const LESS_POWDER = 0.98;
 
 /**
- * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more isn't asked for every
- * round of it.
+ * Why a charge looks like a slip beside the batch's load. Whoever has said that the whole batch holds more, or less, isn't asked for every
+ * round of it; nor is who has `said` so of others.
  */
 export function chargeDoubt(
   grains: number,
   known: KnownCharge,
   ofBatch: number | null | undefined,
+  said: readonly number[] = [],
 ): Doubt | undefined {
+  const least = Math.min(...[known.ofLoad, ofBatch ?? 0, ...said].filter((each) => each > 0));
+  const isLess = grains < least * LESS_POWDER;
+  // What surely is too much is asked about each time.
+  const isAnswered = !isLess && said.some((each) => grains <= each) && !maximumNotice(grains, known);
   const besideBatch =
     ofBatch && grains <= ofBatch
       ? farLessDoubt(grains, ofBatch, `the ${weighed(ofBatch)} of this batch`)
-      : (besideLoadDoubt(grains, known) ??
-        (grains < known.ofLoad * LESS_POWDER ? formerLoadDoubt(grains, known) : undefined));
+      : isAnswered
+        ? undefined
+        : (besideLoadDoubt(grains, known) ?? (isLess ? formerLoadDoubt(grains, known) : undefined));
   return doubtOf('powderChargeGrains', grains) ?? unusualDoubt(grains, known.ofLoad, 'gr') ?? besideBatch;
 }
 
@@ -279,6 +285,8 @@ interface OfRounds {
   recorded: Recorded;
   /** What the whole batch has, for one of its rounds. */
   ofBatch?: number | null;
+  /** What others surely have, as somebody was asked. */
+  saidOfOthers?: readonly number[];
   /** Once it is emptied, another charge still tells of these rounds. */
   isToldElsewhere: boolean;
   /** Nobody knew what they hold. */
@@ -288,7 +296,8 @@ interface OfRounds {
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
 export function typedChargeDoubt(grains: number, rounds: OfRounds): Doubt | undefined {
   if (grains <= 0) return emptiedDoubt(rounds);
-  const doubt = loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch);
+  const doubt =
+    loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch, rounds.saidOfOthers);
   return doubt || !rounds.areUnknown
     ? doubt
     : { message: `Nobody knew what these rounds hold. Is it surely ${weighed(grains)}?`, isPossible: true };

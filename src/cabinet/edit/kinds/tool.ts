@@ -1,5 +1,5 @@
 import { findItem } from '../../../document/items/items';
-import { namedLengthDoubt } from '../../../records/plausible/named-length';
+import { namedMeasureDoubt } from '../../../records/plausible/named-measure';
 import { ABOUT } from '../../../records/record-words';
 import { textOf } from '../../../shared/stored-values';
 import { date, NOTES, text } from '../fields';
@@ -37,7 +37,7 @@ export const TOOL_SETTING: EditKind = {
     }),
     [
       text('value', 'Value', 'Setting value is required.', {
-        doubt: (typed, { title, unit }) => namedLengthDoubt(textOf(title), typed, textOf(unit)),
+        doubt: (typed, { title, unit }) => namedMeasureDoubt(textOf(title), typed, textOf(unit)),
         doubtAmong: besidePublished(ABOUT.equipmentSetting, 'unit'),
       }),
       text('unit', 'Unit'),

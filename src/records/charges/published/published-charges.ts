@@ -7,8 +7,8 @@ import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
 import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
+import { type HeldByLoad, withFormerRounds } from '../../names/former-rounds';
 import { isAmong } from '../../parts/part-names';
-import type { LoadProfile } from '../../record-types';
 import { knownCaliber } from '../../repair/rifle';
 import { isOneName } from '../names/powder-names';
 import { saidOfNames } from '../names/powder-question';
@@ -88,26 +88,14 @@ export function isPublishedCharge(stored: unknown): stored is PublishedCharge {
   );
 }
 
-type Bringer = Pick<
-  LoadProfile,
-  | 'id'
-  | 'rifleId'
-  | 'cartridge'
-  | 'bullet'
-  | 'bulletWeightGrains'
-  | 'acceptedLoadProvenance'
-  | 'publishedCharge'
-  | 'partNames'
->;
-
 /** What its cartridge was called first: a maximum was accepted for that, and not for what its rifle turned out to fire. */
-const firstCartridge = ({ cartridge, partNames = [] }: Bringer): string =>
+const firstCartridge = ({ cartridge, partNames = [] }: HeldByLoad): string =>
   partNames
     .find((names) => isAmong(names, cartridge))
     ?.find((name) => knownCaliber({ caliber: name }) !== null) ?? cartridge;
 
 /** What a load from elsewhere brings along of its plan: its own words, or what its plan said of it when it was accepted. */
-function broughtBy(load: Bringer): PublishedCharge[] {
+function broughtBy(load: HeldByLoad): PublishedCharge[] {
   const { id: loadId, rifleId, bullet, bulletWeightGrains } = load;
   const { planId, publishedMaxGrains: mostGrains, recipe } = load.acceptedLoadProvenance ?? {};
   const powder = textOf(recipe?.powder?.label);
@@ -137,7 +125,7 @@ function broughtBy(load: Bringer): PublishedCharge[] {
 
 /** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
 export const broughtByLoads = (
-  loads: readonly Bringer[],
+  loads: readonly HeldByLoad[],
   told: readonly PublishedCharge[],
   rifles: Parameters<typeof otherNamesOf>[1] = [],
 ): PublishedCharge[] =>
@@ -217,13 +205,16 @@ function asLookedUp(
 export function publishedIn(
   stored: unknown,
   {
-    loads,
     rifles,
-    components,
     confirmedChanges,
     statedMaxima,
-  }: Pick<LocalData, 'loads' | 'rifles' | 'components' | 'confirmedChanges' | 'statedMaxima'>,
+    ...document
+  }: Pick<
+    LocalData,
+    'loads' | 'rifles' | 'components' | 'formerRecords' | 'confirmedChanges' | 'statedMaxima'
+  >,
 ): PublishedCharge[] {
+  const { loads, formerParts } = withFormerRounds(document);
   const told = [
     ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
     ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
@@ -232,7 +223,13 @@ export function publishedIn(
   const said = [...told, ...broughtByLoads(loads, told, rifles)]
     .filter(({ mostGrains }) => mostGrains > 0)
     .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
-  const named = withOtherNames(said, { components, loads, confirmedChanges, statedMaxima });
+  const named = withOtherNames(said, {
+    components: document.components,
+    formerParts,
+    loads,
+    confirmedChanges,
+    statedMaxima,
+  });
   const published = named.map((said) => {
     const answers = saidOfNames(said, confirmedChanges);
     return answers.length > 0 ? { ...said, saidOfNames: answers } : said;

@@ -4,8 +4,9 @@ import { remembered, rememberedFor } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
+import type { HeldByLoad } from '../../names/former-rounds';
 import { isOneBullet } from '../../parts/bullet-names';
-import { isAmong, namesOf, othersCalled, partNamesOf, renamedParts } from '../../parts/part-names';
+import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
@@ -22,10 +23,6 @@ const FEWEST_LETTERS = 3;
 
 const isTelling = (name: string): boolean =>
   bareName(name).length >= FEWEST_LETTERS || /\p{L}.*\d/u.test(name);
-
-/** The names that are surely a part's own: a former one is another part's, once that has it. */
-const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
-  namesOf(part).filter((name) => name === part.name || othersCalled(part, name, parts).length === 0);
 
 /** All names of each powder that got another one, today's first. */
 export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
@@ -65,8 +62,13 @@ interface NamesOfPart {
   isSaidToBeOne?: boolean;
 }
 
-type Named = Pick<LocalData, 'components' | 'loads'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>>;
+interface Named
+  extends Pick<LocalData, 'components'>,
+    Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>> {
+  loads: readonly HeldByLoad[];
+  /** Those that were deleted for good, and may still be in rounds. They take no name from others. */
+  formerParts?: readonly ComponentRecord[];
+}
 
 const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
 
@@ -82,8 +84,8 @@ const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'
   ),
 );
 
-function namesOfParts({ components, loads, confirmedChanges = [] }: Named): NamesOfPart[] {
-  const ofParts = renamedParts(components).flatMap((renamed) => {
+function namesOfParts({ components, formerParts = [], loads, confirmedChanges = [] }: Named): NamesOfPart[] {
+  const ofParts = [components, formerParts].flatMap(renamedParts).flatMap((renamed) => {
     const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
     const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
     return part
@@ -180,9 +182,9 @@ export function calledToo(
  */
 function enteredUnderOthers(
   published: readonly PublishedCharge[],
-  { components, statedMaxima = [] }: Named,
+  { components, formerParts = [], statedMaxima = [] }: Named,
 ): PublishedCharge[] {
-  const partsById = itemsById(components);
+  const partsById = itemsById([...components, ...formerParts]);
   return statedMaxima.flatMap((stated) => {
     const calledAnew = (stated.partIds ?? []).flatMap((id) => {
       const record = partsById.get(id) as ComponentRecord | undefined;

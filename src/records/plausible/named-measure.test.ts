@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { namedLengthDoubt } from './named-length';
+import { namedMeasureDoubt } from './named-measure';
 
 test.each([
   ['Shoulder bump', '0.002', 'mm', '0.0508'],
@@ -17,8 +17,14 @@ test.each([
   ['Coal scuttle', 'red', 'in', undefined],
   ['Die position', '2.8', 'mm', undefined],
   ['Barrel length', '26', 'mm', '660.4'],
+  ['Projectile weight', '11,7', 'gr', '180.6'],
+  ['Projectile weight', '180', 'g', '11.66'],
+  ['Projectile weight', '11,7', 'g', undefined],
+  ['COAL', '71.2', 'gr', undefined],
 ])('a %s of %s %s may be meant as %s', (name, value, unit, instead) => {
-  const doubt = namedLengthDoubt(name, value, unit);
+  const doubt = namedMeasureDoubt(name, value, unit);
   expect(doubt?.instead).toBe(instead);
-  expect(doubt?.message ?? '').toMatch(instead ? /(Millimetres|Inches|Thousandths of an inch)\?$/ : /^$/);
+  expect(doubt?.message ?? '').toMatch(
+    instead ? /(Millimetres|Inches|Thousandths of an inch|Grams|Grains)\?$/ : /^$/,
+  );
 });
