@@ -303,6 +303,14 @@ test('where rounds are missing and nobody knows which, the owner is asked, and t
   expect(places(5, undefined)).toMatchObject({ order: 'custom', text: '00000' });
   expect(places(5, undefined, { 0: 3 }).text).toBe('33333');
   expect(places(5, 'round_robin').text).toBe('12312');
+
+  const missed = (...shot: Parameters<typeof places>) => Object.values(places(...shot).untold);
+  expect(missed(14, 'round_robin', { 4: 3 })).toEqual([0, 1, 0]);
+  // The second pass was fired backwards, or one charge after the other in an order of their own: nothing is missing.
+  expect(missed(6, 'round_robin', { 3: 3, 4: 2, 5: 1 })).toEqual([0, 0, 0]);
+  expect(missed(6, 'round_robin', { 4: 3, 5: 2 })).toEqual([0, 0, 0]);
+  const lastBeforeSecond = { 5: 3, 10: 2, 11: 2, 12: 2, 13: 2 };
+  expect(missed(14, 'ascending', lastBeforeSecond)).toEqual([0, 1, 0]);
 });
 
 test('rounds that stood at the wrong charges are taken back, and count where they were fired', async () => {

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { rifleIdOf, setupOf, setupText } from '../../../chronograph/session/session-setup';
-import { askWhich, isConfirmed, type Notice, type Question } from '../../../core/asking';
+import { ask, isConfirmed, type Question } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
@@ -86,9 +86,13 @@ const COUNT_DOUBT = {
   cancel: 'LOOK AGAIN',
 };
 
-const unmeasured = (rounds: readonly string[]): Notice => ({
+/** No answer is the usual one: whoever presses the main button out of habit adds no shot that was never fired. */
+const unmeasured = (rounds: readonly string[]): Question => ({
   title: 'Fired, or not?',
   message: `The chronograph has no velocity of ${listed(rounds)}. A round that was fired counts for its group.`,
+  confirm: 'NOT FIRED',
+  cancel: 'LOOK AGAIN',
+  isCancelFirst: true,
 });
 
 const otherRifleQuestion = (rifle: string, otherSetup: string): Question => ({
@@ -331,10 +335,8 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       count > 0 ? `${counted(count, 'round')} of ${placeLabel(id)}` : [],
     );
     if (untold.length > 0) {
-      askWhich(dialogs, unmeasured(untold), {
-        'FIRED, NOT MEASURED': () => void save(session),
-        'NOT FIRED': () => void save(withUnfired(shared)),
-      });
+      const another = { label: 'FIRED, NOT MEASURED', onPress: () => void save(session) };
+      ask(dialogs, { ...unmeasured(untold), another }, () => void save(withUnfired(shared)));
     } else await save(session);
   }
 
