@@ -203,7 +203,7 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   const measured = [3, 2, 2];
   const results = planned.results.map((result, i) => ({
     ...result,
-    shots: Array.from({ length: measured[i]! }, (_, shot) => typedShot(shot + 1, 2700)),
+    shots: Array.from({ length: measured[i]! }, (_, shot) => typedShot(shot + 1, 2650)),
   }));
   const run = { ...planned, results };
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
@@ -218,6 +218,29 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   expect(doubt).toBe('');
   expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were planned have no velocity yet');
 });
+
+test.each([
+  ['saved', [2701, 2704, 2699], '', '1111122222'],
+  ['not saved yet, in whole feet', [], '2701 2704', '1111122222'],
+  ['of others', [2701, 2704, 2690], '', '1122222333'],
+])(
+  'velocities that were typed of the first rounds take no place from those after them: %s',
+  (_, saved, draft, places) => {
+    const planned = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
+    const results = planned.results.map((result, i) =>
+      i === 0 ? { ...result, shots: saved.map((fps, shot) => typedShot(shot + 1, fps)) } : result,
+    );
+    const run = { ...planned, results };
+    const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+    // The third charge is still to be fired.
+    const fps = [2701.2, 2703.7, 2698.9, 2702.4, 2705.1, 2722, 2719, 2724, 2721, 2720];
+    const session = parseLabradarEntries([reportFile(fps.map((each) => [each]))]);
+    const typed = { [results[0]!.id]: draft };
+    const { rounds } = shareOut({ run, step: { firingOrder: 'ascending' }, snapshot }, session, { typed });
+    const ids = results.map(({ testPointId }) => testPointId);
+    expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
+  },
+);
 
 test('at a single test point, the rounds are its own, whatever order was planned', () => {
   const run = createRun(createReadyPlan([ladder(['41'])]));
