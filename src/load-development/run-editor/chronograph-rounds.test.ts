@@ -506,6 +506,21 @@ test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>
   },
 );
 
+const FIRST_PASS = [2633, 2664, 2679, 2692, 2721, 2747, 2760];
+
+test.each<[string, planned: FiringOrder, secondPass: number[], likely: FiringOrder | null]>([
+  ['as planned', 'round_robin', [2644, 2663, 2681, 2708, 2710, 2749, 2775], null],
+  ['in passes, against the plan', 'ascending', [2644, 2663, 2681, 2708, 2710, 2749, 2775], 'round_robin'],
+  ['with a pass backwards', 'round_robin', [2775, 2749, 2710, 2708, 2681, 2663, 2644], 'custom'],
+])('whoever stops early is asked about the order, too: %s', (_, planned, secondPass, likely) => {
+  const charges = ['40', '40.4', '40.8', '41.2', '41.6', '42', '42.4'];
+  const run = createRun(createReadyPlan([ladder(charges)]));
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile([...FIRST_PASS, ...secondPass].map((fps) => [fps]))]);
+  const { otherOrder } = shareOut({ run, step: { firingOrder: planned }, snapshot }, session);
+  expect(otherOrder).toBe(likely);
+});
+
 test.each(['randomized', 'custom'] as const)(
   'where the plan leaves the order open (%s), an order that the velocities contradict is told before they are added',
   (firingOrder) => {

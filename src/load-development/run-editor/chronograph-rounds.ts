@@ -258,9 +258,10 @@ function orderBehind(
   const chargesAt = (fired: readonly number[]) => fired.map((place) => charges[place]!);
   // An order of their own is most likely that of the list.
   const inList = pointByPoint([...charges.keys()], ofPoints);
-  return likelyOrder(velocities, chargesAt(places), (order) =>
-    chargesAt(order === 'custom' ? inList : firedPlaces(results, order, ofPoints)),
-  );
+  return likelyOrder(velocities, chargesAt(places), (order) => {
+    const turns = order === 'custom' ? inList : firedPlaces(results, order, ofPoints);
+    return chargesAt(turns.slice(0, places.length));
+  });
 }
 
 /** In which the rounds were fired, as far as the owner, the plan or the velocities tell. */
@@ -294,7 +295,9 @@ function ordersOf(
     ...(isOfRun(round) ? [round.velocityFps] : []),
   ]);
   const asTold = isFirstWord ? firedPlaces(results, told, ofPoints) : inPlan;
-  const places = isAdded ? added : asTold;
+  // Whoever has stopped early has fired the first ones.
+  const isPart = velocities.length + 1 < asTold.length;
+  const places = isAdded ? added : isPart ? asTold.slice(0, velocities.length) : asTold;
   const otherOrder = isAdded || isOpen ? orderBehind(velocities, places, fired, ofPoints) : null;
   return { planned, otherOrder, order: onlyOrder ?? told ?? (isSeries || otherOrder ? 'custom' : planned) };
 }
