@@ -18,7 +18,7 @@ import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
+import { missOfOtherAir, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withSentResults } from './sent-results';
 import { sidewaysMiss } from './sideways-miss';
@@ -126,7 +126,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     return { ...told, quiet: quietMissOf(ofFormerZero, solution, { turned }) };
   }
   const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
-  return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution, missingRad) : null };
+  return { ...told, quiet: lastGroup ? missOfOtherAir(lastGroup, solution, missingRad) : null };
 }
 
 const judgedOnce = (areSessionsRead: boolean) =>

@@ -192,10 +192,10 @@ const SURER = 3;
 function noLess(waysMissed: WaysMissed, seenRad: number, left: number): WaysMissed {
   const side = Math.sign(seenRad);
   const leftRad = Math.abs(seenRad) * left;
-  const isLarge = Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA;
+  const largerRad = Math.max(0, Math.abs(seenRad) - LARGE_MISS_MOA * RADIANS_PER_MOA);
   return waysMissed.map((missedRads) => {
     const leastRad = Math.min(...missedRads.map((rad) => side * rad));
-    const sureRad = isLarge ? leftRad : Math.min(leftRad, SURER * leastRad);
+    const sureRad = Math.min(leftRad, SURER * (largerRad + leastRad));
     return missedRads.map((rad) => side * Math.max(side * rad, sureRad));
   });
 }

@@ -2,7 +2,6 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
-import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -29,6 +28,8 @@ interface Velocity {
 
 /** Warm powder is faster: by less than two sessions differ, within so many degrees. */
 const AS_WARM_C = 5;
+/** Few loads gain more with each degree, in fps. */
+const FASTER_PER_C = 3;
 
 const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
@@ -52,20 +53,31 @@ export function velocitiesThen(
   const now = velocityOf(inputs.muzzleVelocityFps, load);
   const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
   // One that only a former barrel had was never true of this shot.
-  if (!isOtherVelocity(then.fps, now.fps) || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
+  if (then.fps === now.fps || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
   const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
   const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
     atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
-  const isLikeNow =
-    ofShot.temperatureC === null
-      ? isSameDay(ofShot, ofNow)
-      : isAsWarm(ofShot.temperatureC, ofNow.temperatureC!);
   // A new barrel becomes faster, but not within a day.
-  const hasChanged = !isSameDay(ofShot, ofNow) && wasTrue(then, ofShot) && wasTrue(now, ofNow);
-  if (isLikeNow && !hasChanged) return [now.fps];
-  const both = [now, then];
-  const measured = both.filter((velocity) => wasTrue(velocity, ofShot));
+  const hasChanged =
+    !isSameDay(ofShot, ofNow) &&
+    wasTrue(then, ofShot) &&
+    wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  const thenFps = hasChanged ? then.fps : asWarmthAllows(then.fps, now.fps, ofShot, ofNow);
+  if (thenFps === now.fps) return [now.fps];
+  const both = [
+    { ...now, isMeasured: wasTrue(now, ofShot) },
+    { fps: thenFps, isMeasured: wasTrue(then, ofShot) },
+  ];
+  const measured = both.filter(({ isMeasured }) => isMeasured);
   return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+}
+
+/** As much of another velocity as comes of warmer or colder powder: the rest was wrong, and is corrected by now. */
+function asWarmthAllows(thenFps: number, nowFps: number, ofShot: Moment, ofNow: Moment): number {
+  if (ofShot.temperatureC === null) return isSameDay(ofShot, ofNow) ? nowFps : thenFps;
+  const fasterFps = FASTER_PER_C * (ofShot.temperatureC - ofNow.temperatureC!);
+  const [least, most] = [Math.min(0, fasterFps), Math.max(0, fasterFps)];
+  return nowFps + Math.min(most, Math.max(least, thenFps - nowFps));
 }
