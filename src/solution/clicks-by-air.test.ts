@@ -7,10 +7,12 @@ import { dialledUp } from './testing/dialled';
 const TENTHS = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
 const METRES_PER_FOOT = 0.3048;
 const VELOCITY_MS = 829;
+const CHARGE_GRAINS = 41.5;
 
 interface Now extends Partial<Environment> {
   distanceM?: number;
   velocityMs?: number;
+  chargeGrains?: number;
 }
 
 /** Somebody shot groups of five at 8 °C, so high at each distance, and calculates anew on the same day. */
@@ -19,17 +21,20 @@ function afterGroups(pressureHpa: number, highCm: Readonly<Record<number, number
   const conditions: Partial<Environment> = { ...then };
   const shooter = createShooter({ conditions });
   shooter.rifle = { ...shooter.rifle, ...TENTHS };
-  const loadOf = (ms: number) => ({ ...shooter.load, bcG7: 0.277, muzzleVelocityFps: ms / METRES_PER_FOOT });
-  shooter.load = loadOf(VELOCITY_MS);
+  const loadOf = (ms: number, powderChargeGrains: number) => ({
+    ...shooter.load,
+    ...{ bcG7: 0.277, muzzleVelocityFps: ms / METRES_PER_FOOT, powderChargeGrains },
+  });
+  shooter.load = loadOf(VELOCITY_MS, CHARGE_GRAINS);
   for (const [distanceM, cm] of Object.entries(highCm)) {
     const impactVertical = sidedTextOf(`${cm}`);
     shooter.enterResult(shooter.fire(Number(distanceM)), { impactVertical, shotCount: '5' });
   }
   const calculatedAt = shooter.now();
   const farthestM = Math.max(...Object.keys(highCm).map(Number));
-  return ({ distanceM = farthestM, velocityMs = VELOCITY_MS, ...air }: Now) => {
+  return ({ distanceM = farthestM, velocityMs = VELOCITY_MS, chargeGrains = CHARGE_GRAINS, ...air }: Now) => {
     Object.assign(conditions, then, air);
-    shooter.load = loadOf(velocityMs);
+    shooter.load = loadOf(velocityMs, chargeGrains);
     const { solution } = shooter.calculate(distanceM);
     const clicks = dialledUp(shooter, { ...solution, calculatedAt });
     return { clicks, added: clicks - solution.elevationClicks };
@@ -49,6 +54,10 @@ const CHANGES: Readonly<Record<string, readonly Now[]>> = {
   'thinner air': steps(1030, 800, -10).map((pressureHpa) => ({ pressureHpa })),
   'a nearer target': steps(1200, 200, -20).map((distanceM) => ({ distanceM, velocityMs: 815 })),
   'a faster load': steps(800, 850, 2).map((velocityMs) => ({ velocityMs, temperatureC: 14 })),
+  'more powder': steps(0, 2, 0.1).map((more) => ({
+    chargeGrains: CHARGE_GRAINS + more,
+    velocityMs: VELOCITY_MS + 20 * more,
+  })),
 };
 
 test.each([

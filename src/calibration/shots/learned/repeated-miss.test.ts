@@ -152,7 +152,7 @@ test('a load that was changed since is judged by what its new clicks would have 
   expect(missAt(500)).toBeNull();
   edit({ bcG7: 0.2 });
   expect(missAt(500)).toMatchObject({ isLarge: true, side: 'high' });
-  edit({ powderChargeGrains: 42 });
+  edit({ powderChargeGrains: 43 });
   expect(missAt(500)).toBeNull();
 });
 

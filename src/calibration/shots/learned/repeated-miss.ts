@@ -144,7 +144,9 @@ function missTold(
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
   const left = isFarthest && ofNow.includes(nearest) ? Math.min(...ways.map((way) => way.left)) : 0;
-  const waysTold = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
+  const waysOfRound = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
+  const held = Math.max(...missed.map((result) => result.held));
+  const waysTold = waysOfRound.map((missedRads) => missedRads.map((rad) => held * rad));
   const isAlone = results.filter(isFarther).length < 2;
   const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);

@@ -5,6 +5,7 @@ import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocit
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { percentMorePowder } from './same-round';
 
 /** What chronographs have shown of the velocities that a load has had. */
 export interface MeasuredVelocities {
@@ -28,8 +29,9 @@ interface Velocity {
 
 /** Warm powder is faster: by less than two sessions differ, within so many degrees. */
 const AS_WARM_C = 5;
-/** Few loads gain more with each degree, in fps. */
+/** Few loads gain more with each degree, or with each per cent of powder, in fps. */
 const FASTER_PER_C = 3;
+const FASTER_PER_PERCENT = 30;
 
 const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
@@ -64,7 +66,11 @@ export function velocitiesThen(
     !isSameDay(ofShot, ofNow) &&
     wasTrue(then, ofShot) &&
     wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
-  const thenFps = hasChanged ? then.fps : asWarmthAllows(then.fps, now.fps, ofShot, ofNow);
+  const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
+  const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
+  const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
+  const thenFps =
+    hasChanged || isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
   if (thenFps === now.fps) return [now.fps];
   const both = [
     { ...now, isMeasured: wasTrue(now, ofShot) },
@@ -74,10 +80,10 @@ export function velocitiesThen(
   return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
 }
 
-/** As much of another velocity as comes of warmer or colder powder: the rest was wrong, and is corrected by now. */
-function asWarmthAllows(thenFps: number, nowFps: number, ofShot: Moment, ofNow: Moment): number {
-  if (ofShot.temperatureC === null) return isSameDay(ofShot, ofNow) ? nowFps : thenFps;
-  const fasterFps = FASTER_PER_C * (ofShot.temperatureC - ofNow.temperatureC!);
-  const [least, most] = [Math.min(0, fasterFps), Math.max(0, fasterFps)];
-  return nowFps + Math.min(most, Math.max(least, thenFps - nowFps));
+/** As much of a difference as warmer or more powder may have made: the rest was wrong, and is corrected by now. */
+function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {
+  const [least, most] = [Math.min, Math.max].map((endOf) =>
+    fasterFps.reduce((sum, each) => sum + endOf(0, each), 0),
+  ) as [number, number];
+  return Math.min(most, Math.max(least, differenceFps));
 }
