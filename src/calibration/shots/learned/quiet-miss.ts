@@ -14,6 +14,7 @@ import { centredByText, fewShotsText, wasCentred, zeroThenText } from '../result
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
+import { isPressureOpen } from './result-by-now';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -69,15 +70,15 @@ const missesNow = (result: ShotResult): boolean =>
 export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
 
-/** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
-export function missOfPowder(
+/** A group of another distance that asks for nothing only because of the air that it was shot in; null for any other. */
+export function missOfOtherAir(
   result: ShotResult,
   solution: BallisticSolution,
   missingRad: Angles,
 ): QuietMiss | null {
   const why = heightText(result, solution, missingRad);
-  const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
-  return isOfPowder ? { ...result, why } : null;
+  const isOfAir = Object.values<string>(OF_AIR).includes(why);
+  return isOfAir && hasSameZero(result.shot, solution) ? { ...result, why } : null;
 }
 
 function otherClicksText(result: ShotResult, solution: BallisticSolution) {
@@ -108,9 +109,10 @@ function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm
   return then.warmerC > 0 ? 'warm' : 'cold';
 }
 
-const OF_POWDER = {
+const OF_AIR = {
   warm: 'Warm powder is faster, and shoots higher: today, that asks for no other clicks.',
   cold: 'Cold powder is slower, and shoots lower: today, that asks for no other clicks.',
+  seaLevel: 'That pressure may have been the one for sea level: today, it asks for no other clicks.',
 } as const;
 
 /** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
@@ -155,8 +157,11 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     const isOfWind = Math.abs(centredRad - elevationInWindOf(result.shot)) >= leastMissRad();
     return isOfWind ? 'The wind of that day may have done it.' : SO_LITTLE;
   }
+  const isOfSeaLevel =
+    missedRad < 0 && isPressureOpen(solution, result.shot) && withAirThen(result, solution).isPressureOther;
+  if (isOfSeaLevel) return OF_AIR.seaLevel;
   const warmth = warmthOf(result, solution);
-  if (warmth && warmth === (missedRad < 0 ? 'warm' : 'cold')) return OF_POWDER[warmth];
+  if (warmth && warmth === (missedRad < 0 ? 'warm' : 'cold')) return OF_AIR[warmth];
   const [now, then] = [unsolvedNow(solution, result.shot), unsolvedThen(solution, result.shot)];
   const isOfOtherWind = isOtherWind(solution, now, then) && missedRad * (now.liftRad - then.liftRad) > 0;
   return isOfOtherWind
