@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
-import { groupLostWith, withMovedShots } from './moved-shots';
+import { groupLeftBy, groupLostWith, withMovedShots } from './moved-shots';
 
 const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41.8'])]));
 const [first, ...others] = run.results;
@@ -73,4 +73,10 @@ test('a group that was measured on its target stays there when a chronograph’s
     null,
   ]);
   expect(groupLostWith({ ...fired, results }, rounds, 'point-2', new Set())).toBe('');
+  // Of swapped boxes, the target shows what the other charge has shot.
+  const leftBy = (heldGrains?: number) => {
+    const swapped = results.map((result, i) => (i === 0 && heldGrains ? { ...result, heldGrains } : result));
+    return groupLeftBy({ ...fired, results: swapped }, rounds, 'point-2', new Set());
+  };
+  expect([leftBy(41.4), leftBy()]).toEqual(['a group of 25 mm', '']);
 });

@@ -193,19 +193,37 @@ export function withoutRows(run: DevelopmentRun, file: string, takenBack: TakenB
     : updateDevelopmentRun(run, { results });
 }
 
+const sizesOf = (results: readonly DevelopmentPointResult[]): string[] =>
+  results.flatMap(({ groupSizeMm, groupSizeMoa }) => [
+    ...(groupSizeMm === null ? [] : [`${groupSizeMm} mm`]),
+    ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
+  ]);
+
+const groupOf = (sizes: readonly string[]): string =>
+  sizes.length > 0 ? `a group of ${sizes.join(' and ')}` : '';
+
 /** What nobody would find at any test point any more, once these shots are moved: "a group of 25 mm". */
 export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShots>): string {
-  const sizesOf = ({ results }: DevelopmentRun) =>
-    results.flatMap(({ groupSizeMm, groupSizeMoa }) => [
-      ...(groupSizeMm === null ? [] : [`${groupSizeMm} mm`]),
-      ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
-    ]);
-  const kept = sizesOf(withMovedShots(run, ...move));
+  const kept = sizesOf(withMovedShots(run, ...move).results);
   // Two groups may measure the same.
-  const lost = sizesOf(run).filter((size) => {
-    const at = kept.indexOf(size);
-    if (at >= 0) kept.splice(at, 1);
-    return at < 0;
-  });
-  return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
+  return groupOf(
+    sizesOf(run.results).filter((size) => {
+      const at = kept.indexOf(size);
+      if (at >= 0) kept.splice(at, 1);
+      return at < 0;
+    }),
+  );
+}
+
+/** What stays where these shots were, though its rounds held another charge: then it is of that one, as they are. */
+export function groupLeftBy(...[run, shots, ...to]: Parameters<typeof withMovedShots>): string {
+  const { results } = withMovedShots(run, shots, ...to);
+  return groupOf(
+    sizesOf(
+      results.filter(
+        ({ heldGrains, shots: held, testPointId }) =>
+          heldGrains && testPointId !== to[0] && held.some(({ id }) => shots.some((shot) => shot.id === id)),
+      ),
+    ),
+  );
 }
