@@ -73,10 +73,15 @@ test('a group that was measured on its target stays there when a chronograph’s
     null,
   ]);
   expect(groupLostWith({ ...fired, results }, rounds, 'point-2', new Set())).toBe('');
-  // Of swapped boxes, the target shows what the other charge has shot.
-  const leftBy = (heldGrains?: number) => {
-    const swapped = results.map((result, i) => (i === 0 && heldGrains ? { ...result, heldGrains } : result));
-    return groupLeftBy({ ...fired, results: swapped }, rounds, 'point-2', new Set());
-  };
-  expect([leftBy(41.4), leftBy()]).toEqual(['a group of 25 mm', '']);
+});
+
+test('of a box that held another charge, the group goes with a chronograph’s rounds, or its owner hears that it stays', () => {
+  const reference = { velocitySource: 'chronograph_file', velocitySourceReference: 'session' } as const;
+  const rounds = shots.map((shot, i) => ({ ...shot, ...reference, velocitySourceObservationId: `${i}` }));
+  const [box, ...rest] = fired.results;
+  const swapped = { ...fired, results: [{ ...box!, shots: rounds, heldGrains: 41.4 }, ...rest] };
+  const moved = withMovedShots(swapped, rounds, 'point-2', new Set());
+  expect([sizes(moved), moved.results[0]!.heldGrains]).toEqual([[null, 25, null], null]);
+  const leftBy = (...some: typeof rounds) => groupLeftBy(swapped, some, 'point-2', new Set());
+  expect([leftBy(...rounds), leftBy(rounds[0]!)]).toEqual(['', 'a group of 25 mm']);
 });

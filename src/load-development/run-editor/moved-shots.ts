@@ -124,8 +124,10 @@ export function withMovedShots(
     if (result.testPointId === testPointId) return left;
     const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
-    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays.
-    const doesAllLeave = isLeftEmpty && !leaving.every(isOfFile);
+    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays. Of a
+    // box that held another charge, the target shows what that one has shot.
+    const isOtherBox = testPointId !== null && Boolean(result.heldGrains);
+    const doesAllLeave = isLeftEmpty && (isOtherBox || !leaving.every(isOfFile));
     const ofFile = sizesIn(result, (size) => size in own);
     const sizes = doesAllLeave ? sizesIn(result) : ofFile;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
@@ -141,7 +143,11 @@ export function withMovedShots(
     const typed = doesAllLeave ? sizesIn(result, (size) => !(size in own)) : {};
     return withMeasured(
       restored,
-      { ...emptied(typed), ...(doNotesLeave ? { notes: '' } : {}) },
+      {
+        ...emptied(typed),
+        ...(doNotesLeave ? { notes: '' } : {}),
+        ...(doesAllLeave && isOtherBox ? { heldGrains: null } : {}),
+      },
       testPointId === null ? { wentWith: { shotIds: leaving.map(({ id }) => id), sizes: typed } } : {},
     );
   });
@@ -215,7 +221,7 @@ export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShot
   );
 }
 
-/** What stays where these shots were, though its rounds held another charge: then it is of that one, as they are. */
+/** What stays with others where these shots were, though its rounds held another charge: then it is of that one, as they are. */
 export function groupLeftBy(...[run, shots, ...to]: Parameters<typeof withMovedShots>): string {
   const { results } = withMovedShots(run, shots, ...to);
   return groupOf(
