@@ -35,7 +35,7 @@ import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
-import { useWeighedRounds } from './use-weighed-rounds';
+import { useHeldRounds } from './use-held-rounds';
 
 const LINKED =
   'Development batches are linked to this frozen run and each exact test point. Planned rounds and confirmed actual rounds stay separate; creating them never creates a final load.';
@@ -51,7 +51,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
-  const isNoteSettled = useWeighedRounds(place);
+  const isNoteSettled = useHeldRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();

@@ -21,6 +21,7 @@ import { typedShot } from '../../model/testing/shot-fixture';
 import { judgedBy } from '../../model/testing/shot-step';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { hearOfPowder } from '../../workbench/testing/hear-of-powder';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -499,6 +500,25 @@ test.each([
     await screen.findByText(told);
   },
 );
+
+test('whoever notes at a box that a bottle held another powder can say so of all that was loaded from it', async () => {
+  const { workbench, answer, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  act(() => hearOfPowder(workbench, 'Harrier', 40.5));
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  type('Batch 1, actual rounds loaded', '5');
+  type('Batch 1, loading notes', 'Harrier was in the bottle');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
+  await act(async () => answer('THEY HOLD HARRIER'));
+  await act(async () => answer('ALL OF THEM DO'));
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => answer('LOADED, NOT TO BE FIRED'));
+  await screen.findByText('1 of 3 batches confirmed');
+  screen.getByText(/^POINT 3 · 42 gr · LOADED WITH 42 gr Harrier, ABOVE THE PUBLISHED 40\.5 gr/);
+});
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();
