@@ -38,19 +38,28 @@ test('a shot is held against the clicks that it was asked for, with its load’s
   expect(whyNow({ temperatureC: 7 })).toMatch(/^Today’s crosswind sends bullets higher/);
 });
 
-test('a group that hit high says why it asks for nothing in the mountains, unless that is on another day', () => {
-  const conditions = { windSpeedKmh: 0, pressureHpa: 1013 };
-  const shooter = createShooter({ conditions });
-  shooter.enterResult(shooter.fire(800), { impactVertical: '+24', shotCount: '5' });
-  const calculatedAt = shooter.now();
-  conditions.pressureHpa = 900;
-  const document = {
-    ...createDefaultData(),
-    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
-  };
-  for (const distanceM of [800, 600]) {
-    const { solution } = shooter.calculate(distanceM);
-    expect(quietMiss(document, { ...solution, calculatedAt })?.why).toMatch(/^That pressure may have been/);
-    expect(quietMiss(document, solution)).toBeNull();
-  }
-});
+test.each([
+  ['hit high', 0, '+24'],
+  ['hit with fewer clicks than calculated', 4, '0'],
+])(
+  'a group that %s says why it asks for nothing in the mountains, unless that is on another day',
+  (_, fewer, impactVertical) => {
+    const conditions = { windSpeedKmh: 0, pressureHpa: 1013 };
+    const shooter = createShooter({ conditions });
+    const fired = { ...shooter.calculate(800), staleReasons: [], currentTargetId: 'QNT-000000000000' };
+    const dial = { elevationDial: `${fired.solution.elevationClicks - fewer}`, windDial: '0' };
+    shooter.take(fireSolution(shooter.ledger, { ...fired, ...dial, usedAt: shooter.now() }));
+    shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical, shotCount: '5' });
+    const calculatedAt = shooter.now();
+    conditions.pressureHpa = 900;
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+    };
+    for (const distanceM of [800, 600]) {
+      const { solution } = shooter.calculate(distanceM);
+      expect(quietMiss(document, { ...solution, calculatedAt })?.why).toMatch(/^That pressure may have been/);
+      expect(quietMiss(document, solution)).toBeNull();
+    }
+  },
+);
