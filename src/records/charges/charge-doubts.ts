@@ -35,7 +35,7 @@ import {
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { areSoldAsTwo } from './names/made-powders';
 import { areTwoPowders } from './names/powder-names';
-import { powderQuestion } from './names/powder-question';
+import { asSamePowder, powderQuestion } from './names/powder-question';
 import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
@@ -127,6 +127,7 @@ const isComparedWith = (
   });
 
 export const COMPARED = 'COMPARED, AND NOT TOO MUCH';
+const OTHER_COMPARED = 'ANOTHER ONE, AND NOT TOO MUCH';
 
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
@@ -211,8 +212,11 @@ export function similarQuestion(
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
   const same = of && !isOther && asSameBullet(of.recipe, similar);
-  return same && !similar.otherCartridge
-    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND NOT TOO MUCH', isFault: true }
+  const ofBullet = same && !similar.otherCartridge ? [same] : [];
+  const ofPowder = similar.isCalledAnother ? [asSamePowder(powder, powderInPlan(similar))] : [];
+  const areOne = [...ofBullet, ...ofPowder];
+  return areOne.length > 0
+    ? { ...compared, answers: areOne, kept: ofBullet.length > 0 ? OTHER_COMPARED : COMPARED, isFault: true }
     : compared;
 }
 
