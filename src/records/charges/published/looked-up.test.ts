@@ -12,6 +12,7 @@ import { knownCharge } from '../known-charge';
 import { comparisonOf, loadNotice } from '../load-notices';
 import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
+import { saidToBeOne } from '../said-to-be-one';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -343,4 +344,20 @@ test('whoever has called a powder another one by a slip can say that it is the s
   expect(loadNotice(loadIn(one, 'b'), one.publishedCharges)).toContain(
     'exceeds the published maximum of 39 gr',
   );
+});
+
+test('that two names mean one outlives a correction of their maximum, and can be taken back', () => {
+  const both = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
+  const renamed = calledSo(both, partOf(both, 'a', 'powder'), 'Osprey 40 Sport');
+  const one = entered(told(renamed, 'a', 'ONE POWDER BY TWO NAMES'), 'a', 42);
+  const ofFormer = { ...loadIn(one, 'a'), powder: 'Osprey 40', partNames: [] };
+  expect(knownCharge(ofFormer, one.publishedCharges).published?.mostGrains).toBe(42);
+
+  const early = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  const [said] = saidToBeOne({
+    ...knownCharge(loadIn(early, 'a'), early.publishedCharges),
+    answers: early.confirmedChanges,
+  });
+  expect(said).toMatchObject({ message: 'You said that Osprey 40 Sport is Osprey 40.' });
+  expect(bookAt(normalizeData(withConfirmed(said!.answer.keeps)(early)), 'a')).toBeUndefined();
 });

@@ -65,6 +65,13 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   return told;
 });
 
+/** That two names mean one is said of the thing, and not of a number: once that is corrected, the answer goes along. */
+export const answersRenewed = (answers: readonly string[], before: string, now: string): string[] =>
+  answers.flatMap((answer) => {
+    const [, statement, , , one] = KEPT.exec(answer) ?? [];
+    return one && statement === before ? answer.replace(`“${before}”`, `“${now}”`) : [];
+  });
+
 type IsSame = (one: string, other: string) => boolean;
 
 const isOfPair = (said: LookedUp, one: string, other: string, isSame: IsSame): boolean =>
