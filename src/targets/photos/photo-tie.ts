@@ -160,7 +160,7 @@ export function shotQuestion(
     return { title: 'Is it the shot that you chose?', message: `${known}\n\n${isIt}${hung}` };
   }
   const wayOn = others.some(isChosen)
-    ? 'If it is that of the shot that you chose, press NO, ANOTHER SHOT.'
+    ? 'If the two sheets hung in each other’s place, press NO, ANOTHER SHOT.'
     : 'If it is that of the shot that you chose, press CANCEL, measure the holes with a ruler and enter them under Pending results. Then press DELETE THIS PHOTO.';
   return { title: 'This is another sheet', message: `${known}\n\n${isIt} ${wayOn}` };
 }
