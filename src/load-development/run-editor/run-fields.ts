@@ -1,5 +1,6 @@
 import { toFps } from '../../chronograph/export-units';
 import { listShownIn, unitOfList } from '../../chronograph/velocity-lists';
+import { powderDoubt } from '../../records/charges/words';
 import { plausible } from '../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
 import { roundTo } from '../../shared/numbers';
@@ -40,6 +41,9 @@ interface Reading<Value>
 
 /** A keyboard leaves a space behind a word that it suggests. */
 const text: Reading<string> = { read: (typed) => typed.trim(), show: (value) => value, isWords: true };
+
+/** Most rounds held what was planned, and say nothing of it. */
+const nameIfOther: Reading<string | undefined> = { ...text, show: (name = '') => name };
 
 const LEAST = -Infinity;
 
@@ -279,10 +283,13 @@ export function pointFields(id: string, place: number) {
     charge: pointField<number | null | undefined>(
       at,
       'heldGrains',
-      'Powder really in these rounds (gr)',
+      'Charge really in these rounds (gr)',
       number(0),
       plausible('powderChargeGrains'),
     ),
+    powder: pointField<string | undefined>(at, 'heldPowder', 'Powder really in these rounds', nameIfOther, {
+      doubt: (name) => (typeof name === 'string' ? powderDoubt(name) : undefined),
+    }),
     notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
   };
 }

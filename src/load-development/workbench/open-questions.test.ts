@@ -66,6 +66,25 @@ test('a lot that is called like another powder is asked about once, and a charge
   expect(asked.slice(1).join()).toContain('“44 gr” is written here');
 });
 
+test('rounds of another powder than planned are recorded as that, and then held to its maximum', async () => {
+  const asked: string[] = [];
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show({ title, buttons = [] }) {
+      asked.push(title);
+      (buttons.find(({ label }) => label === 'THEY HOLD HARRIER') ?? buttons.at(-1))!.onPress?.();
+    },
+  });
+  hearOfPowder(workbench, 'Harrier', 40.5);
+  await workbench.do.createBatches();
+  const { snapshot, step } = requirePlace('run', workbench.place());
+  const box = snapshot.developmentBatches.find(({ testPointId }) => testPointId === step!.testPoints[0]!.id);
+  expect(await workbench.do.confirmBatch(box!.id, 5, '', 'Harrier')).toBe(true);
+  expect(asked).toEqual(['Is “Harrier” a lot of N 150?', 'Were these rounds loaded with 41 gr Harrier?']);
+  const { run } = requirePlace('run', workbench.place());
+  expect(run.results.map(({ heldPowder }) => heldPowder)).toEqual(['Harrier', undefined, undefined]);
+});
+
 test('words that stand at one plan are asked about at the next one', async () => {
   const { workbench } = await askedPhone(() => {});
   const { route } = workbench.getState();

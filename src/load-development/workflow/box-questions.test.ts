@@ -31,10 +31,10 @@ const boxQuestion = (
 
 test.each([
   ['Harrier', 1, 'with that no more than 41.2 gr is published: do not load or fire 41.5 gr'],
-  ['Harrier', 0, 'if they hold Harrier, take them apart'],
-  ['varget', 0, 'if they hold varget, take them apart'],
-  ['Osprey', 0, 'if they hold Osprey, take them apart'],
-  ['Kestrel N 160', 0, 'if they hold Kestrel N 160, take them apart'],
+  ['Harrier', 0, '“Harrier” reads like another powder'],
+  ['varget', 0, '“varget” reads like another powder'],
+  ['Osprey', 0, '“Osprey” reads like another powder'],
+  ['Kestrel N 160', 0, '“Kestrel N 160” reads like another powder'],
   ['Kestrel lot 12', 0, undefined],
   ['4512', 0, undefined],
   ['B', 0, undefined],

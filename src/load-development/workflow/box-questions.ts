@@ -1,15 +1,17 @@
 import type { Question } from '../../core/asking';
+import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
   chargeLine,
   chargesText,
+  heldText,
   inEachRound,
   isDummy,
   type RoundCharge,
 } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
-import { asLoaded } from '../model/runs/held-charge';
+import type { Held } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
@@ -22,6 +24,8 @@ export interface Asked {
   question: Question;
   /** What the account keeps once it is answered. A warning is given at each box. */
   answers: readonly string[];
+  /** Where neither answer is true: the rounds of this test point hold something else. */
+  instead?: { testPointId: string; held: Held };
 }
 
 type Box = Pick<DevelopmentBatch, 'testPointId'> & Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;
@@ -58,9 +62,21 @@ function askedAtBox(
     };
     return [{ question, answers: [] }];
   }
+  if (round.instead?.isOtherPowder && !hasMaximum(round.limits))
+    return [{ question: unpublished(round), answers: [] }];
   const asCount = chargeAsCount(round, box, rounds);
   return [asCount ? { question: asCount, answers: [] } : [], lotAsked(lot, round, place) ?? []].flat();
 }
+
+/** The charge was planned for another powder, and nothing here says what this one takes. */
+const unpublished = (round: RoundCharge): Question => ({
+  title: `How much ${round.powder} is published?`,
+  message: `No maximum of ${round.powder} is known here for these rounds, and they hold ${heldText(round)}, which was planned for another powder. Look it up before you fire any of them: if less is published, take them apart.`,
+  confirm: 'LOADED, NOT TO BE FIRED YET',
+  cancel: 'DON’T CONFIRM',
+  isDestructive: true,
+  isCancelFirst: true,
+});
 
 /** Whoever loads a few rounds more or less than planned counts them. */
 const MOST_TIMES_PLANNED = 2;
@@ -82,35 +98,40 @@ function chargeAsCount(round: RoundCharge, { intendedRounds = 0 }: Box, rounds: 
   };
 }
 
+const ONE_BY_ONE = 'Where a box holds another powder, confirm it by itself.';
+
 /** Before boxes count as loaded, however many at once: each is a line of one question. */
 export function boxesQuestion(
   place: RevisionAtHand & { step: DevelopmentStep | null; run?: Pick<DevelopmentRun, 'results'> },
   boxes: readonly LoadedBox[],
-): { question: Question; answers: string[] } | null {
+): Asked | null {
   const { step } = place;
   if (!step) return null;
-  const rounds = asLoaded(roundsByNow(place, step), place.run?.results ?? []);
+  const rounds = roundsByNow(place, step, place.run?.results);
   const filled = boxes.flatMap((said) => {
     const round = rounds.find(({ point }) => point.id === said.box.testPointId);
     return round && said.rounds !== 0 ? { round, said } : [];
   });
   const asked = filled.flatMap(({ round, said }) =>
-    askedAtBox({ ...place, step }, round, said).map(({ question, answers }) => {
+    askedAtBox({ ...place, step }, round, said).map(({ question, ...each }) => {
       const message = boxes.length === 1 ? question.message : `${boxText(round)}: ${question.message}`;
-      return { answers, question: { ...question, message } };
+      return { ...each, question: { ...question, message } };
     }),
   );
   const [first, ...others] = asked;
   if (!first) return null;
   const answers = asked.flatMap((each) => each.answers);
-  if (others.length === 0) return { question: first.question, answers };
+  if (others.length === 0) return first;
   const loaded = filled.map(({ round }) => round);
   const held = chargesText(loaded);
   return {
     answers,
     question: {
       title: `Is it ${inEachRound(held, loaded)}?`,
-      message: asked.map(({ question }) => question.message).join('\n\n'),
+      message: [
+        ...asked.map(({ question }) => question.message),
+        ...(asked.some(({ instead }) => instead) ? [ONE_BY_ONE] : []),
+      ].join('\n\n'),
       confirm: `YES, ${held.toUpperCase()}`,
       cancel: 'DON’T CONFIRM',
       isDestructive: true,

@@ -75,7 +75,7 @@ export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefor
         const test = { revision: planned, step: loaded };
         const result = run.results.find(({ testPointId }) => testPointId === box.testPointId);
         // No test point was planned with what somebody has found in them since.
-        const point = heldInstead(result ?? {}, round.mayHold)
+        const point = heldInstead(result ?? {}, round)
           ? undefined
           : pointsLoadedAs({ revision, step }, test, box.testPointId, powders).find(
               ({ id }) => !taken.has(id),

@@ -152,7 +152,7 @@ export function doubtBeside(
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const isOfOne = roundsAt(rounds, pointId).length === 1;
   // Whoever has said what is in them was asked about it.
-  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.isWeighed && !otherChargeIn(text, beside);
+  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.instead && !otherChargeIn(text, beside);
   const doubt =
     unloadedDoubt(text, roundsAt(rounds, pointId), beside, known.leastForBullet) ??
     (isWeighed

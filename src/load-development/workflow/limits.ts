@@ -156,8 +156,8 @@ function limitsOfNamed(place: PlanAtHand, powderName: string): LatestLimits | un
 export function latestLimits(place: RevisionAtHand) {
   const ofRecipe = limitsOfRecipe(place, place.revision);
   const ofNamed = new Map<string, LatestLimits | undefined>();
-  const ofPowder = (step: DevelopmentStep, { point, powder }: RoundCharge): LatestLimits | undefined => {
-    if (!powderNamedAt(step, point)) return ofRecipe;
+  const ofPowder = (step: DevelopmentStep, { point, powder, instead }: RoundCharge) => {
+    if (!instead?.isOtherPowder && !powderNamedAt(step, point)) return ofRecipe;
     if (!ofNamed.has(powder)) ofNamed.set(powder, limitsOfNamed(place, powder));
     return ofNamed.get(powder);
   };

@@ -13,6 +13,7 @@ import { printedWordsDoubt } from '../plan-editor/charge-doubts';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
+import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxesQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
@@ -75,6 +76,23 @@ test('rounds that held another charge than planned are told with that, and held 
   ]);
   expect(boxesAbove(place().plan!, snapshot).flatMap(({ lines }) => lines)).toEqual([
     expect.stringMatching(/-P3: 5 rounds with 42\.9 gr, and 42\.5 gr is the most by now$/),
+  ]);
+});
+
+test('rounds that turned out to hold another powder are told with that, and held to its own maximum', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  hearOfPowder(workbench, 'Harrier', 41.2);
+  const held = ['Harrier', 'Harrier', 'Osprey'];
+  await workbench.do.saveRun((run) => {
+    const results = run.results.map((result, i) => ({ ...result, heldPowder: held[i] }));
+    return updateDevelopmentRun(run, { results });
+  });
+  const { run } = workbench.place();
+  expect([...namesOfRun(run!, workbench.getState().snapshot)!.values()]).toEqual([
+    '41 gr · LOADED WITH 41 gr Harrier',
+    '41.5 gr · LOADED WITH 41.5 gr Harrier, ABOVE THE PUBLISHED 41.2 gr',
+    '42 gr · LOADED WITH 42 gr Osprey, WITHOUT A KNOWN MAXIMUM',
   ]);
 });
 

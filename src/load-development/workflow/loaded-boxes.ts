@@ -6,13 +6,14 @@ import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { notCountedIds } from '../model/analysis/counted-together';
 import { notedOfBoxes } from '../model/evidence/remarks';
-import { named } from '../model/plans/plan-powders';
+import { hasMaximum, named } from '../model/plans/plan-powders';
 import { powderText, withPowderByNow } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import { isMore } from '../model/plans/published-limits';
 import {
   boxText,
   type ChargeWarnings,
+  type HeldInstead,
   heldText,
   joinedWarnings,
   type RoundCharge,
@@ -22,7 +23,7 @@ import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { asLoaded } from '../model/runs/held-charge';
+import { asLoaded, heldInsteadText, isAnyHeldOtherwise } from '../model/runs/held-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
@@ -32,10 +33,15 @@ import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
-/** The rounds of a step with the limits that hold by now. */
-export function roundsByNow(place: RevisionAtHand, step: DevelopmentStep): RoundCharge[] {
+/** The rounds of a step, or as they were loaded for a run of it, with the limits that hold by now. */
+export function roundsByNow(
+  place: RevisionAtHand,
+  step: DevelopmentStep,
+  results: DevelopmentRun['results'] = [],
+): RoundCharge[] {
   const latestOf = latestLimits(place);
-  return roundCharges(withPowderByNow(place.revision, place.snapshot.powders), step).map((round) => ({
+  const planned = roundCharges(withPowderByNow(place.revision, place.snapshot.powders), step);
+  return asLoaded(planned, results).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
   }));
@@ -80,29 +86,32 @@ type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
 /** Of which run something is told. */
 type OfRun = Pick<DevelopmentRun, 'id' | 'planId' | 'revisionId' | 'stepId' | 'results'>;
 
-/** What rounds held in place of the planned charge, by test point. */
-function weighedOfRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfRun): ChargeWarnings {
-  if (!results.some(({ heldGrains }) => heldGrains)) return {};
+/** What rounds held in place of the planned charge and powder, by test point. */
+function heldInRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfRun): ChargeWarnings {
+  if (!isAnyHeldOtherwise(results)) return {};
   const plan = snapshot.plans.find(({ id }) => id === planId);
   const revision = snapshot.revisions.find(({ id }) => id === revisionId);
   const step = revision?.steps.find(({ id }) => id === stepId);
   if (!plan || !revision || !step) return {};
-  const weighed = asLoaded(roundsByNow({ plan, revision, snapshot }, step), results).filter(
-    ({ isWeighed }) => isWeighed,
-  );
   return Object.fromEntries(
-    weighed.map((round) => {
-      const above = aboveMaximum(round);
-      const told = `LOADED WITH ${heldText(round)}`;
-      return [round.point.id, above ? `${told}, ABOVE THE PUBLISHED ${above.most}` : told];
-    }),
+    roundsByNow({ plan, revision, snapshot }, step, results).flatMap((round) =>
+      round.instead ? [[round.point.id, toldInstead(round, round.instead)]] : [],
+    ),
   );
+}
+
+function toldInstead(round: RoundCharge, instead: HeldInstead): string {
+  const told = `LOADED WITH ${heldInsteadText(instead)}`;
+  const above = aboveMaximum(round);
+  if (above) return `${told}, ABOVE THE PUBLISHED ${above.most}`;
+  // The plan's own maximum is for the powder that isn't in them.
+  return instead.isOtherPowder && !hasMaximum(round.limits) ? `${told}, WITHOUT A KNOWN MAXIMUM` : told;
 }
 
 /** What was said of one run's rounds, by test point. */
 export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>
   joinedWarnings(
-    weighedOfRun(snapshot, run),
+    heldInRun(snapshot, run),
     notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
   );
 
@@ -120,8 +129,8 @@ export function notedOfRuns(
     .map((box) =>
       left.includes(`${box.runId} ${box.testPointId}`) ? { ...box, powderLot: undefined } : box,
     );
-  const weighed = runs.map((run) => weighedOfRun(snapshot, run)).reduce(joinedWarnings, {});
-  return joinedWarnings(weighed, notedOfBoxes(boxes));
+  const held = runs.map((run) => heldInRun(snapshot, run)).reduce(joinedWarnings, {});
+  return joinedWarnings(held, notedOfBoxes(boxes));
 }
 
 /** What is written of a step is printed before it has test points, too: until then, a warning of that goes by the step's id. */

@@ -15,27 +15,27 @@ import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 // A box whose powder lot is another powder's, by its name or by the plans: its charge was planned for this one.
 
 /** “88”, as it stands on the tin, with the name of the powder that has this lot in a plan, where that is only another one. */
-function namedLot(lot: string, powder: string, { snapshot }: RevisionAtHand): string {
+function namedLot(lot: string, powder: string, { snapshot }: RevisionAtHand) {
   const name = lot.trim();
   const owners = snapshot.revisions
     .filter(({ fixedRecipe }) => name && isSameLot(fixedRecipe.powderLot, name))
     .map(({ fixedRecipe }) => powderText(fixedRecipe));
   const [other] = owners;
   return other && owners.every((owner) => powderKinship(owner, powder) === 'other')
-    ? `${other} ${name}`
-    : name;
+    ? { name: `${other} ${name}`, other }
+    : { name, other: name };
 }
 
 /** A lot by the name of another powder, and why the charge is too much for that; empty where it has no lower maximum. */
 function lotOfOther(lot: string, round: RoundCharge, place: RevisionAtHand) {
   const { snapshot, revision } = place;
-  const name = namedLot(lot, round.powder, place);
+  const { name, other } = namedLot(lot, round.powder, place);
   const powders = [...powdersOfPlans(snapshot), ...(snapshot.powdersInUse ?? [])];
   if (!isCalledLikeOther(name, round.powder, powders)) return undefined;
   const own = profileOf(place);
   const known = own && knownOfRounds(own, snapshot, revision);
   const doubt = known && namedDoubt(name, knownBeside(name, [round], round.point.id, known));
-  return { name, tooMuch: doubt ? factOf(doubt) : '' };
+  return { name, other, tooMuch: doubt ? factOf(doubt) : '' };
 }
 
 /** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
@@ -45,19 +45,22 @@ export const tooMuchForLot = (...given: Parameters<typeof lotOfOther>): string =
 /** Asked before a box is confirmed that would bear the names of two powders: once, unless the other one has a lower maximum. */
 export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
   const { powder } = round;
-  const other = lotOfOther(lot, round, place);
-  if (!other) return undefined;
-  const { name, tooMuch } = other;
+  const found = lotOfOther(lot, round, place);
+  if (!found) return undefined;
+  const { name, other: heldPowder, tooMuch } = found;
   const title = `Is “${name}” a lot of ${powder}?`;
   if (!tooMuch && place.snapshot.answers?.includes(answerTo(title, name))) return undefined;
   const question = {
     title,
-    message:
-      `${tooMuch}\n“${name}” reads like another powder. The plan gives these rounds ${powder}: if they hold ${name}, take them apart, or plan test points for that.`.trim(),
+    message: `${tooMuch}\n“${name}” reads like another powder. The plan gives these rounds ${powder}.`.trim(),
     confirm: `YES, A LOT OF ${powder.toUpperCase()}`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
     isCancelFirst: true,
   };
-  return { question, answers: tooMuch ? [] : [answerTo(title, name)] };
+  return {
+    question,
+    answers: tooMuch ? [] : [answerTo(title, name)],
+    instead: { testPointId: round.point.id, held: { heldPowder } },
+  };
 }

@@ -17,16 +17,40 @@ test('whoever writes what the scale has shown can say that these rounds held it,
     runWordsDoubt({ ...at, step: at.step!, run }, text, notes.key);
   // 41.5 gr are planned, and 42.5 gr are published.
   for (const [text, label] of [
-    ['was 42.2 gr on the scale', 'THEY HELD 42.2 GR'],
-    ['was 42.9 on the scale', 'THEY HELD 42.9 GR'],
+    ['was 42.2 gr on the scale', 'THEY HOLD 42.2 GR'],
+    ['was 42.9 on the scale', 'THEY HOLD 42.9 GR'],
   ] as const) {
     const doubt = asked(text)!;
     expect([doubt.kept, doubt.answers?.[0]?.label]).toEqual(['THE CHARGE IS 41.5 GR', label]);
-    const { field, text: entered } = doubt.answers![0]!.into!;
+    const { field, text: entered } = doubt.answers![0]!.into![0]!;
     const opened = openedContent(at.run, [], null);
     const weighed = withEntries((field as EditorField).enter(entered)(opened));
     expect(asked(text, weighed)).toBeUndefined();
     expect(asked('some had 43.8 gr', weighed)).toBeDefined();
+  }
+});
+
+test('whoever writes that another powder was in the bottle can say so of all rounds, or of one test point', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  hearOfPowder(workbench, 'Harrier', 40.5);
+  const at = requirePlace('run', workbench.place());
+  const opened = openedContent(at.run, [], null);
+  const text = 'the bottle had been refilled with Harrier';
+  const asked = (key: string, run = at.run) => runWordsDoubt({ ...at, step: at.step!, run }, text, key);
+  for (const [key, points] of [
+    [RUN_DETAILS.notes.key, 3],
+    [pointFields(at.run.results[1]!.id, 2).notes.key, 1],
+  ] as const) {
+    const [answer] = asked(key)!.answers!;
+    expect(answer).toMatchObject({ label: 'THEY HOLD HARRIER' });
+    const told = answer!.into!.reduce(
+      (content, { field, text: name }) => (field as EditorField).enter(name)(content),
+      opened,
+    );
+    const run = withEntries(told);
+    expect(run.results.filter(({ heldPowder }) => heldPowder === 'Harrier')).toHaveLength(points);
+    expect(asked(key, run)).toBeUndefined();
   }
 });
 

@@ -1,9 +1,8 @@
-import { otherChargeIn } from '../../records/charges/words';
-import { weighed } from '../../shared/units';
+import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
-import { asLoaded } from '../model/runs/held-charge';
+import { type Held, heldLabel } from '../model/runs/held-charge';
 import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
 import { doubtBeside, knownBeside } from './kept-words';
@@ -16,8 +15,10 @@ type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun,
 
 interface Asked {
   doubt: Doubt;
-  /** The other charge that the text gives the rounds of its test point, in grains. */
-  heldGrains?: number;
+  /** What the text says that their rounds hold in place of what was planned. */
+  held?: Held;
+  /** The test points that it tells of. */
+  pointIds: readonly string[];
 }
 
 /** What there is to ask of a text, which may stand at a test point. */
@@ -26,26 +27,38 @@ export function askedOfNote(place: AtRun, text: string, pointId = ''): Asked | u
   if (!text.trim()) return undefined;
   const own = profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, revision) : {};
-  const rounds = asLoaded(roundsByNow(place, step), run.results);
+  const rounds = roundsByNow(place, step, run.results);
   const doubt = doubtBeside({ text, pointId, isNote: true }, rounds, known);
   if (!doubt) return undefined;
-  const isOfCharge = doubt.isFault && pointId !== '';
-  return {
-    doubt,
-    heldGrains: isOfCharge ? otherChargeIn(text, knownBeside(text, rounds, pointId, known)) : undefined,
-  };
+  const beside = knownBeside(text, rounds, pointId, known);
+  if (pointId !== '' && doubt.isFault) {
+    const grains = chargeByWords(text, beside);
+    return { doubt, pointIds: [pointId], held: grains ? { heldGrains: grains } : undefined };
+  }
+  // Of several powders, nobody knows which one was replaced.
+  const isOfOne = new Set(rounds.map(({ powder }) => powder)).size === 1;
+  const powder = pointId !== '' || isOfOne ? powderByWords(text, beside) : undefined;
+  const pointIds = pointId === '' ? rounds.map(({ point }) => point.id) : [pointId];
+  return { doubt, pointIds, held: powder ? { heldPowder: powder } : undefined };
 }
 
 /** The same of a field of the run, while it is typed. Its save would ask the same. */
 export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | undefined {
-  const result = place.run.results.find(({ id }) => isAtPoint(key, id));
-  const { doubt, heldGrains } = askedOfNote(place, text, result?.testPointId) ?? {};
-  return result && heldGrains ? { ...doubt!, answers: [heldAnswer(result, heldGrains)] } : doubt;
+  const { results } = place.run;
+  const at = results.find(({ id }) => isAtPoint(key, id));
+  const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
+  const ofThem = results.filter(({ testPointId }) => pointIds.includes(testPointId));
+  return doubt && held ? { ...doubt, answers: [heldAnswer(ofThem, held)] } : doubt;
 }
 
-/** What was written may be what the rounds really held: that has a field of its own. */
-const heldAnswer = ({ id }: Pick<DevelopmentPointResult, 'id'>, grains: number): KeptAnswer => ({
-  label: `THEY HELD ${weighed(grains).toUpperCase()}`,
+/** What was written may be what the rounds really hold: that has fields of its own. */
+const heldAnswer = (results: readonly Pick<DevelopmentPointResult, 'id'>[], held: Held): KeptAnswer => ({
+  label: heldLabel(held),
   keeps: [],
-  into: { field: ofRun(pointFields(id, 0).charge), text: String(grains) },
+  into: results.map(({ id }) => {
+    const { charge, powder } = pointFields(id, 0);
+    return held.heldPowder
+      ? { field: ofRun(powder), text: held.heldPowder }
+      : { field: ofRun(charge), text: String(held.heldGrains) };
+  }),
 });

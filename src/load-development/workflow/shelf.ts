@@ -16,7 +16,6 @@ import { heldText } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
-import { asLoaded } from '../model/runs/held-charge';
 import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox } from '../model/runs/taken-over';
 import { chargeText } from '../model/values/quantity';
@@ -69,7 +68,7 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const place = { plan: loadedBy, revision, snapshot };
-    const held = asLoaded(roundsByNow(place, step), run.results).flatMap((round) => {
+    const held = roundsByNow(place, step, run.results).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
       const above = aboveMaximum(round);

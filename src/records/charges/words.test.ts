@@ -101,6 +101,21 @@ test.each([
   ['Scale drifted 1.2 gr', 43.7],
   ['two gr over', 44.5],
   ['zwei Gran mehr', 44.5],
+  ['0.7 gr heavier', 43.2],
+  ['Scale read 0.7 gr too low', 43.2],
+  ['Scale was off by 0.7 gr', 43.2],
+  ['Die Waage zeigte 0,7 gr zu wenig an', 43.2],
+  ['charges are 2% heavier', 43.4],
+  ['scale read 2 % too low', 43.4],
+  ['+2 %', 43.4],
+  ['scale off by two percent, all heavier', 43.4],
+  ['2 % schwerer', 43.4],
+  ['Waage lag um zwei Prozent daneben', 43.4],
+  ['alles 2 procent te zwaar', 43.4],
+  ['två procent tyngre', 43.4],
+  ['Last ten: 2 % over', 43.4],
+  ['balance : 2 pour cent de trop', 43.4],
+  ['un 2 por ciento más', 43.4],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
   expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();
@@ -127,6 +142,8 @@ test.each([
   '+0.7 mm, +2 clicks, +5 °C, +0.1 MIL, COAL +0.7',
   '3 more boxes, +2 rounds, fired 3 more',
   'SD 4 over 10 shots, a more accurate load, one more time, un grand groupe',
+  '2 % lighter, 2% weniger, 1.5 gr low, velocity 2% higher, 3% larger group',
+  'all within 1 %, ±2 %, charge spread 2 %, humidity 5 %, 5 % RH, 3% slope, 98 % full',
 ])('neither a tolerance nor what measures something else is more powder: “%s”', (notes) => {
   expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();
 });

@@ -204,7 +204,19 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
   known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(known))?.grains : undefined;
 
-/** The same of a name, also where it says less: whoever takes a box by its name goes by that. */
+/** The same for whoever is asked about such words, also where they tell only the difference: "0.7 gr more", "2 % heavier". */
+export const chargeByWords = (words: string, known: KnownBesideWords): number | undefined =>
+  otherChargeIn(words, known) ??
+  perhapsAbove(words, mostFor(known)?.mostGrains ?? known.ofLoad, {
+    ...besideWords(known),
+    charge: known.ofLoad,
+  })?.grains;
+
+/** Which other powder they say is in the rounds, where that is asked about. */
+export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
+  of && tooMuchOfNamed(words, ofLoad, of)?.powder;
+
+/** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
   const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;

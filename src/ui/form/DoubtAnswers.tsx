@@ -37,7 +37,7 @@ export function useDoubtAnswers(field: FormField, text: string) {
       guide.answer(() => {
         for (const each of answer.keeps) keepWords(text, each);
         guide.forget(key);
-        if (answer.into) enter(answer.into.field, answer.into.text);
+        for (const { field, text } of answer.into ?? []) enter(field, text);
         setSaid(answer);
       }),
     ),

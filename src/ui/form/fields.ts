@@ -28,8 +28,8 @@ export interface DoubtAnswer {
 export interface KeptAnswer {
   label: string;
   keeps: readonly string[];
-  /** What it says instead is entered in another field of the form. */
-  into?: { field: FormField; text: string };
+  /** What it says instead is entered in other fields of the form. */
+  into?: readonly { field: FormField; text: string }[];
 }
 
 /** What makes a value that may stand look like a slip. */

@@ -1,6 +1,7 @@
 import { countedRuns } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type { DevelopmentRun } from '../records/run-types';
+import { isAnyHeldOtherwise } from '../runs/held-charge';
 import {
   hadOtherBarrel,
   type KnownOfBarrels,
@@ -18,15 +19,15 @@ export type KnownOfRounds = KnownOfBarrels & KnownOfLots;
 type Known = KnownOfRounds & { dispositions?: readonly DevelopmentDisposition[] };
 
 export interface NotCounted extends LeftOutResult {
-  why: 'charge' | 'barrel' | 'lot';
+  why: 'powder' | 'charge' | 'barrel' | 'lot';
 }
 
 export interface CountedTogether extends OneBarrel {
   leftOut: readonly NotCounted[];
 }
 
-const hasWeighed = (runs: readonly DevelopmentRun[]): boolean =>
-  runs.some(({ results }) => results.some(({ heldGrains }) => heldGrains));
+const isHeldOtherwise = (runs: readonly DevelopmentRun[]): boolean =>
+  runs.some(({ results }) => isAnyHeldOtherwise(results));
 
 function withoutThese(
   runs: readonly DevelopmentRun[],
@@ -38,7 +39,7 @@ function withoutThese(
 
 /** The runs for whoever compares or sums up their results: those of one barrel, with the planned charges of one lot. */
 export function countedTogether(runs: readonly DevelopmentRun[], known: Known): CountedTogether {
-  const otherCharge = hasWeighed(runs)
+  const otherCharge = isHeldOtherwise(runs)
     ? ofOtherCharge(countedRuns(runs, known.dispositions ?? []), known)
     : [];
   const ofBarrel = ofOneBarrel(withoutThese(runs, otherCharge), known);
@@ -47,7 +48,11 @@ export function countedTogether(runs: readonly DevelopmentRun[], known: Known): 
     ...ofBarrel,
     runs: withoutThese(ofBarrel.runs, otherLot),
     leftOut: [
-      ...otherCharge.map((each) => ({ ...each, isCertain: true, why: 'charge' as const })),
+      ...otherCharge.map(({ held, ...each }) => ({
+        ...each,
+        isCertain: true,
+        why: held.isOtherPowder ? ('powder' as const) : ('charge' as const),
+      })),
       ...ofBarrel.leftOut.map((each) => ({ ...each, why: 'barrel' as const })),
       ...otherLot.map((each) => ({ ...each, isCertain: true, why: 'lot' as const })),
     ],
@@ -56,6 +61,6 @@ export function countedTogether(runs: readonly DevelopmentRun[], known: Known): 
 
 /** The results among them that don't count beside the others. Screens ask at every drawing. */
 export const notCountedIds = (runs: readonly DevelopmentRun[], known: Known): string[] =>
-  hasWeighed(runs) || hadOtherBarrel(runs, known) || hasOtherLot(runs, known)
+  isHeldOtherwise(runs) || hadOtherBarrel(runs, known) || hasOtherLot(runs, known)
     ? countedTogether(runs, known).leftOut.map(({ result }) => result.id)
     : [];

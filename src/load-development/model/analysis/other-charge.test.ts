@@ -1,21 +1,23 @@
 import { expect, test } from 'vitest';
+import type { Held } from '../runs/held-charge';
 import { shootVelocityLadder } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
 import { velocityAt } from './told-velocities';
 
 const shot = shootVelocityLadder(2700, 2730);
 
-test.each<[string, heldGrains: number | null, mean: number | null, told: boolean]>([
-  ['nobody has weighed', null, 2736, false],
-  ['held what was planned', 42, 2736, false],
-  ['held another charge', 42.3, 2721, true],
+test.each<[string, held: Held, mean: number | null, told: boolean]>([
+  ['nobody has weighed', {}, 2736, false],
+  ['held what was planned', { heldGrains: 42, heldPowder: 'N150' }, 2736, false],
+  ['held another charge', { heldGrains: 42.3 }, 2721, true],
+  ['held another powder', { heldPowder: 'Harrier' }, 2721, true],
 ])(
-  'an analysis counts for a test point only what was shot with its charge: rounds that %s',
-  (_, heldGrains, mean, told) => {
+  'an analysis counts for a test point only what was shot with its charge and powder: rounds that %s',
+  (_, held, mean, told) => {
     const runs = shot.runs.map((run, i) => ({
       ...run,
       results: run.results.map((result) =>
-        i === 1 && result.testPointId === 'point-3' ? { ...result, heldGrains } : result,
+        i === 1 && result.testPointId === 'point-3' ? { ...result, ...held } : result,
       ),
     }));
     const analysis = runDevelopmentAnalysis({ ...shot, runs, dispositions: [] });

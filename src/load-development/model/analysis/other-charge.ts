@@ -1,48 +1,51 @@
-import { roundCharges } from '../plans/round-charge';
+import { type HeldInstead, roundCharges } from '../plans/round-charge';
 import type { DevelopmentAnalysis } from '../records/outcome-types';
 import type { DevelopmentRevision } from '../records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
-import { heldInstead } from '../runs/held-charge';
-import type { DevelopmentQuantity } from '../values/quantity';
+import { heldInstead, isAnyHeldOtherwise } from '../runs/held-charge';
 import { holdsResult } from './run-evidence';
 
-// What rounds with another charge have shown says nothing of their test point.
+// What rounds with another charge or powder have shown says nothing of their test point.
 
 interface Known {
   revisions?: readonly DevelopmentRevision[];
 }
 
-function otherChargeIn(
+function otherThanPlanned(
   { revisionId, stepId }: DevelopmentRun,
   result: DevelopmentPointResult,
   { revisions }: Known,
-): DevelopmentQuantity | null {
-  if (!result.heldGrains) return null;
+): HeldInstead | null {
+  if (!isAnyHeldOtherwise([result])) return null;
   const revision = revisions?.find(({ id }) => id === revisionId);
   const step = revision?.steps.find(({ id }) => id === stepId);
   const rounds = revision && step ? roundCharges(revision, step) : [];
-  return heldInstead(result, rounds.find(({ point }) => point.id === result.testPointId)?.mayHold);
+  return heldInstead(
+    result,
+    rounds.find(({ point }) => point.id === result.testPointId),
+  );
 }
 
 export const ofOtherCharge = (runs: readonly DevelopmentRun[], known: Known) =>
   runs.flatMap((run) =>
-    run.results
-      .filter((result) => holdsResult(result) && otherChargeIn(run, result, known))
-      .map((result) => ({ run, result })),
+    run.results.filter(holdsResult).flatMap((result) => {
+      const held = otherThanPlanned(run, result, known);
+      return held ? { run, result, held } : [];
+    }),
   );
 
-/** The charge that was shot at a test point in place of its own; null where that was shot, too, or nothing was. */
+/** What was shot at a test point in place of its own charge and powder; null where that was shot, too, or nothing was. */
 export function shotInstead(
   { selectedRunIds }: Pick<DevelopmentAnalysis, 'selectedRunIds'>,
   testPointId: string,
   { runs, ...known }: Known & { runs: readonly DevelopmentRun[] },
-): DevelopmentQuantity | null {
+): HeldInstead | null {
   const held = runs.flatMap((run) =>
     selectedRunIds.includes(run.id)
       ? run.results
           .filter((result) => result.testPointId === testPointId && holdsResult(result))
-          .map((result) => otherChargeIn(run, result, known))
+          .map((result) => otherThanPlanned(run, result, known))
       : [],
   );
-  return held.every((charge) => charge !== null) ? (held[0] ?? null) : null;
+  return held.every((each) => each !== null) ? (held[0] ?? null) : null;
 }

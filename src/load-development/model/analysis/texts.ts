@@ -1,10 +1,15 @@
 import { grouped } from '../../../shared/grouped';
 import { counted, listed, spaced } from '../../../shared/words';
 import { variedText } from '../plans/point-words';
-import type { DevelopmentCandidateKind, DevelopmentPointAnalysis } from '../records/outcome-types';
+import type { HeldInstead } from '../plans/round-charge';
+import type {
+  AcceptedLoad,
+  DevelopmentCandidateKind,
+  DevelopmentPointAnalysis,
+} from '../records/outcome-types';
 import type { DevelopmentStepKind } from '../records/plan-types';
 import type { DevelopmentPointResult } from '../records/run-types';
-import { chargeText, type DevelopmentQuantity } from '../values/quantity';
+import { heldInsteadText } from '../runs/held-charge';
 import type { NotCounted } from './counted-together';
 import { cyclesText } from './function-cycles';
 import { roundDevelopmentMetric } from './numeric-summary';
@@ -215,9 +220,15 @@ function resultsText(leftOut: readonly NotCounted[]): string {
   );
 }
 
-/** Of a test point whose rounds were found to hold another charge. */
-export const neverShot = (planned: DevelopmentQuantity, held: DevelopmentQuantity): string =>
-  `Nothing was shot with ${chargeText(planned)} here: these rounds held ${chargeText(held)}. To make that a load, give a test point of the plan ${chargeText(held)}, and shoot it.`;
+/** Of a test point whose rounds were found to hold another charge or powder. */
+export function neverShot(
+  { powderCharge, powder }: Pick<AcceptedLoad['recipe'], 'powderCharge' | 'powder'>,
+  held: HeldInstead,
+): string {
+  const planned = heldInsteadText({ ...held, charge: powderCharge, powder: powder.label });
+  const other = heldInsteadText(held);
+  return `Nothing was shot with ${planned} here: these rounds held ${other}. To make that a load, plan a test point with ${other}, and shoot it.`;
+}
 
 /** In a candidate's headline, and in a sentence of its own. */
 const REASONS: [isIt: (left: NotCounted) => boolean, short: string, sentence: string][] = [
@@ -230,6 +241,11 @@ const REASONS: [isIt: (left: NotCounted) => boolean, short: string, sentence: st
     ({ why, isCertain }) => why === 'barrel' && !isCertain,
     'perhaps another barrel',
     'Perhaps the rifle had another barrel then: enter “Date shot” in the run.',
+  ],
+  [
+    ({ why }) => why === 'powder',
+    'another powder',
+    'These rounds held another powder than planned. To compare them, plan a test with that powder.',
   ],
   [
     ({ why }) => why === 'charge',

@@ -9,6 +9,7 @@ const MEMBERS = [
   ...COUNTS,
   ...MEASURED,
   'heldGrains',
+  'heldPowder',
   'shots',
   'captures',
   'functionObservations',

@@ -4,16 +4,23 @@ import { type NotedCharge, notedText, writtenOf } from '../../../records/charges
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
+import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { bareName, spaced } from '../../../shared/words';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
-import { boxText, type ChargeWarnings, roundCharges, roundName } from '../plans/round-charge';
+import {
+  boxText,
+  type ChargeWarnings,
+  type HeldInstead,
+  roundCharges,
+  roundName,
+} from '../plans/round-charge';
 import type { DispositionReason } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
-import { asLoaded, heldInstead } from '../runs/held-charge';
+import { asLoaded, heldInstead, isAnyHeldOtherwise } from '../runs/held-charge';
 import { grainsOf } from '../values/quantity';
 import { runWithout, takenBackShots } from './taken-back';
 
@@ -39,8 +46,8 @@ interface Setting {
   /** Null where nobody has said how much powder the point gets. */
   grains: number | null;
   label: string;
-  /** Its rounds were planned with another charge, and found to hold this one. */
-  isWeighed?: boolean;
+  /** Its rounds were planned with something else, and found to hold this. */
+  instead?: HeldInstead;
   /** Whether these are rounds of it. */
   isOf(result: DevelopmentPointResult): boolean;
 }
@@ -52,15 +59,13 @@ const settingsOf = (
 ): Setting[] => {
   const planned = roundCharges(revision, step);
   return asLoaded(planned, results).map((round, i) => {
-    const { point, powder, charge, isWeighed } = round;
-    const heldIn = (result: DevelopmentPointResult) => heldInstead(result, planned[i]!.mayHold);
+    const { point, powder, charge, instead } = round;
     return {
-      ...{ revision, step, point, powder, isWeighed },
+      ...{ revision, step, point, powder, instead },
       grains: charge ? grainsOf(charge) : null,
       label: charge ? boxText(round) : roundName(round),
       isOf: (result) =>
-        result.testPointId === point.id &&
-        heldIn(result)?.canonicalDecimal === (isWeighed ? charge?.canonicalDecimal : undefined),
+        result.testPointId === point.id && isSameContent(heldInstead(result, planned[i]), instead ?? null),
     };
   });
 };
@@ -70,21 +75,17 @@ const allSettings = remembered((revision: DevelopmentRevision) =>
   revision.steps.flatMap((step) => settingsOf(revision, step)),
 );
 
-/** What was shot with another charge than planned is told of that. */
+/** What was shot with something else than planned is told of that. */
 function weighedSettings({ runs, revisions }: Pick<Records, 'runs' | 'revisions'>): Setting[] {
   const settings = runs.flatMap((run) => {
-    if (!run.results.some(({ heldGrains }) => heldGrains)) return [];
+    if (!isAnyHeldOtherwise(run.results)) return [];
     const revision = revisions.find(({ id }) => id === run.revisionId);
     const step = revision?.steps.find(({ id }) => id === run.stepId);
-    return revision && step
-      ? settingsOf(revision, step, run.results).filter(({ isWeighed }) => isWeighed)
-      : [];
+    return revision && step ? settingsOf(revision, step, run.results).filter(({ instead }) => instead) : [];
   });
   // Of several runs with the same rounds, each setting tells what was written in all.
   return [
-    ...new Map(
-      settings.map((each) => [`${each.revision.id} ${each.point.id} ${each.grains}`, each]),
-    ).values(),
+    ...new Map(settings.map((each) => [`${each.revision.id} ${each.point.id} ${each.label}`, each])).values(),
   ];
 }
 
@@ -176,7 +177,7 @@ function notesIn({ revisions, runs, developmentBatches, dispositions, evidence }
       );
       const onSheets = shot.flatMap(({ run }) => sheetRows.get(`${run.id} ${point.id}`) ?? []);
       const isWrittenHere =
-        !setting.isWeighed && planNotes.get(placeOf(step, point))?.revisionId === revision.id;
+        !setting.instead && planNotes.get(placeOf(step, point))?.revisionId === revision.id;
       return written([
         isWrittenHere ? point.notes : '',
         ...shot.flatMap(({ result }) => ofResult(result)),
@@ -227,7 +228,7 @@ export function remarksOn(
     .sort(([a], [b]) => (b?.grains ?? 0) - (a?.grains ?? 0))
     .flatMap((alike) => {
       const notes = alike.flatMap((setting) => [
-        ...(isChosen(setting) && !setting.isWeighed ? ofBoxes(setting) : []),
+        ...(isChosen(setting) && !setting.instead ? ofBoxes(setting) : []),
         ...ofRounds(setting),
       ]);
       const isWeaker = !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge));

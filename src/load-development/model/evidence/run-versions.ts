@@ -23,7 +23,8 @@ export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRu
     // Where nobody has counted them here, the other phone may have.
     const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
     const heldGrains = result.heldGrains ?? counterpart.heldGrains;
-    const held = heldGrains ? { heldGrains } : {};
+    const heldPowder = result.heldPowder ?? counterpart.heldPowder;
+    const held = { ...(heldGrains && { heldGrains }), ...(heldPowder && { heldPowder }) };
     return { ...joined, ...measuredBeside(result, counterpart), ...count, ...held };
   });
 

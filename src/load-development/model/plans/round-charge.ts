@@ -23,6 +23,13 @@ import { isSameChargeOpen } from './same-charge';
 // How much powder stands in a round, of which, and against which limits. Every place that loads, prints or tells of rounds asks
 // here. No text is ever taken for a charge, nor for none: what no exact number says, the owner is asked.
 
+/** What rounds were found to hold in place of what was planned. */
+export interface HeldInstead {
+  charge: DevelopmentQuantity | null;
+  powder: string;
+  isOtherPowder: boolean;
+}
+
 export interface RoundCharge {
   point: DevelopmentTestPoint;
   /** "Kestrel N 150"; empty where the plan names none. */
@@ -35,8 +42,8 @@ export interface RoundCharge {
    * are read may change with every release, and what is in its boxes doesn't.
    */
   mayHold: DevelopmentQuantity | null;
-  /** Somebody has weighed it again, and found another one than planned. */
-  isWeighed?: boolean;
+  /** Somebody has found something else in them than was planned. */
+  instead?: HeldInstead;
   /** Its maker has loaded it. */
   isBought?: boolean;
   /** Who says it, or should: the value of a charge ladder, the point beside another value, or the recipe for all its rounds. */
@@ -50,7 +57,7 @@ export interface RoundCharge {
   warning?: string;
 }
 
-const NO_LIMITS: ChargeLimits = { publishedStartCharge: null, publishedMaxCharge: null };
+export const NO_LIMITS: ChargeLimits = { publishedStartCharge: null, publishedMaxCharge: null };
 
 /** What is to be warned of by now, by test point: "ABOVE THE PUBLISHED 40.9 gr", "“41 gr” IS ABOVE THE PUBLISHED 40.9 gr". */
 export type ChargeWarnings = Readonly<Record<string, string>>;

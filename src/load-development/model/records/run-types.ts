@@ -73,6 +73,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   notes: string;
   /** What its rounds really held, where somebody has weighed them again. */
   heldGrains?: number | null;
+  /** Which powder that was, where somebody has found out that it wasn't the planned one. */
+  heldPowder?: string;
 }
 
 export type ObservationSource = 'manual' | 'chronograph_file' | 'target_photo' | 'controlled_form';

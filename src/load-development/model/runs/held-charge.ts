@@ -1,27 +1,64 @@
+import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
-import type { RoundCharge } from '../plans/round-charge';
-import type { DevelopmentPointResult } from '../records/run-types';
-import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../values/quantity';
+import { weighed } from '../../../shared/units';
+import { type HeldInstead, NO_LIMITS, type RoundCharge } from '../plans/round-charge';
+import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
+import { chargeOfGrains, chargeText, grainsOf } from '../values/quantity';
+import { updateDevelopmentRun } from './runs';
 
-// Whoever weighs again may find that rounds hold another charge than their test point has.
+// Whoever weighs again, or looks at the bottle, may find that rounds hold something else than their test point has.
 
-type Held = Pick<DevelopmentPointResult, 'testPointId' | 'heldGrains'>;
+/** What somebody has found in the rounds of a test point. */
+export type Held = Pick<DevelopmentPointResult, 'heldGrains' | 'heldPowder'>;
 
-/** What rounds held where that is another charge than `planned`; null where it isn't, or nobody has said so. */
+/** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
+export const heldLabel = ({ heldGrains, heldPowder }: Held): string =>
+  `THEY HOLD ${(heldPowder ?? weighed(heldGrains ?? 0)).toUpperCase()}`;
+
+/** The run once somebody has said so of these test points. */
+export const withHeld = (run: DevelopmentRun, pointIds: readonly string[], held: Held): DevelopmentRun =>
+  updateDevelopmentRun(run, {
+    results: run.results.map((result) =>
+      pointIds.includes(result.testPointId) ? { ...result, ...held } : result,
+    ),
+  });
+
+/** Whether anybody has said so of any of them. */
+export const isAnyHeldOtherwise = (results: readonly Held[]): boolean =>
+  results.some(({ heldGrains, heldPowder }) => heldGrains || heldPowder);
+
+/** Null where rounds held what was planned, or nobody has said anything else. */
 export function heldInstead(
-  { heldGrains }: Pick<Held, 'heldGrains'>,
-  planned: DevelopmentQuantity | null | undefined,
-): DevelopmentQuantity | null {
-  if (!heldGrains || (planned && isSameCharge(grainsOf(planned), heldGrains))) return null;
-  return chargeOfGrains(heldGrains);
+  { heldGrains, heldPowder }: Held,
+  planned?: Pick<RoundCharge, 'mayHold' | 'powder'>,
+): HeldInstead | null {
+  const { mayHold = null, powder = '' } = planned ?? {};
+  const isOtherCharge = !!heldGrains && !(mayHold && isSameCharge(grainsOf(mayHold), heldGrains));
+  const isOtherPowder = !!heldPowder && powderKinship(heldPowder, powder) !== 'same';
+  if (!isOtherCharge && !isOtherPowder) return null;
+  return {
+    charge: isOtherCharge ? chargeOfGrains(heldGrains) : mayHold,
+    powder: isOtherPowder ? heldPowder : powder,
+    isOtherPowder,
+  };
 }
 
-/** The planned rounds as they were loaded for one run. */
-export function asLoaded(rounds: readonly RoundCharge[], results: readonly Held[]): readonly RoundCharge[] {
-  if (!results.some(({ heldGrains }) => heldGrains)) return rounds;
+/** "42.3 gr", or "41.5 gr Harrier" where the powder is another one, too. */
+export const heldInsteadText = ({ charge, powder, isOtherPowder }: HeldInstead): string =>
+  [chargeText(charge), isOtherPowder && powder].filter(Boolean).join(' ');
+
+/** The planned rounds as they were loaded for one run. Of another powder, the plan's own limits say nothing. */
+export function asLoaded(
+  rounds: readonly RoundCharge[],
+  results: readonly (Held & Pick<DevelopmentPointResult, 'testPointId'>)[],
+): readonly RoundCharge[] {
+  if (!isAnyHeldOtherwise(results)) return rounds;
   return rounds.map((round) => {
     const result = results.find(({ testPointId }) => testPointId === round.point.id);
-    const held = result && heldInstead(result, round.mayHold);
-    return held ? { ...round, charge: held, mayHold: held, isWeighed: true } : round;
+    const instead = result && heldInstead(result, round);
+    if (!instead) return round;
+    const { charge, powder, isOtherPowder } = instead;
+    const held = { ...round, charge, mayHold: charge, instead };
+    return isOtherPowder ? { ...held, powder, isOfRecipe: false, limits: NO_LIMITS } : held;
   });
 }

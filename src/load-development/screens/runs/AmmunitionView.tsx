@@ -24,6 +24,7 @@ import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { plannedPowder } from '../../workflow/loaded-lots';
+import { newLotNotice } from '../../workflow/new-lot';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
@@ -34,7 +35,7 @@ import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
-import { useWeighedRounds } from './use-weighed-rounds';
+import { useHeldRounds } from './use-held-rounds';
 
 const LINKED =
   'Development batches are linked to this frozen run and each exact test point. Planned rounds and confirmed actual rounds stay separate; creating them never creates a final load.';
@@ -50,7 +51,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
-  const isNoteSettled = useWeighedRounds(place);
+  const isNoteSettled = useHeldRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -139,6 +140,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {!isToldAtBox && <StandingNotice text={overruled} />}
       {step && orderNotice(step) !== '' && <LdNotice warning>{orderNotice(step)}</LdNotice>}
+      {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       <LoadedBefore boxes={before} place={place} />

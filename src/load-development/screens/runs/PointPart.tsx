@@ -10,7 +10,7 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { roundDevelopmentMetric } from '../../model/analysis/numeric-summary';
 import { shotsLostFromGroup } from '../../model/analysis/outlived-group';
-import { unloadedText } from '../../model/plans/round-charge';
+import { type RoundCharge, unloadedText } from '../../model/plans/round-charge';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { chargeText } from '../../model/values/quantity';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
@@ -89,11 +89,10 @@ export const PointPart = memo(function PointPart(props: PointPartProps) {
   );
 });
 
-/** "42 gr"; empty where nobody puts powder into them, or knows how much. */
-function usePlannedCharge({ testPointId }: DevelopmentPointResult): string {
+/** What is planned to be in them; none where nobody puts powder into them. */
+function usePlannedRound({ testPointId }: DevelopmentPointResult): RoundCharge | undefined {
   const { rounds } = usePlannedPowder();
-  const round = rounds.find(({ point }) => point.id === testPointId);
-  return round && unloadedText(round) === '' ? chargeText(round.mayHold) : '';
+  return rounds.find((round) => round.point.id === testPointId && unloadedText(round) === '');
 }
 
 const isIn =
@@ -106,10 +105,13 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const form = useFormState();
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
-  const planned = usePlannedCharge(result);
-  const weighed = useRunContent((content) => ofRun(pointFields(id, at).charge).load(content));
+  const planned = usePlannedRound(result);
+  const isHeldOtherwise = useRunContent((content) => {
+    const { charge, powder } = pointFields(id, at);
+    return [charge, powder].some((field) => ofRun(field).load(content) !== '');
+  });
   const fields = useMemo(() => {
-    const { groupSize, group, device, charge, notes } = pointFields(id, at);
+    const { groupSize, group, device, charge, powder, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
     const [inSight, others] = [true, false].map((isNeeded) =>
       group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
@@ -122,7 +124,12 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       velocities: velocitiesField(id, at, units),
       group: others!.map(ofRun),
       device: device.map(ofRun),
-      charge: planned && ofRun({ ...charge, label: `Not ${planned}? Powder in these rounds (gr)` }),
+      held: [
+        ...(planned?.mayHold
+          ? [{ ...charge, label: `Not ${chargeText(planned.mayHold)}? Charge in these rounds (gr)` }]
+          : []),
+        ...(planned?.powder ? [{ ...powder, label: `Not ${planned.powder}? Powder in these rounds` }] : []),
+      ].map(ofRun),
       notes: ofRun(notes),
     };
   }, [id, at, needed, units, planned]);
@@ -178,7 +185,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {fields.charge && (hasResults(result) || weighed !== '') && <FormInput field={fields.charge} />}
+      {(hasResults(result) || isHeldOtherwise) && <FieldPairs fields={fields.held} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

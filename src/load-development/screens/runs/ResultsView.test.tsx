@@ -10,6 +10,7 @@ import type { ChronographSession } from '../../../records/velocity/chronograph-s
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { powderText } from '../../model/plans/powder';
+import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -20,6 +21,7 @@ import { typedShot } from '../../model/testing/shot-fixture';
 import { judgedBy } from '../../model/testing/shot-step';
 import { createReadyBundle } from '../../store/testing/ready-plan';
 import { analysisRoute, exportsRoute, planRoute, runRoute, targetsRoute } from '../../workbench/route/route';
+import { hearOfPowder } from '../../workbench/testing/hear-of-powder';
 import { openedBench } from '../../workbench/testing/opened-bench';
 import { LoadDevelopmentTab } from '../LoadDevelopmentTab';
 
@@ -90,13 +92,15 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
     const [first, ...others] = step.testPoints as [DevelopmentTestPoint, DevelopmentTestPoint];
     const testPoints = [{ ...first, value: '40.2', quantity: charge('40.2') }, ...others];
     const steps = [{ ...step, testPoints }];
-    await workbench.do.commitRevision({ safetyEnvelope, steps }, 'The maximum was a slip');
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge('41'));
+    await workbench.do.commitRevision({ safetyEnvelope, fixedRecipe, steps }, 'The maximum was a slip');
   });
   show(runs[0], 'ammunition');
   screen.getByText('0 of 3 batches confirmed');
   screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
   const since = /^This run is loaded as revision 1 .* revision 2 counts:.*point 1: 40\.2 gr, here 41 gr/s;
-  screen.getByText(since);
+  // That is for later steps: here, the values are the charges.
+  expect(screen.getByText(since).textContent).not.toContain('Powder charge');
   act(() => workbench.goTo(targetsRoute(runs[0])));
   screen.getByText(since);
 });
@@ -496,6 +500,25 @@ test.each([
     await screen.findByText(told);
   },
 );
+
+test('whoever notes at a box that a bottle held another powder can say so of all that was loaded from it', async () => {
+  const { workbench, answer, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  act(() => hearOfPowder(workbench, 'Harrier', 40.5));
+  const type = (label: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  type('Batch 1, actual rounds loaded', '5');
+  type('Batch 1, loading notes', 'Harrier was in the bottle');
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
+  await act(async () => answer('THEY HOLD HARRIER'));
+  await act(async () => answer('ALL OF THEM DO'));
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => answer('LOADED, NOT TO BE FIRED'));
+  await screen.findByText('1 of 3 batches confirmed');
+  screen.getByText(/^POINT 3 · 42 gr · LOADED WITH 42 gr Harrier, ABOVE THE PUBLISHED 40\.5 gr/);
+});
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();

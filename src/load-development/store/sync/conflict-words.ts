@@ -100,7 +100,8 @@ const RESULT_LINES: Lines = {
   summaryAverageVelocityFps: ['Average velocity', FPS],
   summaryEsFps: ['Extreme spread', FPS],
   summarySdFps: ['Standard deviation', FPS],
-  heldGrains: ['Powder really in the rounds', measured('gr')],
+  heldGrains: ['Charge really in the rounds', measured('gr')],
+  heldPowder: ['Powder really in the rounds'],
   notes: ['Notes'],
 };
 

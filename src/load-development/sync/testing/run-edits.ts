@@ -89,7 +89,9 @@ export const measureGroup = inRun((hand) =>
 );
 
 export const weigh = inRun((hand) =>
-  atPoint(hand, () => ({ heldGrains: hand.world.between(410, 430) / 10 })),
+  atPoint(hand, () =>
+    hand.world.chance(0.5) ? { heldGrains: hand.world.between(410, 430) / 10 } : { heldPowder: 'Harrier' },
+  ),
 );
 
 export const checkFunction = inRun((hand) =>

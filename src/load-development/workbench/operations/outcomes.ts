@@ -52,7 +52,7 @@ export const OUTCOME_OPERATIONS = {
       );
     }
     const shot = testPointId && shotInstead(analysis, testPointId, place.snapshot);
-    if (shot) throw new Error(neverShot(load.recipe.powderCharge, shot));
+    if (shot) throw new Error(neverShot(load.recipe, shot));
     return { keep: kept('acceptedLoads', load) };
   }),
 };

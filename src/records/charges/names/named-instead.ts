@@ -20,6 +20,8 @@ type Beside = NonNullable<KnownCharge['of']>;
 interface Other {
   shown: string;
   own: string;
+  /** Where that is another powder, and surely which. */
+  powder?: string;
   /** Whichever it may mean. */
   recipes: Recipe[];
 }
@@ -38,7 +40,8 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   const recipes = meant
     .filter((powder) => isNamedItself(words, powder))
     .map((powder) => ({ ...recipe, powder }));
-  return recipes.length > 0 ? [{ shown, own: recipe.powder, recipes }] : [];
+  const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
+  return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];
 }
 
 function otherBulletNamed(words: string, { recipe, publishedCharges }: Beside): Other[] {
@@ -74,19 +77,19 @@ export function tooMuchOfNamed(
   words: string,
   grains: number,
   of: Beside,
-): (Most & Pick<Other, 'shown' | 'own'>) | undefined {
+): (Most & Pick<Other, 'shown' | 'own' | 'powder'>) | undefined {
   const { rifleId, cartridge } = of.recipe;
   const publishedCharges = of.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
   if (grains <= 0 || publishedCharges.length === 0 || !/\p{L}|\d\d/u.test(words)) return undefined;
   const beside = { ...of, publishedCharges };
   return [...otherPowderNamed(words, beside), ...otherBulletNamed(words, beside)]
-    .flatMap(({ shown, own, recipes }) => {
+    .flatMap(({ recipes, ...named }) => {
       const all = recipes.map((each) => mostOf(each, publishedCharges));
       const isTooMuch = all.every((most) => most && isAboveMaximum(grains, mostBehind(most.said)));
       const [most] = all
         .flatMap((each) => each ?? [])
         .sort((a, b) => mostBehind(b.said) - mostBehind(a.said));
-      return isTooMuch && most ? { shown, own, ...most } : [];
+      return isTooMuch && most ? { ...named, ...most } : [];
     })
     .at(0);
 }

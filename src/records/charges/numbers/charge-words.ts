@@ -30,7 +30,8 @@ export const numbersAbove = (words: string, most: number, upTo?: number): string
   // Nobody loads a rifle with 3 gr, and whoever weighs in grams writes 2.9.
   const isTooFew = (shown: string) => !/[.,]/.test(shown) && !(Number(shown) >= FEWEST_GRAINS);
   const above = numbersIn(words).filter(
-    (at) => !isTooFew(at.shown) && isAbove(grainsAt(at), most, upTo) && meaningOf(at) !== 'measure',
+    (at) =>
+      !at.percent && !isTooFew(at.shown) && isAbove(grainsAt(at), most, upTo) && meaningOf(at) !== 'measure',
   );
   return [...new Set(above.map(({ shown }) => shown))];
 };
@@ -116,8 +117,12 @@ export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | 
 const LEAST_ADDED_GRAINS = 1;
 
 /** What came on top of a charge. "0.1 gr" are grains, and may be grams where their owner weighs in those. */
-const addedIn = (words: string, { onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
+const addedIn = (words: string, charge: number, { onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
   numbersIn(words).flatMap((at) => {
+    if (at.percent) {
+      const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
+      return mayBeMore ? [{ shown: phraseOf(at), grains: roundTo((charge * at.number) / 100, 1) }] : [];
+    }
     if (at.number >= MOST_ADDED_GRAINS || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
     const meaning = meaningOf(at);
@@ -138,7 +143,7 @@ export function perhapsAbove(
   { charge, ...beside }: Beside & { charge: number },
 ): WrittenCharge | undefined {
   const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
-  const added = charge > 0 ? addedIn(words, beside) : [];
+  const added = charge > 0 ? addedIn(words, charge, beside) : [];
   return greatest([
     ...(beside.onlyWithUnit ? [] : openNumbers(words, WHOLE, isMore)),
     ...added

@@ -3,6 +3,9 @@ import { UNIT } from './weights-in-words';
 
 // How people write that something came on top of a charge, in the languages in which boxes are written on.
 
+/** How a share of the charge is written: a scale that is off is so by percent. */
+const PERCENT = '(?:%|pct|pro[csz]ent|(?:per|pour|por) ?(?:cent[os]?|cien(?:to)?))';
+
 /** "Three more" are rounds, and "three over" grains. */
 const TOO_MUCH = [
   'over(?!-|\\s+\\d+\\s+(?:shots?|rounds?))|too (?:much|many)',
@@ -11,26 +14,39 @@ const TOO_MUCH = [
   '(?:de|en) trop|de más|a mais|demais|di troppo',
 ].join('|');
 const MORE = [
-  'more|above|extra|added|heavy|high|hot|on top',
-  'mehr|drauf|erhöht|meer|erboven|mer|över|ekstra',
-  '(?:de|en) plus|más|mais|(?:di|in) più',
+  'more|above|extra|added|(?:too )?(?:heavy|high|hot)|heavier|higher|hotter|stronger|on top',
+  'mehr|drauf|erhöht|schwerer|höher|stärker|zu (?:schwer|hoch)|daneben',
+  'meer|erboven|zwaarder|hoger|te (?:zwaar|hoog)|ernaast',
+  'mer|över|ekstra|tyngre|högre|høyere|för (?:tung[at]?|högt?)|for (?:tunge?|høyt?)',
+  '(?:de|en) plus|plus lourde?s?|más|mais|(?:di|in) più|più pesant[ei]',
 ].join('|');
-const LESS =
-  'less|under|below|weniger|d(?:ar)?unter|minder|onder|mindre|(?:de|en) moins|menos|(?:di|in) meno';
+const LESS = [
+  '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
+  'zu ?(?:wenig|leicht|niedrig|tief)|weniger|leichter|d(?:ar)?unter|(?:te )?(?:weinig|licht|laag)|minder|lichter|onder',
+  '(?:för|for) (?:lite|lätt|lett|lågt?|lavt?)|mindre|lättare|lettere',
+  '(?:de|en) moins|plus légère?s?|trop (?:peu|bas|légère?s?)|menos|(?:di|in) meno|più legger[ei]',
+].join('|');
 
-const behind = (words: string) => new RegExp(`^[\\s-]*(?:${UNIT}[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
+const behind = (words: string) =>
+  new RegExp(`^[\\s-]*(?:(?:${UNIT}|${PERCENT})[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
 const TOO_MUCH_BEHIND = behind(TOO_MUCH);
 const MORE_BEHIND = behind(`${TOO_MUCH}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
-/** "Went up 0.5", "over by 0.7". */
+/** "Went up 0.5", "over by 0.7", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up|over|plus|extra|add(?:ed)?|raised|increased')}(?:\\s+by)?:?\\s*$`,
+  `${word('up|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)')}(?:\\s+by)?:?\\s*$`,
   'iu',
 );
 
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
+
+/** What a scale shows too little is in the rounds on top of that. */
+const SCALE = new RegExp(
+  `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?)`)}[^,;.()\\n]*$`,
+  'iu',
+);
 
 interface Around {
   before: string;
@@ -44,12 +60,16 @@ export const MOST_ADDED_GRAINS = 10;
 
 export function isOnTop({ before, behind, mayCount }: Around): boolean {
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
+  if (SCALE.test(before) && LESS_BEHIND.test(behind)) return true;
   const [more] = MORE_BEHIND.exec(behind) ?? [];
   // Who notes nothing but "1 more" writes of the charge.
   return mayCount
     ? more !== undefined && before.trim() === '' && behind.slice(more.length).trim() === ''
     : more !== undefined || MORE_BEFORE.test(before);
 }
+
+const PERCENT_BEHIND = new RegExp(`^[\\s-]*${PERCENT}(?!${LETTER})`, 'iu');
+export const percentBehind = (behind: string): string => PERCENT_BEHIND.exec(behind)?.[0] ?? '';
 
 export const isLess = ({ behind }: Around): boolean => LESS_BEHIND.test(behind);
 
@@ -68,7 +88,7 @@ const SPELLED: readonly [number: number, written: string][] = [
 ];
 
 /** A number in words, where it is one of grains: "a grain", "eins drüber". */
-export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${TOO_MUCH})(?!${LETTER}))`;
+export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
 
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];

@@ -3,7 +3,15 @@ import { LETTER, word } from '../../../shared/words';
 import { monthsCalled } from '../../../ui/form/calendar-names';
 import { unitCalled } from '../../../ui/form/typed-unit';
 import { numberNamed } from './charge-names';
-import { IN_WORDS, isLess, isOnTop, MOST_ADDED_GRAINS, numberInWords, withMore } from './on-top';
+import {
+  IN_WORDS,
+  isLess,
+  isOnTop,
+  MOST_ADDED_GRAINS,
+  numberInWords,
+  percentBehind,
+  withMore,
+} from './on-top';
 import { DIGITS, decimal, plainNumbers, UNIT } from './weights-in-words';
 
 // Every number in somebody's own words, and what it is by the words around it. What that means for a charge is judged elsewhere.
@@ -16,6 +24,8 @@ export interface WrittenNumber {
   behind: string;
   /** Of a weight. */
   unit: string;
+  /** " %", where it is a share of something. */
+  percent: string;
   /** A whole number without a unit may count something. */
   mayCount: boolean;
 }
@@ -77,16 +87,31 @@ const isPartOfName = ({ shown, before, behind, mayCount }: WrittenNumber): boole
     ? NAME_BEFORE.test(before.slice(-6)) || /^[:/-]+\d/.test(behind)
     : LETTER_BEFORE.test(before.slice(-2)) || (DATE.test(shown) && behind.startsWith('.'));
 
+const TOLERANCE = `±|[+-]\\s*/?\\s*-|${word('within|innerhalb|binnen|inom|innenfor|dans|dentro')}`;
+const SHARED = word(
+  `${LETTER}*(?:humid|feucht|vocht|fukt|veloc|speed|geschwind|snelheid|hastighe|vitess|group|gruppe|spread|streuung|spreiding|spridning)${LETTER}*`,
+  'rh|rf|full|voll?|slope',
+);
+const FEW_WORDS = `(?:${LETTER}+\\s+){0,2}`;
+const SHARE_BEFORE = new RegExp(`(?:${TOLERANCE}|${SHARED}\\s+${FEW_WORDS})\\s*$`, 'iu');
+const SHARE_BEHIND = new RegExp(`^\\s*${FEW_WORDS}${SHARED}`, 'iu');
+
+/** "All within 1 %", "velocity is 2 % higher", "5 % RH": any other share may be one of the charge. */
+const isOtherShare = ({ before, behind, percent }: WrittenNumber): boolean =>
+  SHARE_BEFORE.test(before) || SHARE_BEHIND.test(behind.slice(percent.length));
+
 /** What a number is: the first line that fits says it. Where none does, it may be a charge. */
 const MEANINGS = {
   measure: (at: WrittenNumber) =>
-    MONEY.test(at.before) || (isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
+    MONEY.test(at.before) ||
+    (at.percent ? isOtherShare(at) : isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
   name: isPartOfName,
   count: ({ mayCount, behind }: WrittenNumber) => mayCount && COUNTED.test(nextOf(behind)),
   setting: ({ unit, before }: WrittenNumber) =>
     !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
-  onTop: (at: WrittenNumber) => at.number < MOST_ADDED_GRAINS && isOnTop(at),
-  less: (at: WrittenNumber) => at.unit !== '' && isLess(at),
+  onTop: (at: WrittenNumber) => (at.number < MOST_ADDED_GRAINS || at.percent !== '') && isOnTop(at),
+  less: (at: WrittenNumber) => (at.unit || at.percent) !== '' && isLess(at),
+  share: ({ percent }: WrittenNumber) => percent !== '',
   otherWeight: ({ unit, behind }: WrittenNumber) =>
     unit !== '' && numberNamed(CLAUSE_BEHIND.exec(behind)![0]) === 'otherWeight',
   weight: ({ unit }: WrittenNumber) => unit !== '',
@@ -106,7 +131,11 @@ const UNIT_BEHIND = new RegExp(`^[\\s-]*${UNIT}`, 'iu');
 
 /** With its unit, or with what says that it came on top. */
 export const phraseOf = (at: WrittenNumber): string =>
-  at.unit ? at.shown + UNIT_BEHIND.exec(at.behind)![0] : withMore(at.shown, at);
+  at.unit
+    ? at.shown + UNIT_BEHIND.exec(at.behind)![0]
+    : at.percent
+      ? at.shown + at.percent
+      : withMore(at.shown, at);
 
 /** In long notes, reading all that stands around each of their numbers would hold up typing. */
 const AROUND = 30;
@@ -117,13 +146,15 @@ export const numbersIn = rememberedText((text): readonly WrittenNumber[] => {
     const end = index + shown.length;
     const behind = words.slice(end, end + AROUND);
     const [, unit = ''] = UNIT_BEHIND.exec(behind) ?? [];
+    const percent = percentBehind(behind);
     return {
       shown,
       number: /^\d/.test(shown) ? decimal(shown) : numberInWords(shown),
       before: words.slice(Math.max(0, index - AROUND), index),
       behind,
       unit,
-      mayCount: !unit && /^\d+$/.test(shown),
+      percent,
+      mayCount: !unit && !percent && /^\d+$/.test(shown),
     };
   });
 });

@@ -1,0 +1,65 @@
+import { ask, isConfirmed } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
+import { answerTo, withConfirmed } from '../../../records/called-right';
+import { type Held, heldLabel, withHeld } from '../../model/runs/held-charge';
+import type { Places } from '../../workbench/place';
+import { roundsByNow } from '../../workflow/loaded-boxes';
+import { askedOfNote } from '../../workflow/run-words';
+import { useWorkbench } from '../bench-context';
+import { useTelling } from '../use-telling';
+
+/**
+ * Before a box counts as loaded: another charge or powder in its note may be what its rounds really hold, and the run keeps that then. False where
+ * the owner wants to change the note.
+ */
+export function useHeldRounds(place: Places['run']) {
+  const { documents, platform } = useCore();
+  const { do: bench, isStoodBy, standBy } = useWorkbench();
+  const telling = useTelling();
+  const { step, run } = place;
+
+  /** Whoever has refilled a bottle with another powder has loaded more than one box from it. */
+  async function pointsHolding(held: Held, testPointId: string): Promise<string[]> {
+    const rounds = step && held.heldPowder ? roundsByNow(place, step, run.results) : [];
+    const own = rounds.find(({ point }) => point.id === testPointId)?.powder;
+    const others = rounds.filter(({ point, powder }) => point.id !== testPointId && powder === own);
+    const question = {
+      title: `Do the other boxes hold ${held.heldPowder}, too?`,
+      message: `The plan gives all of them ${own}.`,
+      confirm: 'ALL OF THEM DO',
+      cancel: 'ONLY THIS BOX',
+    };
+    const areAll = others.length > 0 && (await isConfirmed(platform.dialogs, question));
+    return [testPointId, ...(areAll ? others.map(({ point }) => point.id) : [])];
+  }
+
+  async function keep(held: Held, testPointId: string): Promise<boolean> {
+    const pointIds = await pointsHolding(held, testPointId);
+    return telling(bench.saveRun((stored) => withHeld(stored, pointIds, held)));
+  }
+
+  return async (testPointId: string, note: string): Promise<boolean> => {
+    const isOpen = step !== null && !isStoodBy(note);
+    const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
+    if (!doubt || !held) return true;
+    return new Promise((answer) => {
+      const another = {
+        label: heldLabel(held),
+        onPress: () => answer(keep(held, testPointId)),
+      };
+      const question = {
+        title: 'What do these rounds hold?',
+        message: doubt.message,
+        confirm: doubt.kept ?? 'KEEP THE NOTE',
+        cancel: 'CHANGE THE NOTE',
+        another,
+      };
+      const stand = () => {
+        standBy(note);
+        documents.update(withConfirmed([answerTo(doubt.message, note.trim())]));
+        answer(true);
+      };
+      ask(platform.dialogs, question, stand, () => answer(false));
+    });
+  };
+}
