@@ -364,6 +364,15 @@ test('a shot that was fired with another load is recorded again, and its result 
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
+test('a shot that nothing was entered for leaves nothing behind when it was recorded by mistake', () => {
+  const { elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ fire }) => fire(400));
+  press('RECORDED BY MISTAKE');
+  expect(lastDialog()?.buttons?.map(({ label }) => label)).toEqual(['CANCEL', 'RECORDED BY MISTAKE']);
+  answer('RECORDED BY MISTAKE');
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
 test('a result on the wrong side is corrected where it is read back, and a shot of another distance gives its row back', () => {
   const { core, elsewhere, answer, time } = openPage();
   const row = () => rangeDayView(core.documents.latest().calibration)?.rows[0];

@@ -168,7 +168,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   }
 
   function keepFor(shotId: string) {
-    result.keepForNext(shotId, entries);
+    result.keepForNext(shotId, result.entries);
     form.guide.goTo(FORM_TOP);
   }
 
@@ -237,7 +237,10 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {shot && canBeMistake(ledger, shot) && (
           <Button
             label="RECORDED BY MISTAKE"
-            onPress={() => recordMistake(shot, goOn, isBegun(entries) ? () => keepFor(shot.id) : undefined)}
+            onPress={() =>
+              // The sides that its dial was fired on are filled in: nobody has entered those.
+              recordMistake(shot, goOn, isBegun(result.entries) ? () => keepFor(shot.id) : undefined)
+            }
             variant="ghost"
           />
         )}
