@@ -23,6 +23,12 @@ test.each([
   ['within a longer list without times', untimedRounds([2590, ...SPEEDS]), [null, 0, 1, 2, 3, 4]],
   ['of another day', fired(SPEEDS, 'December 27, 2026 at 9:13 AM'), [null, null, null, null, null]],
   ['that only begin alike', untimedRounds([2611.4, 2598.7, 2612]), [null, null, null]],
+  ['by one alone, where the next file goes on', fired([SPEEDS[4]!, 2608], MORNING, 4), [4, null]],
+  [
+    'except where a clock that began anew gives the same times to others',
+    fired([2640, 2650, 2605.2, 2660, 2655]),
+    [null, null, null, null, null],
+  ],
   ['one by one', untimedRounds([2598.7]), [null]],
 ])('knows the rounds again %s', (_, rounds, places) => {
   expect(placesAmong(fired(SPEEDS), rounds)).toEqual(places);

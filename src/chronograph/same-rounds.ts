@@ -94,11 +94,30 @@ export function isCountedTwice(one: Measured, other: Measured): boolean {
   );
 }
 
+/** Whether nothing was fired before that round, and nothing after it. */
+function turnsAround(rounds: Rounds, place: number): { isFirst: boolean; isLast: boolean } {
+  const moments = rounds.map((round) => momentsOf(round)[0]!);
+  const own = moments[place]!;
+  return { isFirst: moments.every((each) => each >= own), isLast: moments.every((each) => each <= own) };
+}
+
+/**
+ * A clock that began anew gives several sessions the same times, and then one round of each may be alike. Where both have other rounds before
+ * it, or after it, they aren't the same ones.
+ */
+function isByChance(others: Rounds, rounds: Rounds, places: readonly (number | null)[]): boolean {
+  const shared = places.findIndex((place) => place !== null);
+  if (shared < 0 || places.some((place, i) => place !== null && i !== shared)) return false;
+  // Each file has its own way to write a day.
+  const turns = [turnsAround(rounds, shared), turnsAround(others, places[shared]!)];
+  return turns.every(({ isFirst }) => !isFirst) || turns.every(({ isLast }) => !isLast);
+}
+
 /** Which of the others each round is; null for one that isn't among them. */
 export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
   if (isTimed(others) && isTimed(rounds)) {
     const taken = new Set<number>();
-    return rounds.map((round) => {
+    const places = rounds.map((round) => {
       const place = momentsOf(round)
         .flatMap((moment) => placesByMoment(others).get(moment) ?? [])
         .find((each) => !taken.has(each) && isAlike(round, others[each]!, ROUNDED_BY_FPS));
@@ -106,6 +125,7 @@ export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
       taken.add(place);
       return place;
     });
+    return isByChance(others, rounds, places) ? rounds.map(() => null) : places;
   }
   const isPart = rounds.length <= others.length;
   const start = isPart ? seriesIn(others, rounds) : seriesIn(rounds, others);

@@ -6,6 +6,8 @@ const TEXT_PT = 7;
 /** For digests and notes; the phone's printer enlarges anything smaller. */
 const SMALL_PT = 6;
 const LINE_HEIGHT = 1.2;
+/** For what is read at arm's length. `wider`: heavy letters take more room than the usual ones. */
+const LARGE = { sizePt: 8, lineHeight: 1.1, wider: 1.06 };
 const PADDING_MM = { side: 1, above: 0.7 };
 /** Browsers draw nothing thinner than their pixel. */
 const BORDER_MM = 0.265;
@@ -14,6 +16,7 @@ export const printedTableStyle = (line: string, muted: string) => `
   table { width: 100%; border-collapse: collapse; table-layout: fixed; font-size: ${TEXT_PT}pt; line-height: ${LINE_HEIGHT} }
   th, td { padding: ${PADDING_MM.above}mm ${PADDING_MM.side}mm; border: ${BORDER_MM}mm solid ${line}; text-align: left; vertical-align: top; overflow-wrap: anywhere; white-space: pre-line }
   th { background: #e5edf3 }
+  td.large { font-size: ${LARGE.sizePt}pt; line-height: ${LARGE.lineHeight}; font-weight: 900; color: #000 }
   td small, th small { display: block; font-size: ${SMALL_PT}pt; font-weight: normal; color: ${muted} }
   .code { font-family: Consolas, monospace; font-size: ${SMALL_PT}pt }`;
 
@@ -24,6 +27,7 @@ export interface PrintedCell {
   /** Below the text, on lines of its own. */
   note?: string;
   isCode?: boolean;
+  isLarge?: boolean;
 }
 
 export interface PrintedColumn<Row> {
@@ -52,9 +56,9 @@ function printedTable<Row>(
   );
   const body = rows.map((row) => {
     const cells = columns.map((column) => {
-      const { text, mark, note, isCode } = asCell(column.cell(row));
+      const { text, mark, note, isCode, isLarge } = asCell(column.cell(row));
       const content = escapeHtml(text) + (mark ? ` <b>${escapeHtml(mark)}</b>` : '') + noteHtml(note);
-      return element('td', { class: isCode ? 'code' : undefined }, content);
+      return element('td', { class: isCode ? 'code' : isLarge ? 'large' : undefined }, content);
     });
     return element('tr', {}, ...cells);
   });
@@ -72,11 +76,15 @@ function printedTable<Row>(
 function tableHeights<Row>(columns: readonly PrintedColumn<Row>[], tableWidthMm: number) {
   const total = columns.reduce((sum, { share }) => sum + share, 0);
   const heightOf = (cells: readonly PrintedCell[]): number => {
-    const heightsMm = cells.map(({ text, mark = '', note = '', isCode }, i) => {
+    const heightsMm = cells.map(({ text, mark = '', note = '', isCode, isLarge }, i) => {
       const widthMm = (columns[i]!.share / total) * tableWidthMm - 2 * PADDING_MM.side - BORDER_MM;
       const linesMm = (content: string, sizePt: number) =>
         linesHeightMm(lineCount(content, widthMm, { sizePt, isCode }), sizePt, LINE_HEIGHT);
-      return linesMm(`${text} ${mark}`, isCode ? SMALL_PT : TEXT_PT) + (note ? linesMm(note, SMALL_PT) : 0);
+      const { sizePt, lineHeight, wider } = LARGE;
+      const textMm = isLarge
+        ? linesHeightMm(lineCount(`${text} ${mark}`, widthMm / wider, { sizePt }), sizePt, lineHeight)
+        : linesMm(`${text} ${mark}`, isCode ? SMALL_PT : TEXT_PT);
+      return textMm + (note ? linesMm(note, SMALL_PT) : 0);
     });
     return Math.max(...heightsMm) + 2 * PADDING_MM.above + BORDER_MM;
   };
@@ -124,6 +132,7 @@ export interface TextColumn<Row> {
   header: string;
   /** Its part of the width, next to those of the others; 1 unless told otherwise. */
   share?: number;
+  isLarge?: boolean;
   text(row: Row): string | number;
 }
 
@@ -149,10 +158,10 @@ export function longTextTablePart<Row>(
     ),
   );
   const printed = columns.map(
-    ({ header, share = 1 }, i): PrintedColumn<readonly string[]> => ({
+    ({ header, share = 1, isLarge }, i): PrintedColumn<readonly string[]> => ({
       header,
       share,
-      cell: (row) => row[i]!,
+      cell: (row) => ({ text: row[i]!, isLarge }),
     }),
   );
   return tablePart(printed, texts, look);

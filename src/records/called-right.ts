@@ -5,6 +5,7 @@ import { compareText } from '../shared/text-order';
 import { nowAfter } from '../shared/times';
 import { bulletsContradictedBy } from './charges/names/bullet-question';
 import { powdersContradictedBy } from './charges/names/powder-question';
+import { lookedUpContradictedBy } from './charges/published/looked-up';
 
 /** As what it is kept that somebody has called a doubtful value of a record right. */
 export const answerTo = (doubt: string, recordId: string): string => `${recordId}: ${doubt}`;
@@ -19,7 +20,9 @@ export const withConfirmed =
   (confirmed: readonly string[]): DocumentChange =>
   (document) => {
     const { confirmedChanges: answers } = document;
-    const wrong = [powdersContradictedBy, bulletsContradictedBy].flatMap((find) => find(confirmed, answers));
+    const wrong = [powdersContradictedBy, bulletsContradictedBy, lookedUpContradictedBy].flatMap((find) =>
+      find(confirmed, answers),
+    );
     const open = wrong.length > 0 ? withLastWord(answers, wrong, false) : answers;
     return { ...document, confirmedChanges: withLastWord(open, confirmed, true) };
   };

@@ -2,31 +2,21 @@ import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { isNearlyAt } from '../ballistics/missing-at-zero';
-import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { createShooter } from '../calibration/testing/outing';
-import { createDefaultData } from '../document/defaults';
 import { seededRandom } from '../testing/seeded-random';
 import { sidedTextOf } from '../ui/form/sides';
-import { correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
+import { dialledUp } from './testing/dialled';
 
 type Shooter = ReturnType<typeof createShooter>;
 
 /** What to dial at these distances, by results or without, and how much more than calculated that is. */
-function dialled(shooter: Shooter, distancesM: readonly number[]) {
-  const document = {
-    ...createDefaultData(),
-    ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
-  };
-  return distancesM.map((distanceM) => {
+const dialled = (shooter: Shooter, distancesM: readonly number[]) =>
+  distancesM.map((distanceM) => {
     const { solution } = shooter.calculate(distanceM);
-    const byResults = dialByResults('elevation', learnedMisses(document, solution));
-    const clicks = byResults
-      ? signed(byResults)
-      : dialsBeside(solution, correctionsOf(document, solution)).at(-1)!.elevationClicks;
+    const clicks = dialledUp(shooter, solution);
     const addedRad = clicks * clickRadians(solution.inputs) - solution.elevationRadSigned;
     return { distanceM, clicks, addedMoa: addedRad / RADIANS_PER_MOA };
   });
-}
 
 test.each([
   // As by clicks of half the size.

@@ -1,6 +1,7 @@
 import { shotAngleText } from '../ballistics/condition-fields';
 import { createDefaultEnvironment, type Environment } from '../ballistics/environment/environment';
 import type { EnvironmentProvenance, TracedEnvironment } from '../ballistics/environment/provenance';
+import { mayBeForSeaLevel } from '../ballistics/environment/sea-level';
 import { CONDITION_LIMITS, type Condition, isRefused } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Notice } from '../core/asking';
@@ -97,20 +98,14 @@ function heightDoubt(
   return `A shot angle of ${shotAngleText(shotAngleDeg)} puts a target at ${distance} ${height} ${where} you. Is it right?`;
 }
 
-/** More than the weather changes at one place, and less than 300 m of height do. */
-const WEATHER_HPA = 30;
-/** Few storms make it less: what is below is the air of a place that lies higher. */
-const LEAST_AT_SEA_LEVEL_HPA = 980;
-
-/** The weather report tells the pressure at sea level. What was fetched or calculated with at a range tells how high it lies. */
+/** What was fetched or calculated with at a range tells how high it lies. */
 function seaLevelDoubt(
   pressureHpa: number,
   units: Units,
   { fields: { pressureHpa: field } }: EnvironmentProvenance,
   lastSolution?: BallisticSolution | null,
 ): string | undefined {
-  if (pressureHpa < LEAST_AT_SEA_LEVEL_HPA) return undefined;
-  const isLess = (known: number | null): known is number => !!known && pressureHpa - known > WEATHER_HPA;
+  const isLess = (known: number | null): known is number => !!known && mayBeForSeaLevel(pressureHpa, known);
   const asking = (why: string) =>
     `${pressureText(pressureHpa, units)} may be the value for sea level: ${why}. Is it right?`;
   const fetched = numberOrNull(field.suggestionValue);

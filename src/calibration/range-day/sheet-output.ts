@@ -52,6 +52,10 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
   const state = createStore<SheetState>(() => READY);
   const busy = createBusy();
   busy.subscribe((doing) => state.setState({ targetActionBusy: doing !== null }));
+  // Whoever shoots takes another sheet into use, too: what was said of the one before isn't said of that.
+  inUse.subscribe(({ targetId }, before) => {
+    if (targetId !== before.targetId) state.setState({ targetStatusText: READY.targetStatusText });
+  });
 
   /** Rifle, load and distance may have changed since the sheet was made. */
   const labelled = (target: PrintableTarget): PrintableTarget =>

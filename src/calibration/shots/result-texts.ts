@@ -57,7 +57,14 @@ function rightText(result: ShotResult, isOfBoth: boolean): string {
 }
 
 const onItsDay = (
-  { shot, formerClick, isWindOther, isWarmthOther, isPressureOther }: ShotResult & Partial<RepeatedMiss>,
+  {
+    shot,
+    formerClick,
+    formerRound,
+    isWindOther,
+    isWarmthOther,
+    isPressureOther,
+  }: ShotResult & Partial<RepeatedMiss>,
   told: string,
 ): string => {
   const { environment } = shot.snapshot;
@@ -68,7 +75,7 @@ const onItsDay = (
   ]);
   const wind = isWindOther && windOfShot({ ...environment });
   const by = isOfSender(shot) ? 'By its sender: ' : '';
-  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${where}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */
@@ -91,7 +98,8 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  const ofAll = `In the air of now, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
+  const beside = miss.formerRound ? 'With the load and in the air of now' : 'In the air of now';
+  const ofAll = `${beside}, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
   if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');

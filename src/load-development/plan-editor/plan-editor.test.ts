@@ -38,7 +38,15 @@ import {
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
 import { chooseRounds } from './same-charge-question';
 import { progressionFields } from './step-fields';
-import { addStep, changeStep, chooseVariable, removePoint, removeStep } from './steps';
+import {
+  addConfirmation,
+  addStep,
+  changeStep,
+  chooseVariable,
+  confirmationOf,
+  removePoint,
+  removeStep,
+} from './steps';
 import { fieldToMend, openPowderKey } from './way-through-fields';
 
 const { plan, revision } = createReadyPlan([ladder(['41', '41.5', '42'])]);
@@ -70,6 +78,12 @@ test.each([CHARGE, chargeOfStep(step.id)])(
     expect(fieldProblem(field, field.load(state), state)).toMatch(/^Enter a plain number/);
   },
 );
+
+test('each charge that is confirmed gets one step, with a name of its own', () => {
+  const confirm = (text: string) => addConfirmation(confirmationOf(charge(text)!));
+  const { steps } = after(confirm('41'), confirm('41.5'), confirm('41'));
+  expect(steps.map(({ name }) => name)).toEqual(['Charge ladder', 'Confirmation', 'Confirmation 2']);
+});
 
 test('a point’s value and shots reach the step only when they can be loaded', () => {
   const nameless = after(changeStep(step.id, () => ({ name: ' ' })));

@@ -200,9 +200,12 @@ export const addConfirmation =
     const isThere = state.steps.some(
       ({ kind, testPoints }) => kind === step.kind && testPoints.some(({ value }) => value === charge),
     );
-    return isThere
-      ? state
-      : withSteps(state, [...state.steps, unwritten({ ...step, order: state.steps.length })]);
+    if (isThere) return state;
+    // A button leads to each step by its name.
+    const isTaken = (name: string) => state.steps.some((each) => each.name === name);
+    let { name } = step;
+    for (let count = 2; isTaken(name); count += 1) name = `${step.name} ${count}`;
+    return withSteps(state, [...state.steps, unwritten({ ...step, name, order: state.steps.length })]);
   };
 
 /** Whether removing the step would lose something that somebody entered. */

@@ -203,7 +203,7 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   const measured = [3, 2, 2];
   const results = planned.results.map((result, i) => ({
     ...result,
-    shots: Array.from({ length: measured[i]! }, (_, shot) => typedShot(shot + 1, 2700)),
+    shots: Array.from({ length: measured[i]! }, (_, shot) => typedShot(shot + 1, 2650)),
   }));
   const run = { ...planned, results };
   const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
@@ -218,6 +218,29 @@ test('whoever stopped within a pass of a round robin goes on with it another day
   expect(doubt).toBe('');
   expect(share(9).doubt).toContain('9 rounds, and only 8 of the 15 that were planned have no velocity yet');
 });
+
+test.each([
+  ['saved', [2701, 2704, 2699], '', '1111122222'],
+  ['not saved yet, in whole feet', [], '2701 2704', '1111122222'],
+  ['of others', [2701, 2704, 2690], '', '1122222333'],
+])(
+  'velocities that were typed of the first rounds take no place from those after them: %s',
+  (_, saved, draft, places) => {
+    const planned = createRun(createReadyPlan([ladder(['41', '41.5', '42'])]));
+    const results = planned.results.map((result, i) =>
+      i === 0 ? { ...result, shots: saved.map((fps, shot) => typedShot(shot + 1, fps)) } : result,
+    );
+    const run = { ...planned, results };
+    const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+    // The third charge is still to be fired.
+    const fps = [2701.2, 2703.7, 2698.9, 2702.4, 2705.1, 2722, 2719, 2724, 2721, 2720];
+    const session = parseLabradarEntries([reportFile(fps.map((each) => [each]))]);
+    const typed = { [results[0]!.id]: draft };
+    const { rounds } = shareOut({ run, step: { firingOrder: 'ascending' }, snapshot }, session, { typed });
+    const ids = results.map(({ testPointId }) => testPointId);
+    expect(rounds.map(({ testPointId }) => ids.indexOf(testPointId!) + 1).join('')).toBe(places);
+  },
+);
 
 test('at a single test point, the rounds are its own, whatever order was planned', () => {
   const run = createRun(createReadyPlan([ladder(['41'])]));
@@ -303,6 +326,14 @@ test('where rounds are missing and nobody knows which, the owner is asked, and t
   expect(places(5, undefined)).toMatchObject({ order: 'custom', text: '00000' });
   expect(places(5, undefined, { 0: 3 }).text).toBe('33333');
   expect(places(5, 'round_robin').text).toBe('12312');
+
+  const missed = (...shot: Parameters<typeof places>) => Object.values(places(...shot).untold);
+  expect(missed(14, 'round_robin', { 4: 3 })).toEqual([0, 1, 0]);
+  // The second pass was fired backwards, or one charge after the other in an order of their own: nothing is missing.
+  expect(missed(6, 'round_robin', { 3: 3, 4: 2, 5: 1 })).toEqual([0, 0, 0]);
+  expect(missed(6, 'round_robin', { 4: 3, 5: 2 })).toEqual([0, 0, 0]);
+  const lastBeforeSecond = { 5: 3, 10: 2, 11: 2, 12: 2, 13: 2 };
+  expect(missed(14, 'ascending', lastBeforeSecond)).toEqual([0, 1, 0]);
 });
 
 test('rounds that stood at the wrong charges are taken back, and count where they were fired', async () => {
@@ -474,6 +505,21 @@ test.each<[planned: FiringOrder, shot: FiringOrder, likely: FiringOrder | null]>
     }
   },
 );
+
+const FIRST_PASS = [2633, 2664, 2679, 2692, 2721, 2747, 2760];
+
+test.each<[string, planned: FiringOrder, secondPass: number[], likely: FiringOrder | null]>([
+  ['as planned', 'round_robin', [2644, 2663, 2681, 2708, 2710, 2749, 2775], null],
+  ['in passes, against the plan', 'ascending', [2644, 2663, 2681, 2708, 2710, 2749, 2775], 'round_robin'],
+  ['with a pass backwards', 'round_robin', [2775, 2749, 2710, 2708, 2681, 2663, 2644], 'custom'],
+])('whoever stops early is asked about the order, too: %s', (_, planned, secondPass, likely) => {
+  const charges = ['40', '40.4', '40.8', '41.2', '41.6', '42', '42.4'];
+  const run = createRun(createReadyPlan([ladder(charges)]));
+  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+  const session = parseLabradarEntries([reportFile([...FIRST_PASS, ...secondPass].map((fps) => [fps]))]);
+  const { otherOrder } = shareOut({ run, step: { firingOrder: planned }, snapshot }, session);
+  expect(otherOrder).toBe(likely);
+});
 
 test.each(['randomized', 'custom'] as const)(
   'where the plan leaves the order open (%s), an order that the velocities contradict is told before they are added',

@@ -32,6 +32,7 @@ import type { MeasuredSession } from './measured-sessions';
 import { mayHave } from './noted-charges';
 import { type CountedRounds, countedRounds, isKnownTo, roundIdsIn, sessionOfRun } from './rounds-so-far';
 import { type MissedRound, type Turns, turnsIn } from './turns';
+import { typedApart } from './typed-twice';
 
 /** A measured round at its test point, or at none. */
 export interface SharedRound
@@ -110,13 +111,24 @@ export const withUnfired = ({
 
 /**
  * Gives each round to the test point whose charge is written of it, else to the one whose turn it was. Where the owner put a
- * round, those after it go on; where only the owner knows the order, nothing is guessed.
+ * round, those after it go on; where only the owner knows the order, nothing is guessed. What they have typed of these very rounds takes no
+ * other round's place.
  */
 export function shareOut(
   fired: FiredRun,
   importData: MeasuredSession,
   said: SaidOfSession = {},
 ): SharedSession {
+  const typed = typedApart(fired.run, fired.snapshot.dispositions, said.typed ?? {});
+  if (typed.mayBeReadOff) {
+    const shared = sharedBeside({ ...fired, run: typed.runWithout }, importData, { ...said, typed: {} });
+    if (typed.isReadOff(shared.rounds)) return shared;
+  }
+  return sharedBeside(fired, importData, said);
+}
+
+/** The same beside all that was measured or typed otherwise. */
+function sharedBeside(fired: FiredRun, importData: MeasuredSession, said: SaidOfSession): SharedSession {
   const { run, snapshot } = fired;
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
@@ -246,9 +258,10 @@ function orderBehind(
   const chargesAt = (fired: readonly number[]) => fired.map((place) => charges[place]!);
   // An order of their own is most likely that of the list.
   const inList = pointByPoint([...charges.keys()], ofPoints);
-  return likelyOrder(velocities, chargesAt(places), (order) =>
-    chargesAt(order === 'custom' ? inList : firedPlaces(results, order, ofPoints)),
-  );
+  return likelyOrder(velocities, chargesAt(places), (order) => {
+    const turns = order === 'custom' ? inList : firedPlaces(results, order, ofPoints);
+    return chargesAt(turns.slice(0, places.length));
+  });
 }
 
 /** In which the rounds were fired, as far as the owner, the plan or the velocities tell. */
@@ -282,7 +295,9 @@ function ordersOf(
     ...(isOfRun(round) ? [round.velocityFps] : []),
   ]);
   const asTold = isFirstWord ? firedPlaces(results, told, ofPoints) : inPlan;
-  const places = isAdded ? added : asTold;
+  // Whoever has stopped early has fired the first ones.
+  const isPart = velocities.length + 1 < asTold.length;
+  const places = isAdded ? added : isPart ? asTold.slice(0, velocities.length) : asTold;
   const otherOrder = isAdded || isOpen ? orderBehind(velocities, places, fired, ofPoints) : null;
   return { planned, otherOrder, order: onlyOrder ?? told ?? (isSeries || otherOrder ? 'custom' : planned) };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
-import { groupLostWith, withMovedShots } from './moved-shots';
+import { groupLeftBy, groupLostWith, withMovedShots } from './moved-shots';
 
 const run: DevelopmentRun = createRun(createReadyPlan([ladder(['41', '41.4', '41.8'])]));
 const [first, ...others] = run.results;
@@ -73,4 +73,15 @@ test('a group that was measured on its target stays there when a chronograph’s
     null,
   ]);
   expect(groupLostWith({ ...fired, results }, rounds, 'point-2', new Set())).toBe('');
+});
+
+test('of a box that held another charge, the group goes with a chronograph’s rounds, or its owner hears that it stays', () => {
+  const reference = { velocitySource: 'chronograph_file', velocitySourceReference: 'session' } as const;
+  const rounds = shots.map((shot, i) => ({ ...shot, ...reference, velocitySourceObservationId: `${i}` }));
+  const [box, ...rest] = fired.results;
+  const swapped = { ...fired, results: [{ ...box!, shots: rounds, heldGrains: 41.4 }, ...rest] };
+  const moved = withMovedShots(swapped, rounds, 'point-2', new Set());
+  expect([sizes(moved), moved.results[0]!.heldGrains]).toEqual([[null, 25, null], null]);
+  const leftBy = (...some: typeof rounds) => groupLeftBy(swapped, some, 'point-2', new Set());
+  expect([leftBy(...rounds), leftBy(rounds[0]!)]).toEqual(['', 'a group of 25 mm']);
 });

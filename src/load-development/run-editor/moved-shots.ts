@@ -124,8 +124,10 @@ export function withMovedShots(
     if (result.testPointId === testPointId) return left;
     const { notes: ownNotes = result.notes, ...own } = measuredWithoutFiles(result, staying);
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
-    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays.
-    const doesAllLeave = isLeftEmpty && !leaving.every(isOfFile);
+    // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays. Of a
+    // box that held another charge, the target shows what that one has shot.
+    const isOtherBox = testPointId !== null && Boolean(result.heldGrains);
+    const doesAllLeave = isLeftEmpty && (isOtherBox || !leaving.every(isOfFile));
     const ofFile = sizesIn(result, (size) => size in own);
     const sizes = doesAllLeave ? sizesIn(result) : ofFile;
     // Shots that were moved one by one may have gone to several test points: then it is the group of none.
@@ -141,7 +143,11 @@ export function withMovedShots(
     const typed = doesAllLeave ? sizesIn(result, (size) => !(size in own)) : {};
     return withMeasured(
       restored,
-      { ...emptied(typed), ...(doNotesLeave ? { notes: '' } : {}) },
+      {
+        ...emptied(typed),
+        ...(doNotesLeave ? { notes: '' } : {}),
+        ...(doesAllLeave && isOtherBox ? { heldGrains: null } : {}),
+      },
       testPointId === null ? { wentWith: { shotIds: leaving.map(({ id }) => id), sizes: typed } } : {},
     );
   });
@@ -193,19 +199,37 @@ export function withoutRows(run: DevelopmentRun, file: string, takenBack: TakenB
     : updateDevelopmentRun(run, { results });
 }
 
+const sizesOf = (results: readonly DevelopmentPointResult[]): string[] =>
+  results.flatMap(({ groupSizeMm, groupSizeMoa }) => [
+    ...(groupSizeMm === null ? [] : [`${groupSizeMm} mm`]),
+    ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
+  ]);
+
+const groupOf = (sizes: readonly string[]): string =>
+  sizes.length > 0 ? `a group of ${sizes.join(' and ')}` : '';
+
 /** What nobody would find at any test point any more, once these shots are moved: "a group of 25 mm". */
 export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShots>): string {
-  const sizesOf = ({ results }: DevelopmentRun) =>
-    results.flatMap(({ groupSizeMm, groupSizeMoa }) => [
-      ...(groupSizeMm === null ? [] : [`${groupSizeMm} mm`]),
-      ...(groupSizeMoa === null ? [] : [`${groupSizeMoa} MOA`]),
-    ]);
-  const kept = sizesOf(withMovedShots(run, ...move));
+  const kept = sizesOf(withMovedShots(run, ...move).results);
   // Two groups may measure the same.
-  const lost = sizesOf(run).filter((size) => {
-    const at = kept.indexOf(size);
-    if (at >= 0) kept.splice(at, 1);
-    return at < 0;
-  });
-  return lost.length > 0 ? `a group of ${lost.join(' and ')}` : '';
+  return groupOf(
+    sizesOf(run.results).filter((size) => {
+      const at = kept.indexOf(size);
+      if (at >= 0) kept.splice(at, 1);
+      return at < 0;
+    }),
+  );
+}
+
+/** What stays with others where these shots were, though its rounds held another charge: then it is of that one, as they are. */
+export function groupLeftBy(...[run, shots, ...to]: Parameters<typeof withMovedShots>): string {
+  const { results } = withMovedShots(run, shots, ...to);
+  return groupOf(
+    sizesOf(
+      results.filter(
+        ({ heldGrains, shots: held, testPointId }) =>
+          heldGrains && testPointId !== to[0] && held.some(({ id }) => shots.some((shot) => shot.id === id)),
+      ),
+    ),
+  );
 }

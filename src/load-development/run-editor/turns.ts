@@ -21,13 +21,26 @@ export function turnsIn(
 ) {
   const turns = firedPlaces(results, order, ofPoints);
   const lacking = ofPoints.map(roundsLeft);
+  const lost = ofPoints.map(() => 0);
   const taken: Turn[] = [];
   let next = 0;
   let begun = -1;
+
+  /** How many of a point's turns have passed without any round of it. */
+  function passedAt(place: number): number {
+    const came = ofPoints.map((point, at) => roundsLeft(point) - lacking[at]! + lost[at]!);
+    const passed = turns.slice(0, next).filter((each) => each === place).length - came[place]!;
+    if (order !== 'round_robin') return Math.max(0, passed);
+    // Whoever changed the order of a pass has missed nobody's turn: then each point has as many rounds as the others.
+    const fired = ofPoints.map((point, at) => point.fired + came[at]!);
+    return Math.max(0, Math.min(passed, Math.max(...fired) - fired[place]!));
+  }
+
   return {
     /** The chronograph has lost these rounds, and they had their turns. */
-    pass(lost: number): void {
-      next += lost;
+    pass(count: number): void {
+      for (const place of turns.slice(next, next + count)) lost[place]! += 1;
+      next += count;
     },
 
     /** Whoever shot the points in an order of their own names the first round of each. */
@@ -67,8 +80,7 @@ export function turnsIn(
     missedAt(place: number, hasRounds: boolean): number {
       // Whoever went on to the next charge had fired all of this one.
       if (order === 'custom' && hasRounds && place !== begun) return Math.max(0, lacking[place]!);
-      return turns.filter((each, i) => each === place && i < next && !taken.some(({ turn }) => turn === i))
-        .length;
+      return lost[place]! + passedAt(place);
     },
   };
 }

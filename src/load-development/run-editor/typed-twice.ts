@@ -1,3 +1,4 @@
+import { typedVelocities } from '../../chronograph/velocity-lists';
 import { grouped } from '../../shared/grouped';
 import { compareText } from '../../shared/text-order';
 import { runWithout, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -16,6 +17,9 @@ interface TypedTwice {
   isInFile: boolean;
 }
 
+/** One velocity alone is soon like another one. */
+const LEAST_ALIKE = 2;
+
 /**
  * Two phones that can't hear each other may be told of the same shots: each has them typed, or one has the chronograph's file. Equal
  * velocities can still be different shots, so that the owner is asked, and what anybody has said of a shot is an answer.
@@ -24,15 +28,12 @@ export function typedTwice(
   run: DevelopmentRun,
   dispositions: readonly DevelopmentDisposition[],
 ): TypedTwice[] {
-  const judged = new Set(dispositions.map(({ targetId }) => targetId));
-  const isOpen = (shot: DevelopmentShot): shot is Typed =>
-    shot.source === 'manual' && shot.velocityFps !== null && !judged.has(shot.id);
+  const isOpen = openAmong(dispositions);
   const points = runWithout(run, takenBackShots(dispositions)).results.map(({ shots }, i) => {
     const typed = shots.filter(isOpen);
     return { place: i + 1, typed, isInFile: areAmong(typed, shots.filter(isOfFile)) };
   });
-  // One velocity alone is soon like another one.
-  const isChance = points.flatMap(({ typed, isInFile }) => (isInFile ? typed : [])).length < 2;
+  const isChance = points.flatMap(({ typed, isInFile }) => (isInFile ? typed : [])).length < LEAST_ALIKE;
   return points
     .map(({ place, typed, isInFile }) =>
       isInFile && !isChance
@@ -43,6 +44,53 @@ export function typedTwice(
 }
 
 type Typed = DevelopmentShot & { velocityFps: number };
+
+/** Finds the typed shots of which nobody has said anything yet. */
+function openAmong(dispositions: readonly DevelopmentDisposition[]) {
+  const judged = new Set(dispositions.map(({ targetId }) => targetId));
+  return (shot: DevelopmentShot): shot is Typed =>
+    shot.source === 'manual' && shot.velocityFps !== null && !judged.has(shot.id);
+}
+
+interface PlacedRound {
+  testPointId: string | null;
+  velocityFps: number | null;
+}
+
+/**
+ * The run without what was typed there, and whether that was read off the chronograph which gives it these rounds: the first ones of each test
+ * point, one after the other.
+ */
+export function typedApart(
+  run: DevelopmentRun,
+  dispositions: readonly DevelopmentDisposition[],
+  drafts: Readonly<Record<string, string>>,
+) {
+  const isOpen = openAmong(dispositions);
+  const typed = run.results.map(({ id, testPointId, shots }) => ({
+    testPointId,
+    velocities: [
+      ...shots.filter(isOpen).map(({ velocityFps }) => velocityFps),
+      ...typedVelocities(drafts[id]),
+    ],
+  }));
+  const isEnough = typed.flatMap(({ velocities }) => velocities).length >= LEAST_ALIKE;
+  return {
+    runWithout: {
+      ...run,
+      results: run.results.map((result) => ({
+        ...result,
+        shots: result.shots.filter((shot) => !isOpen(shot)),
+      })),
+    },
+    mayBeReadOff: isEnough,
+    isReadOff: (rounds: readonly PlacedRound[]): boolean =>
+      typed.every(({ testPointId, velocities }) => {
+        const own = rounds.filter((round) => round.testPointId === testPointId);
+        return velocities.every((fps, i) => own[i]?.velocityFps != null && mayShow(fps, own[i].velocityFps));
+      }),
+  };
+}
 
 /** What stays at its test point and may be the same shot, once those that are `gone` count no longer. */
 export function doublesOf({ results }: DevelopmentRun, shotId: string, gone: TakenBack): string[] {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { powderNames } from '../../records/charges/published/published-names';
+import { powderNames } from '../../records/charges/published/names-of-parts';
 import type { ComponentRecord } from '../../records/record-types';
 import { charge, createReadyPlan } from '../model/testing/plan-fixture';
 import { completeVersion, saySame } from '../store/sync/server-versions';

@@ -4,6 +4,7 @@ import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { localTimeText } from '../../shared/times';
+import { listed } from '../../shared/words';
 import { named, powdersIn } from '../model/plans/plan-powders';
 import { withPowderByNow } from '../model/plans/powder';
 import { sameSteps } from '../model/plans/revision-words';
@@ -109,6 +110,13 @@ const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]):
 const toldCharges = (rounds: readonly RoundCharge[]): string =>
   chargesText(rounds) || rounds.map(unloadedText).find(Boolean) || 'not planned';
 
+/** Each change once, with the steps that it is about, as the sheet numbers them. */
+const inSteps = (changes: readonly { step: number; text: string }[]): string[] =>
+  [...grouped(changes, ({ text }) => text)].map(([text, alike]) => {
+    const steps = alike.map(({ step }) => String(step));
+    return `for step${steps.length > 1 ? 's' : ''} ${listed(steps)}: ${text}`;
+  });
+
 /**
  * The sheets of a plan that say other charges than count by now, or say nothing of a maximum that is below them, until their owner has thrown
  * them away. With `isMeant`, only what is above the maximum of such rounds counts.
@@ -136,13 +144,17 @@ export function oldSheets({ plan, snapshot }: AtHand, isMeant?: (round: RoundCha
     );
     const changesOn = (sheet: Sheet) => {
       const steps = sameSteps(revision.steps, current.steps);
-      return revision.steps.flatMap((step, i) => {
+      const changes = revision.steps.flatMap((step, i) => {
         if (sheet.stepId && sheet.stepId !== step.id) return [];
         const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
-        return !isMeant && contradicts(then, now)
-          ? `${toldCharges(then)}, and by now it is ${toldCharges(now)}`
-          : unwarnedOn(sheet, judged(then));
+        const texts =
+          !isMeant && contradicts(then, now)
+            ? [`${toldCharges(then)}, and by now it is ${toldCharges(now)}`]
+            : unwarnedOn(sheet, judged(then));
+        return texts.map((text) => ({ step: i + 1, text }));
       });
+      const isOfOneStep = sheet.stepId || revision.steps.length === 1;
+      return isOfOneStep ? changes.map(({ text }) => text) : inSteps(changes);
     };
     // Targets of a run tell what is in its own rounds, whatever was planned since.
     const ofRuns = runs.flatMap((run) => {

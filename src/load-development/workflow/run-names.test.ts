@@ -41,3 +41,16 @@ test.each([
 ])('runs of one test with %s', (_, told, names) => {
   expect(told).toEqual(names);
 });
+
+test('below the recipe of a later revision, a run says which of its parts were others', () => {
+  const run = createRun(ready);
+  const nameBelow = (lot: string, ownLot: string) => {
+    const recipeWith = (powderLot: string) => ({
+      ...ready.revision,
+      fixedRecipe: { ...ready.revision.fixedRecipe, powderLot },
+    });
+    return runsByName([run], { revisions: [recipeWith(ownLot)], runs: [run] }, recipeWith(lot))[0]!.label;
+  };
+  expect(nameBelow('A115', 'A113')).toBe(`${NAME} · Powder lot A113`);
+  expect([nameBelow('A113', 'A113'), nameBelow('A113', '')]).toEqual([NAME, NAME]);
+});

@@ -35,7 +35,7 @@ import {
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { areSoldAsTwo } from './names/made-powders';
 import { areTwoPowders } from './names/powder-names';
-import { powderQuestion } from './names/powder-question';
+import { asSamePowder, powderQuestion } from './names/powder-question';
 import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
@@ -126,7 +126,8 @@ const isComparedWith = (
     return compared !== undefined && covers(compared.grains);
   });
 
-export const COMPARED = 'I HAVE COMPARED THEM';
+export const COMPARED = 'COMPARED, AND NOT TOO MUCH';
+const OTHER_COMPARED = 'ANOTHER ONE, AND NOT TOO MUCH';
 
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
@@ -211,8 +212,11 @@ export function similarQuestion(
   // Whoever has said that theirs is another one isn't asked once more.
   const isOther = of && saidOfBullets(of.recipe, similar, answers) === 'other';
   const same = of && !isOther && asSameBullet(of.recipe, similar);
-  return same && !similar.otherCartridge
-    ? { ...compared, answers: [same], kept: 'ANOTHER ONE, AND COMPARED', isFault: true }
+  const ofBullet = same && !similar.otherCartridge ? [same] : [];
+  const ofPowder = similar.isCalledAnother ? [asSamePowder(powder, powderInPlan(similar))] : [];
+  const areOne = [...ofBullet, ...ofPowder];
+  return areOne.length > 0
+    ? { ...compared, answers: areOne, kept: ofBullet.length > 0 ? OTHER_COMPARED : COMPARED, isFault: true }
     : compared;
 }
 
@@ -380,13 +384,18 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
 }
 
 /** The same at a load's card, for whoever enters maxima: nothing would warn of too much there. */
-export const lackOfMaximum = (grains: number, known: KnownCharge, { publishedCharges }: Maxima): string =>
+export const lackOfMaximum = (
+  grains: number,
+  known: KnownCharge,
+  { publishedCharges }: Pick<Maxima, 'publishedCharges'>,
+  where = 'under EDIT',
+): string =>
   grains > 0 &&
   known.powder &&
   publishedCharges.length > 0 &&
   !known.published &&
   !againstCharge(grains, known)
-    ? `${nothingKnown(known)} Look it up, and enter it under EDIT.`
+    ? `${nothingKnown(known)} Look it up, and enter it ${where}.`
     : '';
 
 /** A scale is off by a tenth; whoever means to load so much more says it once more. */

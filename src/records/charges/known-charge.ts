@@ -51,6 +51,8 @@ export interface KnownCharge {
     leavesGrains?: number;
     /** Why it tells of this load, in a sentence. */
     because?: string;
+    /** By its owner, though the names are alike. */
+    isCalledAnother?: boolean;
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
     /** Where only the load's owner knows which powder its name means: all that it may be, this one first. */
@@ -274,6 +276,7 @@ export function knownCharge(
         }),
       ...(kinOf(similar) === 'apart' && {
         because: `You called ${textOf(load.powder)} another powder, and no maximum is known for that.`,
+        isCalledAnother: true,
       }),
       ...maybeNamed(similar, rounds),
     },

@@ -149,16 +149,16 @@ test('a powder keeps its maximum under the name of another one, though somebody 
 
 test('what is said of another powder calls it what it is called by now', () => {
   const before = recordOf({
-    components: [partOf('can', 'powder', 'Osprey 40')],
-    loads: [loadOf('winter', { powder: 'Osprey 40' }), loadOf('short', { powder: 'O40' })],
-    publishedCharges: [plan('Osprey 40', 41.5)],
+    components: [partOf('can', 'powder', 'Osprey')],
+    loads: [loadOf('winter', { powder: 'Osprey' }), loadOf('short', { powder: 'Ospry' })],
+    publishedCharges: [plan('Osprey', 41.5)],
   });
   const told = ({ loads, publishedCharges }: LocalData) => comparisonOf(loads[1]!, publishedCharges)?.message;
   const after = renamed(before, 'can', 'Merlin 12');
-  expect([before, after, renamed(after, 'can', 'Osprey 40')].map(told)).toEqual([
-    expect.stringContaining('as the most for Osprey 40 behind'),
+  expect([before, after, renamed(after, 'can', 'Osprey')].map(told)).toEqual([
+    expect.stringContaining('as the most for Osprey behind'),
     expect.stringContaining('as the most for Merlin 12 behind'),
-    expect.stringContaining('as the most for Osprey 40 behind'),
+    expect.stringContaining('as the most for Osprey behind'),
   ]);
 });
 
@@ -196,20 +196,22 @@ test.each([
 });
 
 test('what was entered for a powder under a name that it has given back holds until its owner says what counts', () => {
-  const own = loadOf('winter', { powder: 'Osprey', ...attached('powder', 'can') });
-  const before = recordOf({ components: [partOf('can', 'powder', 'Osprey')], loads: [own] });
+  const own = loadOf('winter', { powder: 'Osprey 40', ...attached('powder', 'can') });
+  const before = recordOf({ components: [partOf('can', 'powder', 'Osprey 40')], loads: [own] });
   const enter = (document: LocalData, mostGrains: number, overrules?: string[]) =>
     normalizeData(withMaximumOfBook(document.loads[0]!, mostGrains, overrules)(document));
-  const back = renamed(enter(renamed(before, 'can', 'Harrier'), 41), 'can', 'Osprey');
-  const told = 'It was entered for “Harrier”.';
-  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toMatch(/ 41 gr .* for Osprey .* “Harrier”\./);
+  const back = renamed(enter(renamed(before, 'can', 'Harrier 12'), 41), 'can', 'Osprey 40');
+  const told = 'It was entered for “Harrier 12”.';
+  expect(loadNotice(back.loads[0]!, back.publishedCharges)).toMatch(
+    / 41 gr .* for Osprey 40 .* “Harrier 12”\./,
+  );
   const lower = lowerOfOthers(43.5, back.loads[0]!, back.publishedCharges);
   expect(lower.map(saidWords)).toEqual([expect.stringContaining(told)]);
 
   const settled = enter(back, 43.5, lower.map(statementOf));
   expect(loadNotice(settled.loads[0]!, settled.publishedCharges)).toBe('');
   expect(
-    knownCharge(loadOf('other', { powder: 'Harrier' }), settled.publishedCharges).published,
+    knownCharge(loadOf('other', { powder: 'Harrier 12' }), settled.publishedCharges).published,
   ).toMatchObject({
     mostGrains: 41,
   });
@@ -512,7 +514,7 @@ test('whoever writes another name for a load’s bullet is asked whether it is t
   const typed = { ...stored, bullet: 'FM HPBT' };
   const asked = besideLoadDoubt(43, knownWhileEdited(typed, stored, before.publishedCharges));
   expect(asked).toMatchObject({
-    kept: 'ANOTHER ONE, AND COMPARED',
+    kept: 'ANOTHER ONE, AND NOT TOO MUCH',
     answers: [{ label: 'IT IS THE SAME BULLET' }],
   });
 

@@ -23,3 +23,12 @@ test.each<[string, number | null, GroupBeside, string | null, string?]>([
     expect(doubt?.instead).toBe(instead);
   },
 );
+
+test.each([
+  ['the best of a ladder', 4.2, [23.8, 12.3, 17.8, 21.1, 17.9, 30.2], true],
+  ['one that no rifle shoots', 1.7, [23.8, 12.3, 17.8], undefined],
+  ['one among centimetres', 3.4, [2.8, 2.1, 1.8, 2.4], undefined],
+])('only a size that rifles shoot is kept by the main button: %s', (_, mm, others, isSound) => {
+  expect(groupDoubt(mm, { others })).toMatchObject({ instead: String(mm * 10) });
+  expect(groupDoubt(mm, { others })?.isSound).toBe(isSound);
+});

@@ -76,5 +76,7 @@ export function groupDoubt(
       .filter(Boolean)
       .join(' '),
     instead: factor ? String(roundTo(mm * factor, 2)) : undefined,
+    // A ladder is shot for the one charge that does far better than the others.
+    ...(isShot(mm) && !isOfOtherUnit && { isSound: true }),
   };
 }

@@ -2519,7 +2519,7 @@ test('a charge that no form has asked about is to be compared with a similar bul
   });
   const told = () => screen.queryByText(/ Compare 31\.5 gr with what is published/);
   expect(told()).not.toBeNull();
-  press('I HAVE COMPARED THEM');
+  press('COMPARED, AND NOT TOO MUCH');
   expect(told()).toBeNull();
   // The next who loads by its card hasn't.
   screen.getByText(
@@ -2531,10 +2531,10 @@ test('a charge that no form has asked about is to be compared with a similar bul
   type('Charge', '31.8');
   press('SAVE CHANGES');
   screen.getByText(/Compare 31\.8 gr with what is published/);
-  press('I HAVE COMPARED THEM');
+  press('COMPARED, AND NOT TOO MUCH');
   press('SAVE CHANGES');
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 31.8 }]);
-  expect(screen.queryByRole('button', { name: 'I HAVE COMPARED THEM' })).toBeNull();
+  expect(screen.queryByRole('button', { name: 'COMPARED, AND NOT TOO MUCH' })).toBeNull();
 });
 
 test.each([

@@ -18,9 +18,10 @@ export const statisticsOf = (
   { key }: ReloadWorksheetField,
 ): ReloadNumericStatistics => aggregate.statisticsByField[key] ?? EMPTY_RELOAD_NUMERIC_STATISTICS;
 
+/** The figures of one field as people read them, on the screen and on paper. */
+export const shownFigures = (batch: ReloadRecordBatch, field: ReloadWorksheetField): string[] =>
+  STATISTICS.map((name) => shortDecimal(statisticsOf(batch, field)[name], 4));
+
 /** The live figures of a batch: a line for each number field. */
 export const statisticsTable = (batch: ReloadRecordBatch) =>
-  numberFields(batch).map((field) => ({
-    field,
-    figures: STATISTICS.map((name) => shortDecimal(statisticsOf(batch, field)[name], 4)),
-  }));
+  numberFields(batch).map((field) => ({ field, figures: shownFigures(batch, field) }));

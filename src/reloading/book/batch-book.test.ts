@@ -10,7 +10,7 @@ import { localDateOnly, paperTime } from '../../shared/times';
 import { savedReportOf } from '../batch/artifact';
 import { greatestCharge } from '../batch/charge';
 import { editReloadBatchRow } from '../batch/edit-flat-values';
-import { setManualReloadRoundValue } from '../batch/manual-entry';
+import { setManualReloadBatchValue, setManualReloadRoundValue } from '../batch/manual-entry';
 import { otherRecipeNotice, recipeOf } from '../batch/seen-recipe';
 import { withRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
@@ -426,6 +426,51 @@ test.each([{ handwrittenBatchNumber: '9' }, { handwrittenPageNumber: '1' }])(
       book.photo.importWorksheetPhotoIntoBatch();
     }
     expect(shown).toMatchObject([{ title: 'A sheet of the same batch?' }]);
+  },
+);
+
+test.each(['individual_rounds', 'basic_summary'] as const)(
+  'a sheet (%s) that went into the wrong batch leaves it as it was, and goes into the right one',
+  async (layout) => {
+    const own = newBatch({ template: formOf(layout) });
+    const round = { pageIndex: 1, rowIndex: 0, fieldKey: 'remark' };
+    const typed =
+      layout === 'basic_summary'
+        ? setManualReloadBatchValue(own, 'remark', 'Typed')
+        : setManualReloadRoundValue(own, round, 'Typed');
+    const { book, documents, server, press } = openBook([typed]);
+    documents.update((document) => withCurrentWorksheet(document, typed.template));
+    server.read = () => ({
+      ...readings('71', '72'),
+      handwrittenBatchNumber: '7',
+      handwrittenPageNumber: '1',
+    });
+    book.choosePhotoTarget('reload-1');
+    await book.photo.capture('camera');
+    const { id } = book.photo.currentDraft()!;
+    const before = documents.latest().reloadBatches;
+    book.photo.importWorksheetPhotoIntoBatch();
+    const editor = book.editorOf('reload-1')!;
+    const read = layout === 'basic_summary' ? null : { pageIndex: 2, rowIndex: 0 };
+    editor.change((batch) => patchCellAt(batch, read, 'coal', { proposed: 70, review: 'corrected' }));
+    book.photo.takeOut('reload-1', id);
+    await editor.save();
+    book.photo.takeOut('reload-1', id);
+    press('TAKE IT OUT');
+
+    const { updatedAt: _, ...asBefore } = findRecordBatch(
+      { ...documents.latest(), reloadBatches: before },
+      'reload-1',
+    )!;
+    expect(findRecordBatch(documents.latest(), 'reload-1')).toMatchObject(asBefore);
+    expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: null }]);
+    expect(documents.latest().reloadBatches[0]).not.toHaveProperty('photoUri');
+    expect(book.photo.currentDraft()).toMatchObject({ id, status: 'review', targetBatchId: null });
+    book.photo.importWorksheetPhotoIntoBatch();
+    expect(documents.latest().reloadBatches).toMatchObject([
+      { recordV2: { handwrittenBatchNumber: '7', artifactRefs: [{ id }] } },
+      { id: 'reload-1' },
+    ]);
   },
 );
 

@@ -1,3 +1,4 @@
+import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { nameAmong } from '../../records/names/name-among';
@@ -140,6 +141,18 @@ export const dateQuestion = (answer: (loadedAt: string) => void): DialogRequest 
 /** For where the number that was written on its sheet is told, too. */
 const nameBesideNumber = ({ lot, displayNumber }: ReloadRecordBatch): string => lot || displayNumber;
 
+/** Neither what somebody is typing nor what a sheet says may be lost by the other. */
+export const unsavedNotice = (name: string, meanwhile: string): Notice => ({
+  title: 'Unsaved changes in this batch',
+  message: `Save or discard the changes in ${name} first. ${meanwhile}`,
+});
+
+export const takeOutQuestion = (name: string): Question => ({
+  title: 'Is this sheet of another batch?',
+  message: `What was read on it leaves ${name}, with all that you have corrected there. Its photo then waits for its batch again, and what else ${name} holds stays.`,
+  confirm: 'TAKE IT OUT',
+});
+
 /** What must be settled before the values of a sheet go into their batch, if anything. */
 export function importQuestion(
   {
@@ -159,10 +172,7 @@ export function importQuestion(
   { isEdited, answers, importWith, importIntoNewBatch, importInto, load, giveTo, document }: Situation,
 ): DialogRequest | null {
   if (isEdited) {
-    return {
-      title: 'Unsaved changes in this batch',
-      message: `Save or discard the changes in ${name} first. The photo’s values wait here.`,
-    };
+    return unsavedNotice(name, 'The photo’s values wait here.');
   }
   if (otherLoad && !answers.isActiveLoadRight) {
     const stay = () => importWith({ ...answers, isActiveLoadRight: true });

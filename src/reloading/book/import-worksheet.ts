@@ -42,7 +42,9 @@ export interface WorksheetImport {
   isUndated: boolean;
   /** How many of the batch's values give way to the photo's. */
   replaced: number;
-  /** The batch's number in handwriting, when another one stands on the sheet. */
+  /** What stood there as the batch's number before. */
+  numberBefore: string | null;
+  /** The same, when another one stands on the sheet. */
   otherNumber: string | null;
   /** The sheet seems to be another load's. */
   otherLoad: LoadOnSheet | null;
@@ -94,6 +96,7 @@ export function planWorksheetImport(
     replaced: countReplacedValues(before, after),
     otherLoad: otherLoadOnSheet(document, draft, load),
     isUnsure: !isContinuedBy(before, worksheetExtraction),
+    numberBefore: before.handwrittenBatchNumber,
     otherNumber:
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
@@ -166,10 +169,10 @@ function isContinuedBy(
 export const withWorksheetImported = (
   document: LocalData,
   { id, worksheetExtraction }: ReloadPhotoDraft,
-  { batch, rounds }: WorksheetImport,
+  { batch, rounds, numberBefore }: WorksheetImport,
 ): LocalData =>
   withDraftChanged(withRecordBatch(document, batch, rounds), id, () => ({
     status: 'committed',
     targetBatchId: batch.id,
-    finalValues: { worksheetExtraction },
+    finalValues: { worksheetExtraction, batchNumberBefore: numberBefore },
   }));

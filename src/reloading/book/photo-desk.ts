@@ -1,4 +1,4 @@
-import type { Notice } from '../../core/asking';
+import { ask, type Notice } from '../../core/asking';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
 import type { DialogRequest, Dialogs } from '../../platform/dialogs';
@@ -11,7 +11,7 @@ import { nowIso } from '../../shared/times';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { partsOf } from '../batch/loaded-with';
 import { otherRecipeNotice, recipeOf, type SeenRecipe } from '../batch/seen-recipe';
-import { withNewRow } from '../batch/stored-batches';
+import { findActiveBatch, findBatchRow, withNewRow } from '../batch/stored-batches';
 import { hasKeptEdits } from '../editor/kept-edits';
 import { type CapturePorts, captureFormPhoto } from '../photo/capture';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../photo/draft';
@@ -25,8 +25,10 @@ import {
   type ReloadPhotoColumn,
   removeReloadPhotoTableRow,
 } from '../photo/table-rows';
+import { withSheetTakenOut } from '../photo/taken-out';
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
+import { batchName } from './card-texts';
 import type { Desk } from './desk';
 import {
   dateQuestion,
@@ -35,6 +37,8 @@ import {
   otherLoadQuestion,
   powderQuestion,
   recipeQuestion,
+  takeOutQuestion,
+  unsavedNotice,
 } from './import-question';
 import { PHOTO_TAKEN, planWorksheetImport, withWorksheetImported } from './import-worksheet';
 import {
@@ -301,6 +305,25 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
       if (draft) giveTo(load, draft);
     },
     importWorksheetPhotoIntoBatch: () => importWorksheet(),
+
+    /** The sheet is another batch's: what was read on it leaves this one, and its photo waits for the right one. */
+    takeOut(batchId: string, draftId: string): void {
+      const name = () => batchName(findBatchRow(documents.latest(), batchId)!, documents.latest());
+      if (hasKeptEdits(unsavedForms, batchId)) {
+        dialogs.show(unsavedNotice(name(), 'The sheet stays in it until then.'));
+        return;
+      }
+      ask(dialogs, takeOutQuestion(name()), () => {
+        const isOut = documents.commit((document) => {
+          const batch = findActiveBatch(document, batchId);
+          const draft = findPhotoDraft(document, draftId);
+          return batch && draft?.worksheetExtraction ? withSheetTakenOut(document, batch, draft) : document;
+        });
+        if (!isOut) return;
+        takeUp(draftId);
+        desk.setState({ reviewBatchId: null, photoTargetBatchId: null, isPhotoTargetChosen: false });
+      });
+    },
 
     /** Takes or chooses a photo of the current form and has it read. */
     capture: (source: PhotoSource): Promise<void> =>

@@ -171,3 +171,19 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     told.some((message) => /43 gr as the most|exceeds the published maximum of 43 gr/.test(message)),
   ).toBe(isTold);
 });
+
+test('a box of which only its owner knows whether a maximum is its own isn’t said to hold too much', () => {
+  // Entered while its rifle was called another cartridge's.
+  const publishedCharges = [{ ...PUBLISHED, cartridge: '.300 WSM' }];
+  const told = (powderChargeGrains: number) =>
+    cautionsAtHand(
+      LOAD,
+      { ...recordWith({ powderChargeGrains }), publishedCharges } as LocalData,
+      undefined,
+    ).find(({ batchId }) => batchId);
+  expect(told(42)).toMatchObject({
+    title: expect.stringMatching(/^Whose maximum is it for/),
+    message: expect.stringContaining('For which of the two was that looked up?'),
+  });
+  expect(told(45)?.title).toMatch(/^Don’t fire/);
+});

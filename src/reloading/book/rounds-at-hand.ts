@@ -17,7 +17,7 @@ import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
-import { batchNotice, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
+import { batchNotice, isOnlyInDoubt, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
 import { isUnknown } from '../editor/held-powder';
 import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
@@ -100,17 +100,31 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
 interface Danger {
   look: Pick<RoundsCaution, 'onPaper' | 'aloud'>;
   lineOf(boxes: string): string;
+  titleOf(boxes: string): string;
 }
+
+const dontFire = (boxes: string): string => `Don’t fire ${boxes}`;
 
 const ABOVE: Danger = {
   look: { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } },
   lineOf: (boxes) => `More powder than the maximum is in ${boxes}.`,
+  titleOf: dontFire,
 };
 const UNKNOWN: Danger = {
   look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
   lineOf: (boxes) => `Nobody knows how much powder is in ${boxes}.`,
+  titleOf: dontFire,
 };
-const dangerOf = (row: ReloadBatchRow): Danger => (isUnknown(row) ? UNKNOWN : ABOVE);
+const IN_DOUBT: Danger = {
+  look: { onPaper: 'COMPARE THEIR CHARGE FIRST', aloud: { doubt: 'load' } },
+  lineOf: (boxes) => `Say whether the published maximum is for what is in ${boxes}.`,
+  titleOf: (boxes) => `Whose maximum is it for ${boxes}?`,
+};
+
+function dangerOf(row: ReloadBatchRow, document: LocalData): Danger {
+  if (isUnknown(row)) return UNKNOWN;
+  return isOnlyInDoubt(row, document) ? IN_DOUBT : ABOVE;
+}
 
 const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
 
@@ -128,7 +142,7 @@ export function cautionOfBox(batchId: string, document: LocalData): RoundsCautio
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
   if (!message) return undefined;
-  const { look, lineOf } = dangerOf(row);
+  const { look, lineOf } = dangerOf(row, document);
   return aboveNotice(document, row)
     ? { ...look, batchId, message, line: lineOf(nameOf(row, document)) }
     : {
@@ -171,21 +185,21 @@ const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
         const { held: charge, said } = tooMuchInShort(row, document);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
         const told = `${name}${ofLoad}: ${charge}`;
-        return { id: row.id, loadId, name, told, said, danger: dangerOf(row) };
+        return { id: row.id, loadId, name, told, said, danger: dangerOf(row, document) };
       });
     });
   },
 );
 
 const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
-  [...grouped(boxes, ({ danger }) => danger)].map(([{ look, lineOf }, alike]) => {
+  [...grouped(boxes, ({ danger }) => danger)].map(([{ look, lineOf, titleOf }, alike]) => {
     const message = [...grouped(alike, ({ said }) => said)]
       .map(([said, each]) => [said, ...each.map(({ told }) => `• ${told}`)].join('\n'))
       .join('\n\n');
     const [{ id, name }] = alike as [BoxAbove];
     return {
       ...{ ...look, batchId: id, batchIds: alike.map((box) => box.id), message },
-      title: `Don’t fire ${alike.length === 1 ? name : `these ${alike.length} boxes`}`,
+      title: titleOf(alike.length === 1 ? name : `these ${alike.length} boxes`),
       line: lineOf(
         inShort(
           alike.map((box) => box.name),
@@ -198,7 +212,7 @@ const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
 /** Every batch that holds too much, and that somebody may fire. */
 export const warnedBatches: WarnedIn = (document) =>
   batchRows(document).flatMap((row) =>
-    !areRoundsSpent(row, document) && aboveNotice(document, row) && !isUnknown(row)
+    !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE
       ? `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`
       : [],
   );
@@ -244,6 +258,6 @@ export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choi
   choices.map((choice) => {
     const row = findBatchRow(document, choice.value);
     return row && aboveNotice(document, row)
-      ? { ...choice, label: `${choice.label} · ${dangerOf(row).look.onPaper}` }
+      ? { ...choice, label: `${choice.label} · ${dangerOf(row, document).look.onPaper}` }
       : choice;
   });

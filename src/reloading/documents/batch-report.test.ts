@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import type { ReloadCellPatch } from '../batch/cell';
+import { appendManualReloadRoundsPage } from '../batch/manual-entry';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
 import { createReloadBatchReportHtml } from './batch-report';
+import { batchSheets } from './batch-sheets';
 
 test('a place that couldn’t be read says so in the report', () => {
   const smudge = { confidence: 0, warnings: ['Nothing could be read here.'] };
@@ -47,4 +49,17 @@ test('the two pages agree on what was looked at, and tell no doubts that are set
       '4 - rejected Warning: Nothing could be read here. - 5 - rejected',
     ].join(' '),
   );
+});
+
+test('two sheets that both begin with 1 are told apart on paper as on the screen', () => {
+  const [first, second] = appendManualReloadRoundsPage(newBatch()).pages;
+  const rows = second!.rows.map((row, i) => ({ ...row, handwrittenRoundNumber: i < 5 ? `${i + 1}` : null }));
+  const batch = { ...newBatch(), pages: [first!, { ...second!, handwrittenPageNumber: '1', rows }] };
+  const html = createReloadBatchReportHtml(batch);
+  expect(html.match(/WORKSHEET [^<]+/g)).toEqual(['WORKSHEET 1', 'WORKSHEET 2 (ON THE SHEET: 1)']);
+  const rounds = [...html.matchAll(/<td class="round">(\d+)/g)].map(([, round]) => Number(round));
+  expect(rounds).toEqual(Array.from({ length: 24 }, (_, i) => i + 1));
+  expect(html).toContain('13<small>sheet: 1</small>');
+  const [, inWorkbook] = batchSheets(batch, {});
+  expect(inWorkbook!.rows[13]!.slice(0, 3)).toEqual(['2 (on the sheet: 1)', 1, '13 (on the sheet: 1)']);
 });

@@ -8,8 +8,9 @@ import { spaced } from '../../shared/words';
 import type { ReloadArtifactReference, ReloadRecordBatch } from '../batch/batch-types';
 import { toldReview } from '../batch/cell';
 import { loadedChargeText, unreviewedText } from '../batch/charge';
-import { STATISTICS, shortDecimal, statisticsOf } from '../batch/statistics-table';
+import { STATISTICS, shownFigures } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
+import { otherNumberOnSheet } from '../editor/inputs';
 import { mostHeld } from '../editor/powder-by-weight';
 import { labelWithUnit } from '../worksheet/fields';
 import { type LongTexts, longTexts } from './long-texts';
@@ -64,10 +65,15 @@ export function createReloadBatchReportHtml(
   const report: Report = { batch, context, long: longTexts() };
   const hasRounds = batch.template.layout === 'individual_rounds';
   const summary = { title: 'BATCH REPORT', body: summaryPage(report) };
-  const rounds = (hasRounds ? batch.pages : []).map((page) => ({
-    title: `PER-ROUND RECORD - WORKSHEET ${page.handwrittenPageNumber?.trim() || page.pageIndex}`,
-    body: roundsTable(batch, page, report.long),
-  }));
+  const rounds = (hasRounds ? batch.pages : []).map((page) => {
+    const { pageIndex, handwrittenPageNumber } = page;
+    const written = otherNumberOnSheet(pageIndex, handwrittenPageNumber);
+    const onSheet = written && ` (ON THE SHEET: ${written})`;
+    return {
+      title: `PER-ROUND RECORD - WORKSHEET ${pageIndex}${onSheet}`,
+      body: roundsTable(batch, page, report.long),
+    };
+  });
   const continued = report.long.pages(CONTINUED_ROOM).map((text) => ({
     title: 'COMPLETE TEXTS',
     body: box('continued', escapeHtml(text)),
@@ -248,13 +254,11 @@ const statisticsTable = (batch: ReloadRecordBatch): string =>
   table(
     'Per-round statistics',
     [heading('Statistic'), ...batch.template.fields.map(fieldHeading)],
-    STATISTICS.map((statistic, i) =>
+    STATISTICS.map((_, i) =>
       row(
         heading(STATISTIC_NAMES[i]!),
         ...batch.template.fields.map((field) =>
-          field.kind === 'number'
-            ? cell(shortDecimal(statisticsOf(batch, field)[statistic], 6))
-            : cell('-', 'none'),
+          field.kind === 'number' ? cell(shownFigures(batch, field)[i]!) : cell('-', 'none'),
         ),
       ),
     ),

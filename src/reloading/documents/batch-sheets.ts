@@ -4,7 +4,7 @@ import { isCounted, type ReloadCell, toldReview, writtenDecimals } from '../batc
 import { loadedChargeText } from '../batch/charge';
 import { numberFields, STATISTICS, statisticsOf } from '../batch/statistics-table';
 import { type BatchValue, valuesOnSheet } from '../batch/whole-batch';
-import { roundOnPaper } from '../editor/inputs';
+import { otherNumberOnSheet, roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import { labelWithUnit, type ReloadWorksheetField } from '../worksheet/fields';
 import { chargeRemarks, type ReloadBatchReportContext } from './batch-report';
@@ -86,11 +86,16 @@ function summary(batch: ReloadRecordBatch, context: ReloadBatchXlsxContext): Row
 }
 
 /** How a sheet names a round: its page, its line there, and its number. */
-const placeOf = (page: ReloadWorksheetPage, row: ReloadRoundRow): Row => [
-  page.handwrittenPageNumber ?? page.pageIndex,
+const placeOf = ({ pageIndex, handwrittenPageNumber }: ReloadWorksheetPage, row: ReloadRoundRow): Row => [
+  numbered(pageIndex, handwrittenPageNumber),
   row.rowIndex + 1,
-  roundOnPaper(row),
+  numbered(roundNumber(row), row.handwrittenRoundNumber),
 ];
+
+function numbered(number: number, written: string | null): number | string {
+  const onSheet = otherNumberOnSheet(number, written);
+  return onSheet ? `${number} (on the sheet: ${onSheet})` : number;
+}
 
 function rounds({ template: { fields }, pages }: ReloadRecordBatch): Row[] {
   return [

@@ -2,7 +2,7 @@ import { element, escapeHtml } from '../../paper/markup';
 import { lineCount, linesHeightMm } from '../../paper/text-lines';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isCounted, isRead, type ReloadCell, type ReloadReview, writtenDecimals } from '../batch/cell';
-import { roundOnPaper } from '../editor/inputs';
+import { otherNumberOnSheet, roundNumber } from '../editor/inputs';
 import { readNumberOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { LongTexts } from './long-texts';
@@ -17,9 +17,11 @@ export function roundsTable(batch: ReloadRecordBatch, page: ReloadWorksheetPage,
   const { fields } = batch.template;
   const headings = element('tr', {}, '<th class="round">Round</th>', ...fields.map(fieldHeading));
   const rows = page.rows.map((row) => {
-    const label = String(roundOnPaper(row));
+    const label = String(roundNumber(row));
+    const written = otherNumberOnSheet(roundNumber(row), row.handwrittenRoundNumber);
+    const onSheet = written && element('small', {}, escapeHtml(`sheet: ${written}`));
     const cells = fields.map((field) => roundCell(field, row, label, fields.length, long));
-    return element('tr', {}, element('td', { class: 'round' }, escapeHtml(label)), ...cells);
+    return element('tr', {}, element('td', { class: 'round' }, label, onSheet), ...cells);
   });
   const none = `<tr><td colspan="${fields.length + 1}">No individual-round rows in this batch.</td></tr>`;
   return (

@@ -88,7 +88,8 @@ const UNTITLED = 'RELOADING WORKSHEET';
 const box = (look: string, ...content: string[]): string => element('div', { class: look }, ...content);
 const label = (text: string): string => element('b', { class: 'label' }, escapeHtml(text));
 
-const header = ({ id, revision, title }: PrintableReloadWorksheet, subtitle: string, payload: string) =>
+/** The caption names the form as the app does, for whoever sorts papers, or chooses the form of a photo whose code can't be read. */
+const header = ({ revision, title }: PrintableReloadWorksheet, subtitle: string, payload: string) =>
   box(
     'header',
     box(
@@ -100,7 +101,7 @@ const header = ({ id, revision, title }: PrintableReloadWorksheet, subtitle: str
     box(
       'code',
       compactTemplateQrSvg(payload),
-      box('code-caption', escapeHtml(`Template ${id} - R${revision}`)),
+      box('code-caption', escapeHtml(`Template ${title || UNTITLED} - R${revision}`)),
     ),
   );
 

@@ -12,7 +12,7 @@ import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { askedAtBatch, chargeNotice, tooMuchNotice } from './batch-notices';
+import { askedAtBatch, chargeNotice, lackAtBatch, tooMuchNotice } from './batch-notices';
 
 test('whoever enters a maximum is warned of more, at the load and at its rounds', () => {
   const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
@@ -61,7 +61,7 @@ test.each(['SMK 140', 'Sierra MatchKing 140'])(
     expect(told()).toEqual(warnings);
     const asked = askedAtBatch(row(), documents.latest());
     expect(asked.map(({ answers }) => answers?.map(({ label }) => label))).toEqual(
-      bullet === 'SMK 140' ? [['IT IS THE SAME BULLET', 'ANOTHER ONE, AND COMPARED']] : [],
+      bullet === 'SMK 140' ? [['IT IS THE SAME BULLET', 'ANOTHER ONE, AND NOT TOO MUCH']] : [],
     );
     documents.update(withConfirmed(asked.map(({ message, words }) => answerTo(message, words))));
     expect(told()[1]).toEqual(bullet === 'SMK 140' ? '' : warnings[1]);
@@ -159,4 +159,19 @@ test('whoever deletes or raises a maximum hears of each batch that it warned of'
   expect(told(load, 46)).toEqual(told(load));
   expect(told(load, 45)).toEqual([]);
   expect(told({ ...load, powder: 'N 150' })).toEqual([]);
+});
+
+test('rounds of whose powder no maximum is known say so, until they are above one', () => {
+  const { documents } = reloadersDocuments([newBatch({ powderChargeGrains: 43.5 })]);
+  const load = {
+    ...documents.latest().loads[0]!,
+    ...{ powder: 'Smyril 8', bullet: 'ELD Match', powderChargeGrains: 43.5 },
+  };
+  documents.update((document) => ({ ...document, loads: [load] }));
+  const told = () => lackAtBatch(findBatchRow(documents.latest(), 'reload-1')!, documents.latest());
+  expect(told()).toBe('');
+  documents.update(withMaximumOfBook({ ...load, powder: 'Isfugl 2' }, 44));
+  expect(told()).toMatch(/^No published maximum is known for Smyril 8 here\./);
+  documents.update(withMaximumOfBook(load, 43));
+  expect(told()).toBe('');
 });

@@ -1,7 +1,12 @@
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copiesIn } from '../../document/join/open-copies';
 import type { LocalData } from '../../document/local-data';
-import { comparedNotice, maximumNotice, uncomparedNotice } from '../../records/charges/charge-doubts';
+import {
+  comparedNotice,
+  lackOfMaximum,
+  maximumNotice,
+  uncomparedNotice,
+} from '../../records/charges/charge-doubts';
 import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
 import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
@@ -64,6 +69,16 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
+/** Whether nothing speaks against its rounds but a maximum of which only its owner knows whether it is theirs. */
+export function isOnlyInDoubt(row: ReloadBatchRow, document: Held): boolean {
+  const { published, similar } = tooMuchFor(row, document).known;
+  return (
+    !isUnknown(row) &&
+    similar?.inDoubt !== undefined &&
+    !(published && isAboveMaximum(heldIn(row).grains, published.mostGrains))
+  );
+}
+
 /** The same for whoever may fire them: what is spent bursts no rifle. */
 export const notToFire = (
   row: ReloadBatchRow,
@@ -114,6 +129,17 @@ export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => 
 /** What its rounds hold more than, though somebody has compared the two, there or at their load. */
 export const comparedAtBatch = rememberedOfBatch((row, document): string =>
   comparedNotice(heldIn(row).grains, knownForRounds(row, document)),
+);
+
+/** That nothing would warn of too much in its rounds, as long as somebody may fire them. */
+export const lackAtBatch = (
+  row: ReloadBatchRow,
+  document: Held & Pick<LocalData, 'chronographSessions'>,
+): string =>
+  areRoundsSpent(row, document) || batchNotice(row, document) !== '' ? '' : lackOfRounds(row, document);
+
+const lackOfRounds = rememberedOfBatch((row, document): string =>
+  lackOfMaximum(heldIn(row).grains, knownForRounds(row, document), document, 'at its load'),
 );
 
 /** What the owner's own measurements say of a batch and its rounds. */

@@ -187,13 +187,15 @@ const withPage = (
 export type RoundPlace = Pick<ReloadRoundRow, 'pageIndex' | 'rowIndex'>;
 export type CellPlace = RoundPlace | null;
 
-/** Counted through the whole batch. */
+/** What a round is called on the screen and on paper: counted through the whole batch, because each sheet may begin with 1. */
 export const roundNumber = ({ pageIndex, rowIndex }: RoundPlace): number =>
   (pageIndex - 1) * RELOAD_WORKSHEET_ROWS_PER_PAGE + rowIndex + 1;
 
-/** What a round is called on paper: as somebody has numbered it, or else by its count. */
-export const roundOnPaper = (row: ReloadRoundRow): string | number =>
-  row.handwrittenRoundNumber?.trim() || roundNumber(row);
+/** What somebody has written on the sheet in place of the number of a round or page; empty where it is the same. */
+export function otherNumberOnSheet(number: number, written: string | null): string {
+  const own = written?.trim() ?? '';
+  return own === String(number) ? '' : own;
+}
 
 export const placeKey = (place: CellPlace, fieldKey: string): string =>
   place ? `${place.pageIndex}.${place.rowIndex} ${fieldKey}` : `batch ${fieldKey}`;

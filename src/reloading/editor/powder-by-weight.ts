@@ -12,7 +12,7 @@ import { isCounted } from '../batch/cell';
 import { greatestCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { manualReloadCellText } from '../batch/manual-entry';
-import { type CellPlace, cellAt, placeKey, roundOnPaper } from './inputs';
+import { type CellPlace, cellAt, placeKey, roundNumber } from './inputs';
 
 // What a finished round weighs tells how much powder is in it, whatever was written down.
 
@@ -92,7 +92,7 @@ const doubtfulRounds = remembered((batch: ReloadRecordBatch) => {
     const byWeight = apartIn(rounds, 'weight', CASES_OF_ROUND * median(rounds.map(({ weight }) => weight)));
     return rounds.flatMap((round): DoubtfulRound | [] => {
       const { place, content, charge } = round;
-      const name = place ? `round ${roundOnPaper(place)}` : 'these rounds';
+      const name = place ? `round ${roundNumber(place)}` : 'these rounds';
       if (!charge) return [];
       if (!content) {
         const fact = `${capitalized(name)} ${moreText(byWeight.more)}, and cases of one lot hardly differ so much.`;

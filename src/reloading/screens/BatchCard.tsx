@@ -8,7 +8,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { loadSince } from '../batch/load-since';
 import { otherBulletText } from '../batch/loaded-with';
 import { batchCardTexts, batchName } from '../book/card-texts';
-import { comparedAtBatch } from '../editor/batch-notices';
+import { comparedAtBatch, lackAtBatch } from '../editor/batch-notices';
 import { createReloading } from '../reloading';
 import type { ItemActions } from './item-actions';
 import { MaximumNotice } from './MaximumNotice';
@@ -35,7 +35,8 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
         ),
   );
   const compared = useDocument((document) => comparedAtBatch(row, document));
-  const told = [compared, notes].filter(Boolean);
+  const lack = useDocument((document) => lackAtBatch(row, document));
+  const told = [compared, lack, notes].filter(Boolean);
   return (
     <View style={cardStyles.recordCard} testID={`reload-batch-${row.id}`}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>

@@ -10,6 +10,7 @@ import type { PixelPoint, PlanePoint } from './homography';
 import { missingOnPhoto, type OpenReview, reviewResult } from './open-review';
 import { isMistake, type PhotosAndShots, shotText } from './photo-tie';
 import { placesOnSheet } from './sheet-places';
+import { codeOnPaper } from './swapped-sheet';
 
 type Marked = Pick<OpenReview, 'draft' | 'original'>;
 
@@ -125,17 +126,20 @@ const SAME_HOLE_MM = 3;
 /** A sheet may be shot in several groups, and be photographed after each: only the holes tell whether this one is new. */
 function measuredBeforeQuestion(
   { targetPhotoWorkspace, calibration }: PhotosAndShots,
-  { draft, original: { target }, shot }: OpenReview,
+  { draft, original, shot }: OpenReview,
 ): Question | null {
+  const { target } = original;
   const holes = placesOnSheet(target, draft)?.holes ?? [];
   const isMeasuredBy = ({ annotations }: TargetPhotoEvidence) => {
     const known = placesOnSheet(target, annotations)?.holes ?? [];
     const again = holes.filter((hole) => known.some((place) => distance(place, hole) < SAME_HOLE_MM));
     return again.length > 0 && 2 * again.length >= holes.length;
   };
-  const measured = targetPhotoWorkspace.evidenceRecords.filter(
-    (evidence) => evidence.targetId === target.targetId && isMeasuredBy(evidence),
-  );
+  const { evidenceRecords, originals } = targetPhotoWorkspace;
+  const onPaper = originals.filter((photo) => codeOnPaper(photo) === codeOnPaper(original));
+  const isOfSheet = ({ targetId, photoId }: TargetPhotoEvidence) =>
+    targetId === target.targetId || onPaper.some(({ id }) => id === photoId);
+  const measured = evidenceRecords.filter((evidence) => isOfSheet(evidence) && isMeasuredBy(evidence));
   const other = calibration.shotEvents.findLast(
     ({ id }) =>
       id !== shot.id &&

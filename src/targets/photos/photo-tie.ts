@@ -98,7 +98,7 @@ export const UNNAMED_SHEET =
 
 /** What was noted of the chosen shot. */
 export const notedSheet = ({ shotTargetId }: PendingPhotoCapture): string =>
-  shotTargetId ? `was fired at ${shotTargetId}` : 'was recorded without a sheet';
+  shotTargetId ? `was recorded with sheet ${shotTargetId}` : 'was recorded without a sheet';
 
 /** Said when no shot at the sheet on the photo waits. */
 export const noShotText = (photo: PendingPhotoCapture, { targetId }: TargetLink): string =>
@@ -119,9 +119,7 @@ export function otherSheetQuestion(
   const saysM = printedLink(document, targetId)?.printedForM;
   const facts = [
     `The photo shows sheet ${targetId}, and ${shotTargetId || 'no sheet'} was noted for ${shotText(shot)}.`,
-    other
-      ? `That sheet also has the holes of ${shotText(other)}.`
-      : `No other shot was noted at ${targetId}.`,
+    other ? `${targetId} was noted for ${shotText(other)}.` : `No other shot was noted at ${targetId}.`,
     saysM !== undefined && !isNearlyAt(shot.target.distanceM, saysM) && `The paper says ${saysM} m.`,
   ];
   return {
@@ -138,20 +136,33 @@ export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Q
   confirm: 'YES, IT DOES',
 });
 
-/** Asked of each shot that a photo of the sheet may be of, when the chosen one isn't the only one. */
+/**
+ * Asked of each shot that a photo of the sheet may be of, when the chosen one isn't the only one. `others` come after a no: with the chosen
+ * one among them, two sheets may have hung in each other's place.
+ */
 export function shotQuestion(
   photo: PendingPhotoCapture,
   { targetId }: TargetLink,
   shot: PhotographedShot,
+  others: readonly PhotographedShot[],
 ): Notice {
-  const isOtherSheet = photo.shotTargetId !== targetId;
-  const reason = isOtherSheet
-    ? `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}.`
-    : `Several shots at sheet ${targetId} wait for their result.`;
-  return {
-    title: isOtherSheet ? 'This is another sheet' : 'Which shot does this photo show?',
-    message: `${reason}\n\nIs it the photo of ${shotText(shot)}?`,
-  };
+  const isIt = `Is it the photo of ${shotText(shot)}?`;
+  const isChosen = ({ id }: PhotographedShot) => id === photo.shotEventId;
+  if (photo.shotTargetId === targetId) {
+    return {
+      title: 'Which shot does this photo show?',
+      message: `Several shots at sheet ${targetId} wait for their result.\n\n${isIt}`,
+    };
+  }
+  const known = `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}.`;
+  if (isChosen(shot)) {
+    const hung = photo.shotTargetId && ` Then ${targetId} hung in the place of ${photo.shotTargetId}.`;
+    return { title: 'Is it the shot that you chose?', message: `${known}\n\n${isIt}${hung}` };
+  }
+  const wayOn = others.some(isChosen)
+    ? 'If it is that of the shot that you chose, press NO, ANOTHER SHOT.'
+    : 'If it is that of the shot that you chose, press CANCEL, measure the holes with a ruler and enter them under Pending results. Then press DELETE THIS PHOTO.';
+  return { title: 'This is another sheet', message: `${known}\n\n${isIt} ${wayOn}` };
 }
 
 /** Whether something was measured on a photo, or is being. */

@@ -11,13 +11,15 @@ export interface ResolvedSheet {
   target: TargetLink;
   targetResolution: TargetResolution;
   at: string;
+  /** Where the paper shows another code than that of its sheet. */
+  codeOnPaper?: string;
 }
 
 /** The workspace with a kept photo, now that its sheet is known, and with a review of it. */
 export function withResolvedPhoto(
   workspace: TargetPhotoWorkspace,
   photo: PendingPhotoCapture,
-  { target, targetResolution, at }: ResolvedSheet,
+  { target, targetResolution, at, codeOnPaper = target.qrPayload }: ResolvedSheet,
 ): TargetPhotoWorkspace {
   const { id, uri, sha256, width, height, capturedAt, shotEventId, shotTargetId, code, codePlace } = photo;
   const original = createTargetPhotoOriginal({
@@ -31,7 +33,7 @@ export function withResolvedPhoto(
     target,
     targetResolution,
     shotEventLinks: [{ shotEventId, targetId: shotTargetId }],
-    codePlace: code === target.qrPayload ? codePlace : undefined,
+    codePlace: code === codeOnPaper ? codePlace : undefined,
   });
   return withNewReview(
     {

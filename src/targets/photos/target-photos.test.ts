@@ -8,12 +8,16 @@ import { roundTo } from '../../shared/numbers';
 import { sha256Bytes } from '../../shared/sha256';
 import { signedInApp } from '../../testing/signed-in-app';
 import { createTargets } from '../targets';
+import { questionsBeforeSave } from './before-save';
+import { openReview } from './open-review';
 import { otherHolesText } from './photo-tie';
 import { withPrintedTargets } from './printed-targets';
+import { otherPaperText } from './swapped-sheet';
 import { createTargetPhotoTargetLink, targetPhotoTargetLinkKey } from './target-link';
 import { createTargetPhotos } from './target-photos';
 import { REVIEW_STEPS } from './testing/photographed-sheet';
 import { mergeTargetPhotoWorkspaceStates } from './workspace/merge';
+import { normalizeTargetPhotoWorkspaceState } from './workspace/restore';
 
 const BYTES = new Uint8Array([255, 216, 255]);
 const PICKED: PickedPhoto = {
@@ -234,6 +238,58 @@ test('a photo of another sheet than was noted takes its shot along, once its own
   const anew = document().calibration.shotEvents.at(-1)!;
   expect(anew).toMatchObject({ targetId: shown.targetId, usedAt: shot.usedAt });
   expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [anew.id] }]);
+});
+
+test('two sheets of a plan that hung in each other’s place give each shot its own holes', async () => {
+  const { photos, capture, core, document, platform, answer, shown } = atTheTarget();
+  const shooter = createShooter();
+  shooter.startDay();
+  const shots = [shooter.fire(300), shooter.fire(400)] as const;
+  const [sheet300, sheet400] = shots.map(({ targetId }) =>
+    createTargetPhotoTargetLink({ targetId, mode: 'trajectory-validation', paperSize: 'a4' }),
+  );
+  core.documents.update((now) => ({
+    ...withPrintedTargets(now, [sheet300!, sheet400!]),
+    calibration: shooter.ledger,
+  }));
+  const measure = async (
+    photographed: (typeof shots)[number],
+    paper: typeof sheet300,
+    answers: readonly string[],
+  ) => {
+    platform.codeScanner.readCodes = async () => [paper!.qrPayload];
+    await capture(photographed);
+    const isResolved = photos.resolveQr('', core.subject(createCalibration).noteAtSheet);
+    for (const label of answers) await answer(label);
+    expect(await isResolved).toBe(true);
+    for (const step of REVIEW_STEPS) photos.review(step);
+  };
+  const save = () => photos.finalize('calibration_candidate', 'high', withMeasuredResult);
+
+  await measure(shots[1], sheet300, ['NO, ANOTHER SHOT', 'YES, LINK IT THERE']);
+  expect(save()).toBe(true);
+  // The same paper once more, for the shot that it was planned for.
+  await measure(shots[0], sheet300, ['YES, BOTH']);
+  const again = openReview(document(), '')!;
+  expect(questionsBeforeSave(document(), again, null)).toMatchObject([{ title: 'Is this another group?' }]);
+  photos.deleteReview();
+  await answer('DELETE REVIEW');
+
+  await measure(shots[0], sheet400, ['IT WAS THIS SHEET', 'YES, BOTH']);
+  expect(save()).toBe(true);
+  expect(shown).toEqual([]);
+  const { calibration, targetPhotoWorkspace } = document();
+  expect(calibration.dopeObservations.map(({ shotEventId }) => shotEventId)).toEqual([
+    shots[1].id,
+    shots[0].id,
+  ]);
+  const onNextStart = normalizeTargetPhotoWorkspaceState(JSON.parse(JSON.stringify(targetPhotoWorkspace)));
+  expect(onNextStart).toEqual(targetPhotoWorkspace);
+  expect(onNextStart.originals.map(otherPaperText)).toEqual([
+    expect.stringContaining(`is ${sheet300!.targetId}.`),
+    '', // Of the review that was deleted.
+    expect.stringContaining(`is ${sheet400!.targetId}.`),
+  ]);
 });
 
 test('a photo finds the sheet of a shot for which none was noted', async () => {

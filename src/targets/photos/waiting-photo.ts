@@ -32,6 +32,7 @@ import {
   resolveTargetQrPayload,
 } from './qr-resolution';
 import type { ResolvedSheet } from './resolve-photo';
+import { inPlaceOf } from './swapped-sheet';
 import {
   createTargetPhotoTargetLink,
   TARGET_REFERENCE,
@@ -66,6 +67,12 @@ const DISCARD_PHOTO: Question = {
 export function keptPhoto(unsaved: Pick<UnsavedForms, 'read'>): PendingPhotoCapture | null {
   const photo = unsaved.read(FORM);
   return membersOf(photo).id ? (photo as PendingPhotoCapture) : null;
+}
+
+/** A photo that is known by now, with the sheet by which its shot is measured. */
+interface TiedPhoto {
+  photo: PendingPhotoCapture;
+  sheet: ResolvedSheet;
 }
 
 interface WaitingPhotoPorts {
@@ -122,7 +129,7 @@ export function createWaitingPhoto(
       const cancel = () => answer(null);
       const goOn = () => answer(askWhichShot(photo, target, others));
       dialogs.show({
-        ...shotQuestion(photo, target, shot!),
+        ...shotQuestion(photo, target, shot!, others),
         dismissable: true,
         onDismiss: cancel,
         buttons: [
@@ -135,40 +142,58 @@ export function createWaitingPhoto(
       });
     });
 
-  /** The photo with the shot at this sheet that it shows: the chosen one, unless others may be meant. */
-  async function withItsShot(
-    target: TargetLink,
+  /** The photo as that of this shot, which was noted at the sheet on it. */
+  function withShot(photo: PendingPhotoCapture, sheet: ResolvedSheet, shotEventId: string): TiedPhoto {
+    const linked = { ...photo, shotEventId, shotTargetId: sheet.target.targetId };
+    wait(linked);
+    return { photo: linked, sheet };
+  }
+
+  /** How the chosen shot goes with a sheet that wasn't noted for it; null where its photo can't measure it. */
+  function wayToChosen(
+    photo: PendingPhotoCapture,
+    sheet: ResolvedSheet,
     noteAtSheet: PhotoResults['noteAtSheet'],
-  ): Promise<PendingPhotoCapture | null> {
+  ): (() => TiedPhoto | null) | null {
+    const note = noteAtSheet?.(photo.shotEventId, sheet.target);
+    if (note) {
+      return () => {
+        const notedId = note();
+        return notedId ? withShot(photo, sheet, notedId) : null;
+      };
+    }
+    const swapped = inPlaceOf(sheetOf({ targetId: photo.shotTargetId }), sheet);
+    return swapped && (() => ({ photo, sheet: swapped }));
+  }
+
+  /** The photo with the shot that it shows: the chosen one, unless others may be meant. */
+  async function withItsShot(
+    sheet: ResolvedSheet,
+    noteAtSheet: PhotoResults['noteAtSheet'],
+  ): Promise<TiedPhoto | null> {
     const { pending } = desk.getState();
     if (!pending) return null;
+    const { target } = sheet;
     const document = documents.latest();
     const shots = shotsAtSheet(document, pending, target.targetId);
     const isChosen = ({ id }: Pick<PhotographedShot, 'id'>) => id === pending.shotEventId;
-    const goesWith = (shotEventId: string) => {
-      const linked = { ...pending, shotEventId, shotTargetId: target.targetId };
-      wait(linked);
-      return linked;
-    };
-    if (shots.length === 1 && isChosen(shots[0]!)) return pending;
-    const note = shots.some(isChosen) ? null : noteAtSheet?.(pending.shotEventId, target);
+    if (shots.length === 1 && isChosen(shots[0]!)) return { photo: pending, sheet };
+    const tieChosen = shots.some(isChosen) ? null : wayToChosen(pending, sheet, noteAtSheet);
     if (shots.length === 0) {
-      if (!note) refuse('Target resolution failed', noShotText(pending, target));
-      const isNoted = note && (await agreed(otherSheetQuestion(document, pending, target)));
-      const notedId = isNoted ? note() : null;
-      return notedId ? goesWith(notedId) : null;
+      if (!tieChosen) refuse('Target resolution failed', noShotText(pending, target));
+      return tieChosen && (await agreed(otherSheetQuestion(document, pending, target))) ? tieChosen() : null;
     }
-    const chosen = note ? document.calibration.shotEvents.filter(isChosen) : [];
+    const chosen = tieChosen ? document.calibration.shotEvents.filter(isChosen) : [];
     const shot = await askWhichShot(pending, target, [...shots, ...chosen]);
     if (!shot || desk.getState().pending !== pending) return null;
-    const shotId = note && isChosen(shot) ? note() : shot.id;
-    return shotId ? goesWith(shotId) : null;
+    return tieChosen && isChosen(shot) ? tieChosen() : withShot(pending, sheet, shot.id);
   }
 
   /** Ties the photo to this sheet, and to its shot. */
-  async function tie(sheet: ResolvedSheet, noteAtSheet: PhotoResults['noteAtSheet']): Promise<boolean> {
-    const photo = await withItsShot(sheet.target, noteAtSheet);
-    if (!photo) return false;
+  async function tie(resolved: ResolvedSheet, noteAtSheet: PhotoResults['noteAtSheet']): Promise<boolean> {
+    const tied = await withItsShot(resolved, noteAtSheet);
+    if (!tied) return false;
+    const { photo, sheet } = tied;
     const twice = secondShotQuestion(documents.latest(), photo);
     if ((twice && !(await agreed(twice))) || !beginReview(photo, sheet)) return false;
     wait(null);

@@ -57,6 +57,7 @@ test('a sheet of other shots, of a plan, or for something else is none that some
   const { noted, shown, shooter, shot, document } = mixUp();
   const may = (sheet: TargetLink) => mayHaveGoneAt(document([noted, sheet]), shot.id, sheet);
   expect(may(printed({ mode: 'scope-tracking' }))).toBe(false);
+  expect(may(printed({ mode: 'trajectory-validation' }))).toBe(true);
   expect(may(printed({ printedForM: 300 }))).toBe(false);
   expect(may(printed({ printedForM: undefined }))).toBe(true);
   // Both say 100 m, and its owner has said that the shot went to 300 m.

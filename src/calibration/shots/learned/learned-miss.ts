@@ -18,8 +18,9 @@ import { zeroedAt, zeroedSidewaysAt, zeroSaidAt } from '../zero/last-zeroed';
 import { ownZeroOf } from '../zero/own-zero';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { missOfPowder, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
+import { missOfOtherAir, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
+import { withRoundThen } from './same-round';
 import { withSentResults } from './sent-results';
 import { sidewaysMiss } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor } from './told-miss';
@@ -126,17 +127,16 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     return { ...told, quiet: quietMissOf(ofFormerZero, solution, { turned }) };
   }
   const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
-  return { ...told, quiet: lastGroup ? missOfPowder(lastGroup, solution, missingRad) : null };
+  return { ...told, quiet: lastGroup ? missOfOtherAir(lastGroup, solution, missingRad) : null };
 }
 
 const judgedOnce = (areSessionsRead: boolean) =>
   rememberedBeside<LocalData, BallisticSolution, JudgedMisses>(LEARNED_FROM, (document, solution) => {
     const { learned, quiet, unseenWind } = judged(document, solution, areSessionsRead);
-    return {
-      learned: learned.map((miss) => withAirThen(miss, solution)),
-      quiet: quiet && withAirThen(quiet, solution),
-      unseenWind,
-    };
+    const load = document.loads.find(({ id }) => id === solution.loadId);
+    const withThen = <Result extends ShotResult>(result: Result) =>
+      withRoundThen(withAirThen(result, solution), load);
+    return { learned: learned.map(withThen), quiet: quiet && withThen(quiet), unseenWind };
   });
 
 const isG7InDoubt = (

@@ -171,9 +171,9 @@ test('a hit of a warm day is no small difference from the clicks of a freezing o
   );
 });
 
-test('groups that hit low whether a pressure of that day was a slip or not are told, though nobody knows how far', () => {
+test('groups of a warm valley and of freezing mountains on one day ask for what each air needs', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-02T10:00:00.000Z') });
   const pressureAt = (temperatureC: number) => (temperatureC === -8 ? 854 : 985);
   const at = shotAt([25, -8], [600, 800], { faster: 3, measuredAtC: 25, pressureAt, now: nowIso });
-  expect(at(-5, 800).miss).toMatchObject({ neededClicks: null, side: 'low' });
+  for (const temperatureC of [-8, -5, 5, 25]) expect(at(temperatureC, 800).offClicks).toBeLessThan(1);
 });

@@ -24,12 +24,42 @@ test('a shot is held against the clicks that it was asked for, with its load’s
   const { elevationClicks, windClicks } = fired.solution;
   const dial = { elevationDial: `${elevationClicks - 1}`, windDial: `-${windClicks}`, usedAt: shooter.now() };
   shooter.take(fireSolution(shooter.ledger, { ...fired, ...dial }));
-  shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { ...entered, impactVertical: '-12' });
+  shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, {
+    ...entered,
+    impactVertical: '-11.4',
+    shotCount: '3',
+  });
 
   const whyNow = (now: object) => {
     Object.assign(conditions, now);
     return quietMiss({ ...record(), zeroings }, shooter.calculate(500).solution)?.why;
   };
   expect(whyNow({ windFromClock: 3, windSpeedKmh: 14, temperatureC: 8 })).toMatch(/^Cold powder is slower/);
-  expect(whyNow({ temperatureC: 4 })).toMatch(/^Today’s crosswind sends bullets higher/);
+  expect(whyNow({ temperatureC: 7 })).toMatch(/^Today’s crosswind sends bullets higher/);
 });
+
+test.each([
+  ['hit high', 0, '+24'],
+  ['hit with fewer clicks than calculated', 4, '0'],
+])(
+  'a group that %s says why it asks for nothing in the mountains, unless that is on another day',
+  (_, fewer, impactVertical) => {
+    const conditions = { windSpeedKmh: 0, pressureHpa: 1013 };
+    const shooter = createShooter({ conditions });
+    const fired = { ...shooter.calculate(800), staleReasons: [], currentTargetId: 'QNT-000000000000' };
+    const dial = { elevationDial: `${fired.solution.elevationClicks - fewer}`, windDial: '0' };
+    shooter.take(fireSolution(shooter.ledger, { ...fired, ...dial, usedAt: shooter.now() }));
+    shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical, shotCount: '5' });
+    const calculatedAt = shooter.now();
+    conditions.pressureHpa = 900;
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+    };
+    for (const distanceM of [800, 600]) {
+      const { solution } = shooter.calculate(distanceM);
+      expect(quietMiss(document, { ...solution, calculatedAt })?.why).toMatch(/^That pressure may have been/);
+      expect(quietMiss(document, solution)).toBeNull();
+    }
+  },
+);

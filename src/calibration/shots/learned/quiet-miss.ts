@@ -14,6 +14,7 @@ import { centredByText, fewShotsText, wasCentred, zeroThenText } from '../result
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
+import { isPressureOpen } from './result-by-now';
 import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -51,7 +52,7 @@ export function quietMissOf(
     return why && missesNow(result) ? { ...result, why } : null;
   }
   const why = wasCentred(result, true)
-    ? otherClicksText(result, solution)
+    ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
   const isWindWrong =
     windText(result) !== '' &&
@@ -69,24 +70,34 @@ const missesNow = (result: ShotResult): boolean =>
 export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
 
-/** A group of another distance that asks for nothing only because its powder was warmer or colder; null for any other. */
-export function missOfPowder(
+/** A group of another distance that asks for nothing only because of the air that it was shot in; null for any other. */
+export function missOfOtherAir(
   result: ShotResult,
   solution: BallisticSolution,
   missingRad: Angles,
 ): QuietMiss | null {
-  const why = heightText(result, solution, missingRad);
-  const isOfPowder = Object.values<string>(OF_POWDER).includes(why) && hasSameZero(result.shot, solution);
-  return isOfPowder ? { ...result, why } : null;
+  const textOf = wasCentred(result, true) ? airOfHitText : heightText;
+  const why = textOf(result, solution, missingRad);
+  const isOfAir = Object.values<string>(OF_AIR).includes(why);
+  return isOfAir && hasSameZero(result.shot, solution) ? { ...result, why } : null;
 }
 
-function otherClicksText(result: ShotResult, solution: BallisticSolution) {
+/** Whoever hit with other clicks than the calculated ones has shown a miss of these: why it asks for nothing, if that is its air. */
+function airOfHitText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
+  const centredRad = result.observation.observedCorrection!.elevation.radians - missingRad.elevation;
+  const missedRad = missedInAnyWind(result.shot, centredRad);
+  return Math.abs(missedRad) < leastMissRad() ? '' : otherAirText(result, solution, missedRad);
+}
+
+function otherClicksText(result: ShotResult, solution: BallisticSolution, missingRad: Angles) {
   const { shot, observation } = result;
   const { distanceM, elevationClicks } = solution;
   const right = Math.round(observation.observedCorrection?.elevation.clicks ?? elevationClicks);
   // Other distances have other clicks anyway.
   const isThere = Math.abs(shot.target.distanceM - distanceM) < 1;
   if (!isThere || right === elevationClicks) return '';
+  const ofAir = airOfHitText(result, solution, missingRad);
+  if (ofAir) return ofAir;
   const { isWarmthOther, isPressureOther } = withAirThen(result, solution);
   return isWarmthOther || isPressureOther
     ? 'The air of now asks for other clicks.'
@@ -108,10 +119,20 @@ function warmthOf({ shot }: ShotResult, solution: BallisticSolution): '' | 'warm
   return then.warmerC > 0 ? 'warm' : 'cold';
 }
 
-const OF_POWDER = {
+const OF_AIR = {
   warm: 'Warm powder is faster, and shoots higher: today, that asks for no other clicks.',
   cold: 'Cold powder is slower, and shoots lower: today, that asks for no other clicks.',
+  seaLevel: 'That pressure may have been the one for sea level: today, it asks for no other clicks.',
 } as const;
+
+/** What its air, being another one, may have done of such a miss; empty where that explains nothing. */
+function otherAirText(result: ShotResult, solution: BallisticSolution, missedRad: number): string {
+  const isOfSeaLevel =
+    missedRad < 0 && isPressureOpen(solution, result.shot) && withAirThen(result, solution).isPressureOther;
+  if (isOfSeaLevel) return OF_AIR.seaLevel;
+  const warmth = warmthOf(result, solution);
+  return warmth && warmth === (missedRad < 0 ? 'warm' : 'cold') ? OF_AIR[warmth] : '';
+}
 
 /** What went beside as its dial had it go, other clicks being asked for, is no miss; empty for any other. */
 function solvedText(result: ShotResult, missingRad: Angles): string {
@@ -155,8 +176,8 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     const isOfWind = Math.abs(centredRad - elevationInWindOf(result.shot)) >= leastMissRad();
     return isOfWind ? 'The wind of that day may have done it.' : SO_LITTLE;
   }
-  const warmth = warmthOf(result, solution);
-  if (warmth && warmth === (missedRad < 0 ? 'warm' : 'cold')) return OF_POWDER[warmth];
+  const ofAir = otherAirText(result, solution, missedRad);
+  if (ofAir) return ofAir;
   const [now, then] = [unsolvedNow(solution, result.shot), unsolvedThen(solution, result.shot)];
   const isOfOtherWind = isOtherWind(solution, now, then) && missedRad * (now.liftRad - then.liftRad) > 0;
   return isOfOtherWind

@@ -273,8 +273,8 @@ export interface Reckoned {
   oddness: number;
   /** By each of the likeliest ways in which the results may have come about. */
   likely: readonly Between[];
-  /** What the load surely misses where each group was shot, by all of them together, in the air of then as in that of now; otherwise 0. */
-  sureRads: readonly number[];
+  /** What the load misses where each group was shot, by all of them together. */
+  shown: readonly ShownMiss[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
@@ -283,6 +283,24 @@ export interface Reckoned {
   left: number;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
   warmerC: number;
+}
+
+export interface ShownMiss {
+  /** In the air of then as in that of now; otherwise 0. */
+  rad: number;
+  /** No chance explains it. */
+  isSure: boolean;
+}
+
+const NOTHING_SHOWN = { rad: 0, isSure: false, held: 0 };
+
+const surenessOf = ({ missedRad, openRad }: Known): number =>
+  Math.abs(missedRad) / (SURE_DEVIATIONS * openRad);
+
+/** `held`: how much of it asks for clicks. The more of it the air of now may take away, the less that is: none of it goes at once. */
+function shownMiss(then: Known, now: Known): ShownMiss & { held: number } {
+  const rad = leastOf([then.missedRad, now.missedRad]);
+  return { rad, isSure: surenessOf(then) > 1, held: Math.min(1, surenessOf(then), surenessOf(now)) };
 }
 
 /** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
@@ -341,11 +359,9 @@ export function reckonedMiss(
   const { belief, tells } = likely[0];
   const knownAt = knownBy(likely[0], now.groups);
   const { missedRad } = knownAt(there, withShownPowder(belief));
-  /** What no chance explains of it. Of a group from a former zero, only what its flight missed by goes on. */
-  const sureRad = (place: Place, isOfNow: boolean): number => {
-    const known = isOfNow ? knownAt(place) : knownAt(place, withFormerZero(belief, 0), true);
-    return Math.abs(known.missedRad) > SURE_DEVIATIONS * known.openRad ? known.missedRad : 0;
-  };
+  /** Of a group from a former zero, only what its flight missed by goes on. */
+  const missedAt = (place: Place, isOfNow: boolean): Known =>
+    isOfNow ? knownAt(place) : knownAt(place, withFormerZero(belief, 0), true);
   const inAirOfNow = (group: SeenMiss): SeenMiss => ({
     ...group,
     liftRad: there.liftRad,
@@ -357,16 +373,21 @@ export function reckonedMiss(
     const share = knownAt(inAirOfNow(group)).missedRad / missedRad;
     return share > 1 ? 1 / share : 1;
   };
-  const isTelling = (index: number) => tells[index] === (index < now.groups.length ? 'now' : 'former');
+  const shown = [now, ...formerZeros]
+    .flatMap(({ groups }) => groups)
+    .map((group, index) => {
+      const isOfNow = index < now.groups.length;
+      if (tells[index] !== (isOfNow ? 'now' : 'former')) return NOTHING_SHOWN;
+      return shownMiss(missedAt(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
+    });
+  const held = Math.max(0, ...shown.map((miss) => (miss.rad * missedRad > 0 ? miss.held : 0)));
   return {
     oddness: likely[0].oddness,
-    likely: likely.map((account) => likelyMiss(account, now.groups, there)),
-    sureRads: [now, ...formerZeros]
-      .flatMap(({ groups }) => groups)
-      .map((group, index) => {
-        if (!isTelling(index)) return 0;
-        return leastOf([group, inAirOfNow(group)].map((place) => sureRad(place, index < now.groups.length)));
-      }),
+    likely: likely.map((account) => {
+      const [least, most] = likelyMiss(account, now.groups, there);
+      return [held * least, held * most];
+    }),
+    shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     left: Math.min(1, ...tellsOfNow.map(leftOf)),

@@ -70,20 +70,35 @@ export function reckonedWays(
     return { way, ...reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt) };
   });
   // A slip in the pressure, or a former velocity, is believed only where it explains all results about as well.
-  const leastOdd = Math.min(...allWays.map(({ oddness }) => oddness));
-  const ways = allWays.filter(({ oddness }) => oddness <= leastOdd + HARDLY_ODDER);
+  const leastOdd = allWays.reduce((least, each) => (each.oddness < least.oddness ? each : least));
+  const ways = allWays.flatMap((each) => {
+    const believed = 2 - (each.oddness - leastOdd.oddness) / HARDLY_ODDER;
+    if (believed >= 1) return [each];
+    return believed > 0 ? [{ ...each, ...between(leastOdd, each, believed) }] : [];
+  });
   const inOrder = zeros.flatMap(({ shot }) => shot);
   return {
     ways,
     isOfWind: (result) => !isOtherWind(solution, airThen(result), air),
-    sureRadOf: (result) =>
-      leastOf(
-        ways.map(({ sureRads, way }) =>
-          inWay(way, result).isSettled ? 0 : sureRads[inOrder.indexOf(result)]!,
-        ),
-      ),
+    sureRadOf: (result) => {
+      const index = inOrder.indexOf(result);
+      const isSettled = ways.some(({ way }) => inWay(way, result).isSettled);
+      return isSettled || !ways[0]!.shown[index]!.isSure
+        ? 0
+        : leastOf(ways.map(({ shown }) => shown[index]!.rad));
+    },
     lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
     areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
+  };
+}
+
+/** What is hardly believed any more differs the less: from one air to the next, no way to read results comes or goes at once. */
+function between(one: Reckoned, other: Reckoned, share: number): Pick<Reckoned, 'likely' | 'shown'> {
+  const mixed = (oneRad: number, otherRad: number) => oneRad + share * (otherRad - oneRad);
+  const ends = [Math.min, Math.max].map((endOf, end) => endOf(...one.likely.map((each) => each[end]!)));
+  return {
+    likely: other.likely.map(([least, most]) => [mixed(ends[0]!, least), mixed(ends[1]!, most)]),
+    shown: other.shown.map((miss, index) => ({ ...miss, rad: mixed(one.shown[index]!.rad, miss.rad) })),
   };
 }
 

@@ -152,7 +152,7 @@ test('a load that was changed since is judged by what its new clicks would have 
   expect(missAt(500)).toBeNull();
   edit({ bcG7: 0.2 });
   expect(missAt(500)).toMatchObject({ isLarge: true, side: 'high' });
-  edit({ powderChargeGrains: 42 });
+  edit({ powderChargeGrains: 43 });
   expect(missAt(500)).toBeNull();
 });
 
@@ -170,7 +170,9 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   // It makes the miss larger, or the load is slower in the cold: then it may be either.
   edit({ muzzleVelocityFps: 2580 });
   expect(told()).toMatch(/45 UP hit 20 cm high at 500 m\. 40 UP would centre such a group now\.$/);
-  expect(told({ temperatureC: 0 })).toMatch(/all your results together ask for \d+ to \d+ UP\.$/);
+  expect(told({ temperatureC: 0 })).toMatch(
+    /45 UP hit 20 cm high at 500 m\. 41 to 43 UP would centre such a group now\.$/,
+  );
 
   // What the calibration has learnt from is no miss because the load is faster in the heat.
   const calibrated = createShooter();

@@ -144,7 +144,9 @@ function missTold(
   const nearest = nearestTo(distanceM, told);
   const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
   const left = isFarthest && ofNow.includes(nearest) ? Math.min(...ways.map((way) => way.left)) : 0;
-  const waysTold = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
+  const waysOfRound = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
+  const held = Math.max(...missed.map((result) => result.held));
+  const waysTold = waysOfRound.map((missedRads) => missedRads.map((rad) => held * rad));
   const isAlone = results.filter(isFarther).length < 2;
   const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
@@ -192,10 +194,10 @@ const SURER = 3;
 function noLess(waysMissed: WaysMissed, seenRad: number, left: number): WaysMissed {
   const side = Math.sign(seenRad);
   const leftRad = Math.abs(seenRad) * left;
-  const isLarge = Math.abs(seenRad) >= LARGE_MISS_MOA * RADIANS_PER_MOA;
+  const largerRad = Math.max(0, Math.abs(seenRad) - LARGE_MISS_MOA * RADIANS_PER_MOA);
   return waysMissed.map((missedRads) => {
     const leastRad = Math.min(...missedRads.map((rad) => side * rad));
-    const sureRad = isLarge ? leftRad : Math.min(leftRad, SURER * leastRad);
+    const sureRad = Math.min(leftRad, SURER * (largerRad + leastRad));
     return missedRads.map((rad) => side * Math.max(side * rad, sureRad));
   });
 }

@@ -1,6 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
+import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/sea-level';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
@@ -9,7 +10,6 @@ import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { LARGE_MISS_MOA } from './told-miss';
 import { unsolvedThen } from './unsolved-air';
 
 /** What a result says of rifle and load as they are now. */
@@ -35,9 +35,8 @@ export function readingsOf(
 ): Reading[] | null {
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
-  const readings: Reading[][] = [];
+  const readings: Reading[] = [];
   for (const muzzleVelocityFps of velocitiesFps) {
-    const ofVelocity: Reading[] = [];
     // A former velocity was that of its day.
     const isOfNow = muzzleVelocityFps === solution.inputs.muzzleVelocityFps;
     const warmerC = isOfNow ? unsolvedThen(solution, shot).warmerC : 0;
@@ -46,15 +45,10 @@ export function readingsOf(
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
-      ofVelocity.push({ askedRad, missedRad, isSettled, warmerC });
+      readings.push({ askedRad, missedRad, isSettled, warmerC });
     }
-    readings.push(ofVelocity);
   }
-  // Where one of them explains the shot, one that doesn't was none of that day.
-  const explaining = readings.filter((ofVelocity) =>
-    ofVelocity.some(({ missedRad }) => Math.abs(missedRad) < LARGE_MISS_MOA * RADIANS_PER_MOA),
-  );
-  return (explaining.length > 0 ? explaining : readings).flat();
+  return readings;
 }
 
 /**
@@ -76,16 +70,22 @@ export function askedThen(
   }
 }
 
-/** No weather changes so fast: within a day, so much was a slip, unless somebody has driven up a mountain. */
-const PRESSURE_LEAP_HPA = 30;
-
+/** If it was that of sea level, the one of now is right but for the weather: so nothing changes at once where the doubt begins. */
 function possibleAirs(solution: BallisticSolution, shot: UsedSolutionShotEvent): Environment[] {
   const now = solution.inputs.environment;
   const then = conditionsThen(shot.snapshot, now);
-  const isLeap =
-    Math.abs(then.pressureHpa - now.pressureHpa) > PRESSURE_LEAP_HPA &&
-    dayText(firedAt(shot)) === dayText(solution.calculatedAt);
-  return isLeap ? [then, { ...then, pressureHpa: now.pressureHpa }] : [then];
+  return isPressureOpen(solution, shot)
+    ? [then, { ...then, pressureHpa: now.pressureHpa + WEATHER_HPA }]
+    : [then];
+}
+
+/** Whether the pressure of a shot may have been that of sea level, and is corrected by now. */
+export function isPressureOpen({ inputs, calculatedAt }: BallisticSolution, shot: UsedSolutionShotEvent) {
+  const { pressureHpa } = conditionsThen(shot.snapshot, inputs.environment);
+  return (
+    mayBeForSeaLevel(pressureHpa, inputs.environment.pressureHpa) &&
+    dayText(firedAt(shot)) === dayText(calculatedAt)
+  );
 }
 
 /** What another day brings, or a few hundred metres of height. */

@@ -1,7 +1,8 @@
 import { isOnePart, type PartNames } from '../../../records/parts/part-names';
 import type { LoadProfile } from '../../../records/record-types';
-import { type Driven, drivenOf, isOtherCharge } from '../../../records/rounds/former-recipes';
+import { type Driven, drivenOf, isOtherCharge, otherRoundText } from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
+import type { ShotResult } from '../../ledger/shot-results';
 import { isSameValue } from '../../profiles/calibrated-values';
 
 const PARTS = [
@@ -17,11 +18,44 @@ export const roundOf = drivenOf;
 
 /** Whether a load is still the ammunition that it was then. A corrected tenth of a grain mustn't take along what was shot. */
 export const isSameRound = (then: Partial<Round>, load: Round & PartNames): boolean =>
-  !isOtherCharge(then, load) &&
+  !isOtherCharge(then, load) && hasSameParts(then, load);
+
+const hasSameParts = (then: Partial<Round>, load: Round & PartNames): boolean =>
   !PARTS.some(
     (member) =>
       isReplaced(then[member], load[member]) && !isOnePart(load, textOf(then[member]), textOf(load[member])),
   );
 
+/** How much more powder a shot had than its load has by now; 0 where nobody has said so of both. */
+export const percentMorePowder = (
+  { powderChargeGrains: then }: Partial<Round>,
+  { powderChargeGrains: now }: Round,
+): number => (then && now ? 100 * (then / now - 1) : 0);
+
+/** With so much more or less powder, a load is quite another one. */
+const OTHER_LOAD_PERCENT = 4;
+
+/** How much of what a round did its load still does by now, from 0 to 1: with another charge, less and less. */
+export function heldOf(then: Partial<Round>, load: Round & PartNames): number {
+  if (isSameRound(then, load)) return 1;
+  // Of rounds that differ among each other, nobody knows which of them hit there.
+  if (then.upToGrains || !hasSameParts(then, load)) return 0;
+  const beyond = (Math.abs(percentMorePowder(then, load)) - 1) / (OTHER_LOAD_PERCENT - 1);
+  return Math.max(0, 1 - Math.max(0, beyond));
+}
+
 /** What was only filled in later is the same ammunition. */
 const isReplaced = (then: unknown, now: unknown): boolean => !!then && !!now && !isSameValue(then, now);
+
+/** What a shot was loaded with, where that is something else by now: whoever reads its clicks has to know. */
+export interface RoundThen {
+  formerRound?: string;
+}
+
+export function withRoundThen<Result extends ShotResult>(
+  result: Result,
+  load: LoadProfile | undefined,
+): Result & RoundThen {
+  const formerRound = load && otherRoundText(result.shot.snapshot.load, load);
+  return { ...result, ...(formerRound && { formerRound }) };
+}

@@ -7,6 +7,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import type { ShotResult } from '../../ledger/shot-results';
 import type { FormerZero } from '../zero/flight-from-zero';
 import { type Reading, readingsOf } from './result-by-now';
+import { heldOf } from './same-round';
 import { hasSameZero, isNoGroup, resultsFor, shotCountOf } from './told-miss';
 import { isOtherAir, type UnsolvedAir, unsolvedThen } from './unsolved-air';
 import { type MeasuredVelocities, velocitiesThen } from './velocity-then';
@@ -21,6 +22,8 @@ export interface ReadResult extends ShotResult {
   /** The zero that it counted from; null for that of now. */
   formerZero: FormerZero | null;
   air: UnsolvedAir;
+  /** How much of what it asks for the load still needs: it may have another charge by now. */
+  held: number;
 }
 
 /** What is known of the zeros that results count from, and of the load. */
@@ -65,12 +68,13 @@ export function tellingResults(
     !isNoGroup(result) &&
     result.formerZero === null &&
     isNearlyAt(result.shot.target.distanceM, solution.distanceM);
-  for (const result of resultsFor(ledger, solution, load, '')) {
+  for (const result of resultsFor(ledger, solution, load, '', (then) => heldOf(then, load) > 0)) {
     const { shot } = result;
     const isOfNow = shot.usedAt > turnedAt && hasSameZero(shot, solution);
     // Beside a zero that may be off, its flight alone tells nothing of today's clicks.
     const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
-    const from = { shot, formerZero, air: unsolvedThen(solution, shot) };
+    const held = heldOf(shot.snapshot.load, load);
+    const from = { shot, formerZero, held, air: unsolvedThen(solution, shot) };
     const shotsKnown = (sum: number, later: Unread) =>
       tellsOfSame(later, from) ? sum + shotCountOf(later) : sum;
     const isTelling = (isOfNow || formerZero !== null) && telling.reduce(shotsKnown, 0) < TELLING_SHOTS;

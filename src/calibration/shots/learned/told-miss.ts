@@ -9,7 +9,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameZeroDistance } from '../scope/sighting';
 import type { AirThen } from './air-then';
-import { isSameRound } from './same-round';
+import { isSameRound, type RoundThen } from './same-round';
 
 /** A result beside which a solution would miss again. */
 export type RepeatedMiss = SeenMiss & (AskedClicks | NoClicks);
@@ -30,7 +30,7 @@ interface NoClicks {
   isUntold?: never;
 }
 
-interface SeenMiss extends ShotResult, AirThen {
+interface SeenMiss extends ShotResult, AirThen, RoundThen {
   turret: 'elevation' | 'wind';
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
@@ -198,6 +198,7 @@ export const resultsFor = (
   { rifleId }: BallisticSolution,
   load: LoadProfile,
   zeroedAt: string,
+  isTelling = isSameRound,
 ): ShotResult[] =>
   ledger.shotEvents
     .filter(
@@ -205,7 +206,7 @@ export const resultsFor = (
         usedAt > zeroedAt &&
         snapshot.rifle.id === rifleId &&
         snapshot.load.id === load.id &&
-        isSameRound(snapshot.load, load),
+        isTelling(snapshot.load, load),
     )
     .flatMap((shot): ShotResult[] => {
       const observation = effectiveObservationForShot(ledger, shot.id);

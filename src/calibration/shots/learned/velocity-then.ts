@@ -2,10 +2,10 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
-import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { percentMorePowder } from './same-round';
 
 /** What chronographs have shown of the velocities that a load has had. */
 export interface MeasuredVelocities {
@@ -29,6 +29,9 @@ interface Velocity {
 
 /** Warm powder is faster: by less than two sessions differ, within so many degrees. */
 const AS_WARM_C = 5;
+/** Few loads gain more with each degree, or with each per cent of powder, in fps. */
+const FASTER_PER_C = 3;
+const FASTER_PER_PERCENT = 30;
 
 const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
@@ -52,20 +55,35 @@ export function velocitiesThen(
   const now = velocityOf(inputs.muzzleVelocityFps, load);
   const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
   // One that only a former barrel had was never true of this shot.
-  if (!isOtherVelocity(then.fps, now.fps) || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
+  if (then.fps === now.fps || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
   const ofShot: Moment = { at: firedAt(shot), temperatureC: isKnown ? environment.temperatureC : null };
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
   const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
     atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
-  const isLikeNow =
-    ofShot.temperatureC === null
-      ? isSameDay(ofShot, ofNow)
-      : isAsWarm(ofShot.temperatureC, ofNow.temperatureC!);
   // A new barrel becomes faster, but not within a day.
-  const hasChanged = !isSameDay(ofShot, ofNow) && wasTrue(then, ofShot) && wasTrue(now, ofNow);
-  if (isLikeNow && !hasChanged) return [now.fps];
-  const both = [now, then];
-  const measured = both.filter((velocity) => wasTrue(velocity, ofShot));
+  const hasChanged =
+    !isSameDay(ofShot, ofNow) &&
+    wasTrue(then, ofShot) &&
+    wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
+  const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
+  const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
+  const thenFps =
+    hasChanged || isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
+  if (thenFps === now.fps) return [now.fps];
+  const both = [
+    { ...now, isMeasured: wasTrue(now, ofShot) },
+    { fps: thenFps, isMeasured: wasTrue(then, ofShot) },
+  ];
+  const measured = both.filter(({ isMeasured }) => isMeasured);
   return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+}
+
+/** As much of a difference as warmer or more powder may have made: the rest was wrong, and is corrected by now. */
+function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {
+  const [least, most] = [Math.min, Math.max].map((endOf) =>
+    fasterFps.reduce((sum, each) => sum + endOf(0, each), 0),
+  ) as [number, number];
+  return Math.min(most, Math.max(least, differenceFps));
 }

@@ -106,8 +106,6 @@ const STEP_NAME = { sizePt: 12, widthMm: BODY_MM.width - 70 };
 const HEADER_MM = 5;
 /** Room to write in. */
 const ROW_MM = 8;
-/** The test value is printed larger than the rest of its row. */
-const LARGER_VALUE = 1.4;
 const WRITING_LINES = 4;
 /** Rounds of one step may be loaded on one day and shot on another. */
 const DATES = ['LOADED ON', 'SHOT ON'];
@@ -161,8 +159,14 @@ function instructionsOf(
   // Nobody here can tell whether the owner's words go further.
   const limit =
     instructions && !isProposed(instructions) && most.length > 0 && `Never load more than ${listed(most)}.`;
-  return [isNameLong && name, orderNotice(step), text, limit].filter(Boolean).join('\n');
+  return [isNameLong && name, orderNotice(step), inPasses(step), text, limit].filter(Boolean).join('\n');
 }
+
+/** What the column of orders calls by its name alone. */
+const inPasses = ({ firingOrder, testPoints }: DevelopmentStep): string =>
+  firingOrder === 'round_robin' && testPoints.length > 1
+    ? 'ROUND ROBIN: fire one round of each point, from the top of the list to its end, and begin again at the top until all are fired.'
+    : '';
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
 
@@ -193,10 +197,10 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   };
   const needed = needsOf(step).flatMap(({ blanks = [] }) => blanks);
   const columns: TextColumn<DevelopmentTestPoint>[] = [
-    { header: '#', text: (point) => testPoints.indexOf(point) + 1 },
+    { header: '#', text: (point) => testPoints.indexOf(point) + 1, share: 0.4 },
     { header: 'Point', text: (point) => labelText(point.label, variedAt(point)) },
-    { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 1.6 },
-    { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned },
+    { header: 'TEST VALUE / PURPOSE', text: withOwnCharge, share: 2.7, isLarge: true },
+    { header: 'Shots', text: ({ shotsPlanned }) => shotsPlanned, share: 0.5 },
     { header: 'Order', text: () => firingOrderOf(testPoints, firingOrder) },
     ...['Group', ...needed, 'Avg V', 'ES / SD', 'Range notes'].map(byHand),
   ];
@@ -207,7 +211,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
   const form: typeof table = {
     ...table,
     aroundMm: HEADER_MM,
-    heightMm: (row) => Math.max(ROW_MM, LARGER_VALUE * table.heightMm(row)),
+    heightMm: (row) => Math.max(ROW_MM, table.heightMm(row)),
     html: (rows) => element('div', { class: 'range-form' }, table.html(rows)),
   };
   const parts: Part[] = [

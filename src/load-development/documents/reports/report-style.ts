@@ -47,7 +47,6 @@ export const REPORT_STYLE = `
   .step span { flex: none; font-size: 7pt; font-weight: 900 }
   .range-form th { font-size: 6pt }
   .range-form td { height: 8mm }
-  .range-form td:nth-child(3) { font-size: 8pt; line-height: 1.1; font-weight: 900; color: #000 }
   .instructions { margin-bottom: 1.5mm }
   .writing { padding-top: 3mm }
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }

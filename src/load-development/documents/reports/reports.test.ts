@@ -59,6 +59,7 @@ describe('however much there is', () => {
     const { steps } = full.revision;
     expect(planHtml.match(/<td>round_robin<\/td>/g)).toHaveLength(steps.length * 30);
     expect(planHtml.match(/RANGE \/ LOADING NOTES/g)).toHaveLength(steps.length);
+    expect(planHtml.match(/ROUND ROBIN: fire one round of each point/g)).toHaveLength(steps.length);
   });
 
   test('every capture is there with all that was noted', () => {
@@ -150,10 +151,17 @@ test('before an analysis, the results tell the day, and the velocities of each c
 });
 
 test('what fits on one page stands on one page', async () => {
-  const nine = createReadyPlan([ladder(Array.from({ length: 9 }, (_, i) => `41.${i}`))]);
-  const html = createDevelopmentPlanHtml(reportOf({ ...nine, reportKind: 'plan' }));
-  expect(await press.cutOff(html)).toEqual([]);
-  expect(titlesOf(html)).toEqual(['LOAD DEVELOPMENT PLAN', 'PRINTABLE RANGE FORM / STEP 1']);
+  const charges = ladder(Array.from({ length: 9 }, (_, i) => `41.${i}`));
+  const seated = charges.testPoints.slice(2).map((point) => ({
+    ...point,
+    ...{ quantity: null, unit: '', label: 'Point' },
+    value: '10 thou · COAL 71.45 mm (worked out) · CBTO 56.15 mm (worked out)',
+  }));
+  for (const step of [charges, { ...charges, variable: 'primer' as const, testPoints: seated }]) {
+    const html = createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([step]), reportKind: 'plan' }));
+    expect(await press.cutOff(html)).toEqual([]);
+    expect(titlesOf(html)).toEqual(['LOAD DEVELOPMENT PLAN', 'PRINTABLE RANGE FORM / STEP 1']);
+  }
   expect(titlesOf(resultsOf({}))).toEqual(['RESULTS SUMMARY']);
 });
 

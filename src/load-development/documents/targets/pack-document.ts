@@ -96,7 +96,12 @@ export function createDevelopmentTargetHtml(
       return pageHeader(pack, {
         title: 'LOAD DEVELOPMENT TARGETS',
         heightMm: PAGE_HEADER_MM,
-        right: [pack.planLabel, `${revision}RUN ${runId} · PAGE ${page + 1}/${pageCount}`],
+        right: [
+          pack.planLabel,
+          // Nobody tells the papers of a repeat from the first ones by an id.
+          ...(pack.runLabel ? [pack.runLabel] : []),
+          `${revision}RUN ${runId} · PAGE ${page + 1}/${pageCount}`,
+        ],
       });
     },
     footer: () => `PRINT BATCH ${printBatchId}${reprintOfBatchId ? ` · REPRINT OF ${reprintOfBatchId}` : ''}`,

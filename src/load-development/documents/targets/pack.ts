@@ -63,8 +63,9 @@ export interface DevelopmentTargetPack {
   readonly rifleLabel: string;
   readonly projectileLabel: string;
   readonly planLabel: string;
-  /** Packs of older releases have none. */
+  /** Packs of older releases have neither. */
   readonly revisionNumber?: number;
+  readonly runLabel?: string;
   readonly createdAt: string;
   readonly fingerprint: string;
 }
@@ -171,6 +172,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
     ...workspaceLabels(profile),
     planLabel: revision.title,
     revisionNumber: revision.revisionNumber,
+    runLabel: run.label,
     createdAt,
   });
 }

@@ -56,15 +56,18 @@ export function pageHeader(
   const bottom = edge + heightMm;
   const half = (RIGHT - edge) * 0.48;
   const titleX = edge + LOGO.width + 2;
+  const rightY = (row: number) => edge + 3.2 + row * 4;
+  const namesY = bottom - 1.6;
+  const isBesideNames = rightY(right.length - 1) > namesY - 3;
   return [
     logo({ x: edge, y: edge, ...LOGO, role: 'tallowvane-page-logo' }),
     fittedText(title, [titleX, edge + 5.5], { sizePt: 6.5, widthMm: edge + half - titleX, look: 'strong' }),
-    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, bottom - 1.6], {
+    fittedText(`${rifleLabel} · ${projectileLabel}`, [edge, namesY], {
       sizePt: 7,
-      widthMm: RIGHT - edge,
+      widthMm: isBesideNames ? half : RIGHT - edge,
     }),
     ...right.map((content, i) =>
-      fittedText(content, [RIGHT, edge + 3.2 + i * 4], {
+      fittedText(content, [RIGHT, rightY(i)], {
         sizePt: i === 0 ? 8 : 7,
         widthMm: half,
         look: i === 0 ? 'strong' : undefined,

@@ -157,7 +157,11 @@ test('what a confirmation has shot waits for no other one', () => {
 
 test('runs that differ in distance are not analysed together', () => {
   const { onGenerate } = open({ analysis: null, runs: [first!, { ...second!, distanceM: 200 }] });
-  expect(screen.getByText(/^Selected runs are not compatible.* Distance: 100 m \/ 200 m\.$/)).toBeTruthy();
+  expect(
+    screen.getByText(
+      /^Selected runs are not compatible.* Distance: 100 m \/ 200 m\. Correct what is wrong or missing/,
+    ),
+  ).toBeTruthy();
   expect(isDisabled(GENERATE)).toBe(true);
   press('Charge ladder - run 1 · initial');
   expect(screen.getByText('1 RUN SELECTED')).toBeTruthy();

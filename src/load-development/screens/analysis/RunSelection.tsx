@@ -26,10 +26,12 @@ const STALE =
 const INCOMPATIBLE =
   'Selected runs are not compatible for automatic pooling. Choose a matching subset or compare their separate analyses.';
 
+const CORRECT = 'Correct what is wrong or missing at the top of a run’s results.';
+
 const uncountedNote = (count: number, differences: string) =>
   `${count} newer run${count === 1 ? ' is' : 's are'} not counted yet. ${
     differences
-      ? `The runs were shot otherwise, as far as they say: ${differences} Correct what is wrong or missing at the top of a run’s results.`
+      ? `The runs were shot otherwise, as far as they say: ${differences} ${CORRECT}`
       : 'Select what belongs to this test, then recalculate.'
   }`;
 
@@ -62,7 +64,7 @@ export function RunSelection({
   const shot = runsShot(selected, dispositions);
   const isCompatible = areCompatible(shot);
   const units = useChosenUnits();
-  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(shot), units)}`;
+  const refusal = `${INCOMPATIBLE} ${withChosenUnits(differencesBetween(shot), units)} ${CORRECT}`;
   const uncounted = analysis ? uncountedRuns(analysis, { runs, dispositions }) : [];
   const differences = withChosenUnits(differencesBetween([...shot, ...uncounted]), units);
   const isSettled = analysis !== null && !analysisStale && uncounted.length === 0;

@@ -134,14 +134,27 @@ test('loads of one plan never begin with the same name, nor with a charge, which
   const second = accept(later, { charge: '41.9' }, [first]);
   expect(second.name).toBe(`${first.name} · Find the charge`);
   expect(accept(later, { charge: '42' }, [first, second]).name).toBe(`${second.name} (2)`);
-  const ready = createReadyPlan([ladder(['41', '41.5'])]);
-  const found = analysisWithCandidate(ready.revision, 'point-2');
-  const decision = createDevelopmentDecision({
-    analysis: found,
-    candidateId: 'candidate-1',
-    decision: 'selected_for_confirmation',
-  });
-  expect(emptyForm({ ...ready, analysis: found, decision }, []).name).toBe('Fielding Match 140 gr');
+  const charges = ladder(['41', '41.5']);
+  // Nobody has called its points anything.
+  const confirmation = {
+    ...charges,
+    variable: 'custom' as const,
+    customVariable: 'Configuration',
+    testPoints: charges.testPoints.map((point, i) => ({
+      ...point,
+      ...{ label: `Point ${i + 1}`, value: null, quantity: null, unit: null },
+    })),
+  };
+  for (const step of [charges, confirmation]) {
+    const ready = createReadyPlan([step]);
+    const found = analysisWithCandidate(ready.revision, 'point-2');
+    const decision = createDevelopmentDecision({
+      analysis: found,
+      candidateId: 'candidate-1',
+      decision: 'selected_for_confirmation',
+    });
+    expect(emptyForm({ ...ready, analysis: found, decision }, []).name).toBe('Fielding Match 140 gr');
+  }
 });
 
 test.each([

@@ -13,7 +13,7 @@ import {
 import { cyclesText, hasFailures } from '../../model/analysis/function-cycles';
 import { mayBeOtherBullet } from '../../model/plans/other-bullets';
 import { named } from '../../model/plans/plan-powders';
-import { variedText } from '../../model/plans/point-words';
+import { isByTheApp, variedText } from '../../model/plans/point-words';
 import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import { type DepthMeasure, riflingTextAt } from '../../model/plans/round-lengths';
@@ -157,7 +157,9 @@ function defaultName(selection: Selection, known: readonly NamedLoad[]): string 
   const { point, powderCharge } = testedValues(selection);
   const tested = point ? variedText(point) : '';
   const isCharge = powderCharge && chargeNear(tested, grainsOf(powderCharge));
-  const name = [bulletName(profile.projectile), isCharge ? '' : tested].filter(Boolean).join(' · ');
+  const name = [bulletName(profile.projectile), isCharge || isByTheApp(tested) ? '' : tested]
+    .filter(Boolean)
+    .join(' · ');
   const taken = known.filter(({ rifleId }) => rifleId === profile.rifle.id).map((load) => load.name);
   if (!taken.includes(name)) return name;
   const ofPlan = `${name} · ${revision.title}`;

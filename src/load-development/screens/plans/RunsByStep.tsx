@@ -13,9 +13,11 @@ import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { boxesAside } from '../../workflow/boxes-before';
 import { runsCountedFor } from '../../workflow/counting-runs';
+import { newLotNotice } from '../../workflow/new-lot';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { StandingNotice } from '../Notices';
 import type { PlaceProps } from '../place-props';
 import { LoadedBefore } from '../runs/LoadedBefore';
 import { StepTargets } from '../targets/StepTargets';
@@ -53,6 +55,10 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   /** What holds up every step is said once. */
   const blocker = others.every((other) => other === first) ? first : '';
   const runsOf = useMemo(() => runsCountedFor(revision, snapshot), [revision, snapshot]);
+  const newLots = useMemo(
+    () => [...new Set(revision.steps.map((step) => newLotNotice({ revision, step, snapshot })))],
+    [revision, snapshot],
+  );
   const plannedIn = ({ revisionId }: DevelopmentRun) =>
     snapshot.revisions.find(({ id }) => id === revisionId) ?? revision;
   /** Where the step has no run of its own, those that count for it are analysed where they were planned. */
@@ -64,6 +70,9 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   return (
     <LdSection eyebrow="RUN, REPEAT, OR ANALYSE" title="Executions by step">
       {blocker !== '' && <LdNotice warning={unsaved === ''}>{blocker}</LdNotice>}
+      {newLots.map((notice) => (
+        <StandingNotice key={notice} text={notice} />
+      ))}
       {revision.steps.map((step) => (
         <LdCard key={step.id}>
           <Text style={common.subheading}>{`${step.order + 1}. ${step.name}`}</Text>

@@ -24,6 +24,7 @@ import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
 import { plannedPowder } from '../../workflow/loaded-lots';
+import { newLotNotice } from '../../workflow/new-lot';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
@@ -139,6 +140,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {!isToldAtBox && <StandingNotice text={overruled} />}
       {step && orderNotice(step) !== '' && <LdNotice warning>{orderNotice(step)}</LdNotice>}
+      {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       <LoadedBefore boxes={before} place={place} />

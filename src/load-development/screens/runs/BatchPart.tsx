@@ -181,6 +181,8 @@ export function BatchPart(props: BatchPartProps) {
   );
 
   const isPowdered = lot !== '' || !round || unloadedText(round) === '';
+  /** Boxes of two tins lie side by side. */
+  const lotOnBox = otherLot || (isPowdered && lot.trim() === '' && withLot('powder', plannedLot || null));
   const left = roundsLeft(batch, result);
 
   async function empty() {
@@ -230,7 +232,7 @@ export function BatchPart(props: BatchPartProps) {
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, otherLot, bullet, code].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[round ? boxText(round) : testPointLabel, lotOnBox, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>

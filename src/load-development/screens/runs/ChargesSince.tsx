@@ -1,6 +1,8 @@
 import { LdNotice } from '../../../ui/strong/panels';
 import { withPowderByNow } from '../../model/plans/powder';
+import { recipeCharge, withRecipeCharge } from '../../model/plans/recipe-charge';
 import { revisionDifferences, revisionName, sameSteps } from '../../model/plans/revision-words';
+import { getsRecipeCharge } from '../../model/plans/same-charge';
 import { areAllConfirmed } from '../../model/runs/reload-batches';
 import { currentInstead, type Places } from '../../workbench/place';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
@@ -15,9 +17,13 @@ function sinceThen(place: Places['run']): string {
   // The run's own step in its place among the others: so it keeps its number.
   const since = sameSteps(revision.steps, current.steps);
   const steps = revision.steps.flatMap((each, i) => (each.id === step.id ? (since[i] ?? []) : each));
+  // Where each test point has its own, the recipe's charge is that of other steps.
+  const fixedRecipe = getsRecipeCharge(step)
+    ? current.fixedRecipe
+    : withRecipeCharge(current.fixedRecipe, recipeCharge(revision.fixedRecipe));
   const differences = revisionDifferences(
     withPowderByNow(revision, snapshot.powders),
-    withPowderByNow({ ...current, steps }, snapshot.powders),
+    withPowderByNow({ ...current, fixedRecipe, steps }, snapshot.powders),
   );
   if (differences.length === 0) return '';
   return [

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { rifleIdOf, setupOf, setupText } from '../../../chronograph/session/session-setup';
-import { askWhich, isConfirmed, type Notice, type Question } from '../../../core/asking';
+import { ask, isConfirmed, type Question } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
@@ -56,12 +56,19 @@ const ORDER_OPEN =
   'The plan leaves the order open, so that nothing is shared out yet. Choose how you fired, or press a round and say where it belongs.';
 const ONE_SERIES =
   'These may be the rounds of a single charge. Press one and say where it belongs, and the others follow; or choose how you fired.';
+/** An order of their own may be any, such as a pass that was fired backwards. */
+const unlikeText = (said: string, likely: FiringOrder, advice: string) =>
+  likely === 'custom'
+    ? `${said}, and these velocities don’t follow that. Choose how you fired, or what comes nearest, and move the rounds that stand wrong: only then does each round reach its charge.`
+    : `${said}, and these velocities look like ${ORDERS[likely]}. ${advice}: only then does each round reach its charge.`;
 const otherOrderText = (likely: FiringOrder, planned: FiringOrder) =>
-  `The plan says ${ORDERS[planned]}, and these velocities look like ${ORDERS[likely]}. Choose how you fired: only then does each round reach its charge.`;
+  unlikeText(`The plan says ${ORDERS[planned]}`, likely, 'Choose how you fired');
 const unlikeChosenText = (likely: FiringOrder, chosen: FiringOrder) =>
-  `You chose ${ORDERS[chosen]}, and these velocities look like ${ORDERS[likely]}. If you fired so, choose that: only then does each round reach its charge.`;
+  unlikeText(`You chose ${ORDERS[chosen]}`, likely, 'If you fired so, choose that');
 const misplacedText = (likely: FiringOrder) =>
-  `These rounds may stand at the wrong charges: their velocities look like ${ORDERS[likely]}. If you fired so, take them back, and add them once more in that order.`;
+  likely === 'custom'
+    ? 'These rounds may stand at the wrong charges: their velocities don’t follow them. If you fired in another order, take them back, and add them once more as you fired them.'
+    : `These rounds may stand at the wrong charges: their velocities look like ${ORDERS[likely]}. If you fired so, take them back, and add them once more in that order.`;
 const MOVES = 'Press a round to move it or to leave it out, alone or with those after it.';
 const FOLLOWS: Record<FiringOrder, string> = {
   ascending: MOVES,
@@ -86,9 +93,13 @@ const COUNT_DOUBT = {
   cancel: 'LOOK AGAIN',
 };
 
-const unmeasured = (rounds: readonly string[]): Notice => ({
+/** No answer is the usual one: whoever presses the main button out of habit adds no shot that was never fired. */
+const unmeasured = (rounds: readonly string[]): Question => ({
   title: 'Fired, or not?',
   message: `The chronograph has no velocity of ${listed(rounds)}. A round that was fired counts for its group.`,
+  confirm: 'NOT FIRED',
+  cancel: 'LOOK AGAIN',
+  isCancelFirst: true,
 });
 
 const otherRifleQuestion = (rifle: string, otherSetup: string): Question => ({
@@ -331,10 +342,8 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       count > 0 ? `${counted(count, 'round')} of ${placeLabel(id)}` : [],
     );
     if (untold.length > 0) {
-      askWhich(dialogs, unmeasured(untold), {
-        'FIRED, NOT MEASURED': () => void save(session),
-        'NOT FIRED': () => void save(withUnfired(shared)),
-      });
+      const another = { label: 'FIRED, NOT MEASURED', onPress: () => void save(session) };
+      ask(dialogs, { ...unmeasured(untold), another }, () => void save(withUnfired(shared)));
     } else await save(session);
   }
 

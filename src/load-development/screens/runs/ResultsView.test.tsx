@@ -10,6 +10,7 @@ import type { ChronographSession } from '../../../records/velocity/chronograph-s
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
 import { powderText } from '../../model/plans/powder';
+import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -91,13 +92,15 @@ test('whoever loads a run reads that its plan gives other charges by now, or a l
     const [first, ...others] = step.testPoints as [DevelopmentTestPoint, DevelopmentTestPoint];
     const testPoints = [{ ...first, value: '40.2', quantity: charge('40.2') }, ...others];
     const steps = [{ ...step, testPoints }];
-    await workbench.do.commitRevision({ safetyEnvelope, steps }, 'The maximum was a slip');
+    const fixedRecipe = withRecipeCharge(revision.fixedRecipe, charge('41'));
+    await workbench.do.commitRevision({ safetyEnvelope, fixedRecipe, steps }, 'The maximum was a slip');
   });
   show(runs[0], 'ammunition');
   screen.getByText('0 of 3 batches confirmed');
   screen.getByText(/^41\.5 gr exceeds .* By now this plan gives 40 gr to 41\.2 gr \(revision 2\)/);
   const since = /^This run is loaded as revision 1 .* revision 2 counts:.*point 1: 40\.2 gr, here 41 gr/s;
-  screen.getByText(since);
+  // That is for later steps: here, the values are the charges.
+  expect(screen.getByText(since).textContent).not.toContain('Powder charge');
   act(() => workbench.goTo(targetsRoute(runs[0])));
   screen.getByText(since);
 });

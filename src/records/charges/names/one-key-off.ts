@@ -1,6 +1,6 @@
 import type { Doubt } from '../../../ui/form/fields';
 import type { KnownCharge } from '../known-charge';
-import { powdersInUse } from '../published/published-names';
+import { powdersInUse } from '../published/names-of-parts';
 import { areSoldAsTwo } from './made-powders';
 import { isOneDigitOff, isOneName, powderKinship } from './powder-names';
 import { anotherPowderQuestion, saidOfNames } from './powder-question';

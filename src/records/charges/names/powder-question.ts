@@ -1,7 +1,7 @@
 import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
-import type { Doubt } from '../../../ui/form/fields';
+import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
 import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
@@ -19,6 +19,12 @@ const QUESTION = new RegExp(`Is “([^”]*)” another powder than ((?:“[^”
 
 /** As what the account keeps that two names mean one powder. */
 const samePowder = (name: string, powder: string): string => another(name, quoted(powder)) + SAME;
+
+/** The way back for whoever has called a powder another one by a slip. */
+export const asSamePowder = (name: string, powder: string): KeptAnswer => ({
+  label: `IT IS ${powder.toUpperCase()} AFTER ALL`,
+  keeps: [samePowder(name, powder)],
+});
 
 /** A question has no room for more. */
 const MOST_NAMED = 2;

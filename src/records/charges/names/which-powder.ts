@@ -40,6 +40,9 @@ export const namesNothing = (name: string): boolean =>
     ),
   );
 
+/** Whether a name can be looked up: a "yellow tin" is called so only here. */
+export const tellsProduct = (name: string): boolean => isSold(name) || productNumbersIn(name).length > 0;
+
 /**
  * "Tolm 5" and "Tessin 8" are two products. With one number, or one wrong key in it, they may not be: a maker and a series both stand before
  * those.
@@ -49,8 +52,7 @@ function tellTwoProducts(one: string, other: string): boolean {
   const isShared = numbers.some((number) =>
     others.some((each) => each === number || isOneDigitOff(each, number)),
   );
-  const isTold = (name: string, ofName: readonly string[]) => isSold(name) || ofName.length > 0;
-  return isTold(one, numbers) && isTold(other, others) && !isShared && !isOneDigitOff(one, other);
+  return tellsProduct(one) && tellsProduct(other) && !isShared && !isOneDigitOff(one, other);
 }
 
 const WORDS = /\p{L}{4,}/gu;

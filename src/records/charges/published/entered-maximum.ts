@@ -196,10 +196,10 @@ export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
-    const entered = new Set(
+    const entered = new Map(
       ofBook(recipe, publishedCharges)
         .filter(isOfThese(recipe))
-        .map(({ planId }) => planId),
+        .map((said) => [said.planId, said]),
     );
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
@@ -219,6 +219,8 @@ export const withMaximumOfBook =
                 ...each,
                 // It is looked up for what these are called today.
                 cartridge,
+                powder: entered.get(each.id)?.powder ?? each.powder,
+                bullet: entered.get(each.id)?.bullet ?? each.bullet,
                 mostGrains,
                 overrules,
                 partIds: [...new Set([...(each.partIds ?? []), ...partIds])],

@@ -105,12 +105,15 @@ test('nobody is asked of a maximum that doesn’t even go into the case: it was 
   expect(saidOf(54, document).atCard?.message).toContain('A smaller case takes less powder. Compare 54 gr');
 });
 
-test('where two phones were told otherwise, a maximum counts for the cartridge alone that it was entered for', () => {
+test('where two phones were told otherwise, the owner is asked again', () => {
   const document = corrected(['.300 WSM', '.308 Win'], 56, byForm);
   const both = ['LOOKED UP FOR .300 WSM', 'LOOKED UP FOR .308 WIN'].flatMap(
     (label) => answered(document, label).confirmedChanges,
   );
-  expect(saidOf(45, normalizeData({ ...document, confirmedChanges: both })).ofBook).toBeUndefined();
+  expect(saidOf(45, normalizeData({ ...document, confirmedChanges: both }))).toMatchObject({
+    ofBook: undefined,
+    atCard: { message: QUESTION },
+  });
 });
 
 test('what came with an accepted load whose plan isn’t here was published for the cartridge that the load had then', () => {
@@ -203,7 +206,7 @@ test('two bullets whose boxes were confused are each held to their own line of t
   expect(questionAt(exchanged, 'solid')?.message).toContain(
     'gives 40 gr as the most for Tarrok 9 behind 168 gr Rype Solid.',
   );
-  const settled = told(exchanged, 'solid', 'LOOKED UP FOR RYPE SOLID');
+  const settled = told(exchanged, 'solid', 'THEY ARE TWO, AND IT IS FOR RYPE SOLID');
   expect([bookAt(settled, 'match'), bookAt(settled, 'solid')]).toEqual([40, 43]);
 });
 
@@ -223,7 +226,7 @@ test('what was said of a powder’s wrong name ends with that name', () => {
 test('that one rifle always fired another cartridge says nothing of the two cartridges', () => {
   const document = corrected(['6.5 Ridge', '6.5x47 Nordal'], 41.5, byForm);
   expect(saidOf(40, document).ofBook).toBeUndefined();
-  const ofThese = answered(document, 'LOOKED UP FOR 6.5 RIDGE');
+  const ofThese = answered(document, 'THEY ARE TWO, AND IT IS FOR 6.5 RIDGE');
   const own = normalizeData(withMaximumOfBook(ofThese.loads[0]!, 38)(ofThese));
   const other = { ...own.loads[0]!, id: 'm', rifleId: 'other', cartridge: '6.5 Ridge' };
   expect(maximumOfBook(other, own.publishedCharges)).toBe(41.5);
@@ -241,10 +244,40 @@ test('only what is sold by two names is asked about: nobody can look up what a t
 });
 
 test('what is one by two names has one maximum', () => {
-  const before = entered(shelf({ id: 'a', bullet: 'Raven' }), 'a', 43);
-  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'The grey ones');
-  const one = told(renamed, 'a', 'BOTH ARE ONE BULLET');
+  const before = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Osprey 40 Sport');
+  const one = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
+  // Whoever corrects it has read it by the name of today.
+  const corrected = entered(one, 'a', 42);
+  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
+});
+
+test('a bullet keeps its maximum with another name: those of one weight differ by little', () => {
+  const before = entered(shelf({ id: 'a', bullet: 'Renhorn 139' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Renhorn Sport 139');
+  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 43]);
+});
+
+test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
+  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 46]);
+  const corrected = entered(renamed, 'a', 45);
+  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a'), corrected.statedMaxima.length]).toEqual([
+    undefined,
+    45,
+    1,
+  ]);
+});
+
+test('what was looked up for another powder is called that, and asks nothing of this one', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N150' }), 'a', 40.5);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N160');
+  const ofFormer = told(renamed, 'a', 'LOOKED UP FOR NORRSKEN N150');
+  const { publishedCharges } = ofFormer;
+  const asked = besideLoadDoubt(42, { ...knownCharge(loadIn(ofFormer, 'a'), publishedCharges), ofLoad: 0 });
+  expect(asked?.message ?? '').not.toMatch(/N160” another powder than “Norrsken N160/);
 });
 
 test('a maximum that is entered for one name raises none of another, though a slip made them one', () => {
@@ -260,4 +293,20 @@ test('whoever has said that two names mean one bullet isn’t asked for which of
   const one = normalizeData(withConfirmed(asSameBullet(own, other)!.keeps)(both));
   expect(questionAt(one, 'b')).toBeUndefined();
   expect(knownCharge(loadIn(one, 'b'), one.publishedCharges).published?.mostGrains).toBe(43);
+});
+
+test('whoever has called a powder another one by a slip can say that it is the same', () => {
+  const both = entered(
+    shelf({ id: 'a', powder: 'Norrsken 204' }, { id: 'b', powder: 'Norsken 204' }),
+    'a',
+    39,
+  );
+  const slip = powderQuestion('Norsken 204', ['Norrsken 204']).answers.at(-1)!.keeps;
+  const apart = normalizeData(withConfirmed(slip)(both));
+  const question = questionAt(apart, 'b');
+  const back = question?.answers?.find(({ label }) => label === 'IT IS NORRSKEN 204 AFTER ALL');
+  const one = normalizeData(withConfirmed(back!.keeps)(apart));
+  expect(loadNotice(loadIn(one, 'b'), one.publishedCharges)).toContain(
+    'exceeds the published maximum of 39 gr',
+  );
 });

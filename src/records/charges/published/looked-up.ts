@@ -13,25 +13,23 @@ const keeping = (label: string, statements: readonly string[], said: string): Ke
   keeps: [...new Set(statements)].map((statement) => `The maximum “${statement}” ${said}.`),
 });
 
-/** All answers there are for maxima, each by its `statementOf`: in which of two lines of the book they stand, or that both names mean one. */
+/**
+ * All answers there are for maxima, each by its `statementOf`: in which of two lines of the book they stand. Where both names may mean one, that
+ * comes first: whoever has looked it up under either would be right, and lose it.
+ */
 export function answersLookedUp(
   statements: readonly string[],
   names: readonly [entered: string, now: string],
-  one?: string,
+  mayBeOne?: string,
 ): KeptAnswer[] {
   const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
+  const start = mayBeOne ? 'THEY ARE TWO, AND IT IS FOR' : 'LOOKED UP FOR';
   return [
-    keeping(
-      `LOOKED UP FOR ${names[0].toUpperCase()}`,
-      statements,
-      `was looked up for ${entered}, not for ${now}`,
-    ),
-    keeping(
-      `LOOKED UP FOR ${names[1].toUpperCase()}`,
-      statements,
-      `was looked up for ${now}, not for ${entered}`,
-    ),
-    ...(one ? [keeping(`BOTH ARE ONE ${one}`, statements, `holds for ${entered} and ${now}`)] : []),
+    ...(mayBeOne
+      ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, statements, `holds for ${entered} and ${now}`)]
+      : []),
+    keeping(`${start} ${names[0].toUpperCase()}`, statements, `was looked up for ${entered}, not for ${now}`),
+    keeping(`${start} ${names[1].toUpperCase()}`, statements, `was looked up for ${now}, not for ${entered}`),
   ];
 }
 
@@ -54,37 +52,56 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   return told;
 });
 
+type IsSame = (one: string, other: string) => boolean;
+
+const isOfPair = (said: LookedUp, one: string, other: string, isSame: IsSame): boolean =>
+  (isSame(said.name, one) && isSame(said.otherName, other)) ||
+  (isSame(said.name, other) && isSame(said.otherName, one));
+
+const isOpposite = (one: LookedUp, other: LookedUp, isSame: IsSame): boolean =>
+  isOfPair(one, other.name, other.otherName, isSame) &&
+  (one.areOne !== other.areOne || (!one.areOne && !isSame(one.name, other.name)));
+
+/** What was answered of the same maxima until somebody says the opposite. */
+export function lookedUpContradictedBy(said: readonly string[], kept: readonly string[]): string[] {
+  const isSame: IsSame = (one, other) => one === other;
+  const now = answersBy(said);
+  return now.size === 0
+    ? []
+    : kept.filter((answer) =>
+        [...answersBy([answer])].some(([statement, [before]]) =>
+          now.get(statement)?.some((each) => isOpposite(each, before!, isSame)),
+        ),
+      );
+}
+
 /**
  * For what a maximum was looked up that was entered under a name, for which others it wasn't, and which mean the same, by its owner's answers;
- * undefined where they gave none. Where two phones were told otherwise, it is the one that was entered: nobody relies on it for another.
+ * undefined where they gave none. Two phones that were told otherwise have said nothing yet: it goes on to hold, and its owner is asked again.
  */
 export function lookedUpFor(
   answers: readonly string[],
   statement: string,
   entered: string,
-  isSame: (one: string, other: string) => boolean,
+  isSame: IsSame,
 ): { name: string; others: string[]; alsoCalled: string[] } | undefined {
-  const told = answersBy(answers).get(statement) ?? [];
-  const otherWays = told.filter(({ areOne }) => !areOne);
-  const isSaid = (one: string, other: string) =>
-    otherWays.some(({ name, otherName }) => isSame(name, one) && isSame(otherName, other));
+  const all = answersBy(answers).get(statement) ?? [];
+  const told = all.filter((said) => !all.some((other) => isOpposite(said, other, isSame)));
+  const [ofOne, ofTwo] = [true, false].map((areOne) => told.filter((said) => said.areOne === areOne)) as [
+    LookedUp[],
+    LookedUp[],
+  ];
   const passed = [entered];
   const nextOf = (name: string) =>
-    otherWays.find(
-      (said) =>
-        isSame(said.otherName, name) &&
-        !isSaid(name, said.name) &&
-        !passed.some((each) => isSame(each, said.name)),
-    )?.name;
+    ofTwo.find((said) => isSame(said.otherName, name) && !passed.some((each) => isSame(each, said.name)))
+      ?.name;
   for (let next = nextOf(entered); next; next = nextOf(next)) passed.push(next);
   const name = passed.at(-1)!;
   const besideIt = (said: readonly LookedUp[]) =>
     said.flatMap((each) =>
       isSame(each.name, name) ? each.otherName : isSame(each.otherName, name) ? each.name : [],
     );
-  const others = [...new Set([...passed.slice(0, -1), ...besideIt(otherWays)])];
-  const alsoCalled = besideIt(told.filter(({ areOne }) => areOne)).filter(
-    (each) => !others.some((other) => isSame(other, each)),
-  );
+  const others = [...new Set([...passed.slice(0, -1), ...besideIt(ofTwo)])];
+  const alsoCalled = besideIt(ofOne);
   return others.length + alsoCalled.length > 0 ? { name, others, alsoCalled } : undefined;
 }

@@ -140,7 +140,7 @@ function byEachName(said: PublishedCharge): PublishedCharge[] {
   const names = listOf(said.names).map(textOf).filter(Boolean);
   const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
   const others = part ? names.filter((name) => name !== said[part]) : [];
-  return [said, ...others.flatMap((name) => calledToo(said, part!, name, said.bulletWeightGrains))];
+  return [said, ...others.flatMap((name) => calledToo(said, part!, name))];
 }
 
 /** Its sender may know the cartridge by another name than its owner here. */

@@ -23,6 +23,7 @@ import { ReviewRounds, ReviewTable } from './ReviewRounds';
 import { ReviewContext, type ValueAtHand } from './review-context';
 import { SheetPhoto } from './SheetPhoto';
 import { StatisticsTable } from './StatisticsTable';
+import { TakeSheetOut } from './TakeSheetOut';
 import { ToCheck } from './ToCheck';
 
 const TEXTS: BatchFormTexts = {
@@ -154,6 +155,7 @@ function BatchValues() {
         statistics.
       </Text>
       <ReviewTable fields={fields} places={WHOLE_BATCH} />
+      <TakeSheetOut pageIndex={1} />
     </>
   );
 }

@@ -9,7 +9,14 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { Pressable } from '../../../ui/Pressable';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isRead, type ReloadCell } from '../../batch/cell';
-import { type CellPlace, cellAt, placeKey, type RoundPlace, roundNumber } from '../../editor/inputs';
+import {
+  type CellPlace,
+  cellAt,
+  otherNumberOnSheet,
+  placeKey,
+  type RoundPlace,
+  roundNumber,
+} from '../../editor/inputs';
 import { REVIEW_REFERENCES, reviewBadge, reviewValueInputs } from '../../editor/review-form';
 import { approveValues, clearValues } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
@@ -18,6 +25,7 @@ import { useEditedBatch, useIsLocked } from './BatchForm';
 import type { RoundsProps } from './BatchPages';
 import { ReviewCell } from './ReviewCell';
 import { useReview } from './review-context';
+import { TakeSheetOut } from './TakeSheetOut';
 
 /** The rounds of a sheet as they stand on the paper. A sheet is seldom full: the blank ones come when asked for. */
 export function ReviewRounds({ places, fields }: RoundsProps) {
@@ -38,6 +46,7 @@ export function ReviewRounds({ places, fields }: RoundsProps) {
           variant="ghost"
         />
       )}
+      {places[0] && <TakeSheetOut pageIndex={places[0].pageIndex} />}
     </>
   );
 }
@@ -109,6 +118,7 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
     ({ batch }) => place && batch.pages[place.pageIndex - 1]?.rows[place.rowIndex]?.handwrittenRoundNumber,
   );
 
+  const onSheet = place && otherNumberOnSheet(roundNumber(place), number ?? null);
   const opened = fields.find(({ key }) => key === open);
   function touch(fieldKey: string) {
     if (opened) form.leave(reviewValueInputs(opened, place).value);
@@ -128,7 +138,8 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
               onPress={() => setOpen(open === NUMBER ? null : NUMBER)}
               style={[styles.readCell, styles.readLead]}
             >
-              <Text style={styles.readRound}>{number || roundNumber(place)}</Text>
+              <Text style={styles.readRound}>{roundNumber(place)}</Text>
+              {onSheet && <Text style={styles.readMark}>“{onSheet}”</Text>}
             </Pressable>
           )
         }

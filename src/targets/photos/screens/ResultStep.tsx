@@ -1,8 +1,8 @@
 import { type Ref, useMemo, useState } from 'react';
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useCore, useDocument } from '../../../core/core-context';
 import { recordStyles } from '../../../records/screens/styles';
-import { Button, buttonStyles } from '../../../ui/Button';
+import { Button } from '../../../ui/Button';
 import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
@@ -28,9 +28,9 @@ export interface ResultStepProps {
   onFinished: () => void;
 }
 
-const RECORD_ONLY_LEAVES = 'FINALIZE RECORD ONLY only keeps the photo: the shot still has no result then.';
-const SAVES_RESULT = `FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot. ${RECORD_ONLY_LEAVES}`;
-const NOT_YET_A_RESULT = `This group can’t be saved as the result of the shot yet. ${RECORD_ONLY_LEAVES}`;
+const SAVES_RESULT = 'Saves this group as the result of the shot, whatever that was fired for.';
+const KEEPS_PHOTO = 'Keeps the photo only: the shot still has no result then.';
+const NOT_YET_A_RESULT = 'This group can’t be saved as the result of the shot yet.';
 
 /** `hasResult`: what the photo shows can't become the result of its shot any more. */
 export function ResultStep({
@@ -56,23 +56,26 @@ export function ResultStep({
     const finish = { use, confidence: confidence as EvidenceConfidence, questions };
     if (await finalizeReview(open, finish)) onFinished();
   }
+  // Their names alone don't say which one keeps the result of a shot that was fired as RECORD ONLY.
   const keepRecord = (
-    <Button
-      key="record"
-      label="FINALIZE RECORD ONLY"
-      onPress={() => void finalize('record_only')}
-      style={buttonStyles.buttonGrow}
-      variant="secondary"
-    />
+    <View key="record" style={styles.way}>
+      <Button
+        label="FINALIZE RECORD ONLY"
+        onPress={() => void finalize('record_only')}
+        variant={savesResult ? 'ghost' : 'secondary'}
+      />
+      {!hasResult && <Text style={textStyles.smallMuted}>{KEEPS_PHOTO}</Text>}
+    </View>
   );
   const saveResult = (
-    <Button
-      disabled={!isEligible}
-      key="result"
-      label="FINALIZE CALIBRATION CANDIDATE"
-      onPress={() => void finalize('calibration_candidate')}
-      style={buttonStyles.buttonGrow}
-    />
+    <View key="result" style={styles.way}>
+      <Button
+        disabled={!isEligible}
+        label="FINALIZE CALIBRATION CANDIDATE"
+        onPress={() => void finalize('calibration_candidate')}
+      />
+      {savesResult && <Text style={textStyles.cardBody}>{SAVES_RESULT}</Text>}
+    </View>
   );
   return (
     <Step place={place} title="4 · REVIEW DETERMINISTIC RESULT">
@@ -107,12 +110,8 @@ export function ResultStep({
         options={CONFIDENCES}
         value={confidence}
       />
-      {!hasResult && (
-        <Text style={textStyles.cardBody}>{isEligible ? SAVES_RESULT : byHand || NOT_YET_A_RESULT}</Text>
-      )}
-      <View style={buttonStyles.buttonRow}>
-        {savesResult ? [saveResult, keepRecord] : [keepRecord, saveResult]}
-      </View>
+      {!hasResult && !isEligible && <Text style={textStyles.cardBody}>{byHand || NOT_YET_A_RESULT}</Text>}
+      {savesResult ? [saveResult, keepRecord] : [keepRecord, saveResult]}
     </Step>
   );
 }
@@ -133,3 +132,5 @@ function Group({ measured }: { measured: Measured | null }) {
     </View>
   );
 }
+
+const styles = StyleSheet.create({ way: { gap: 6 } });

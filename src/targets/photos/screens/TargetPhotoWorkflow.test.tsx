@@ -174,7 +174,7 @@ test('what saves the result that a RECORD ONLY shot waits for stands first, unti
   await open();
   const ways = () =>
     screen.getAllByRole('button', { name: /^FINALIZE/ }).map(({ textContent }) => textContent);
-  await screen.findByText(/^FINALIZE CALIBRATION CANDIDATE saves this group as the result of the shot/);
+  await screen.findByText(/^Saves this group as the result of the shot/);
   expect(ways()[0]).toBe('FINALIZE CALIBRATION CANDIDATE');
   await press('FINALIZE CALIBRATION CANDIDATE');
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(1);

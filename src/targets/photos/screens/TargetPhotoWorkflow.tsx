@@ -20,6 +20,7 @@ import { earlierMarks, hasResult, openDraft, openReview } from '../open-review';
 import { NO_SHEET, otherHolesText, UNNAMED_SHEET } from '../photo-tie';
 import type { PhotographedShot } from '../photographed-shot';
 import { shotLine } from '../review-texts';
+import { otherPaperText } from '../swapped-sheet';
 import { createTargetPhotos } from '../target-photos';
 import type { TargetPhotoWorkspace } from '../workspace/workspace';
 import { OrientationStep, PrintScaleStep } from './ConfirmSteps';
@@ -182,6 +183,7 @@ function Review(props: ResultStepProps) {
   const otherHoles = useDocument((document) =>
     withChosenUnits(otherHolesText(document, shot, original), settings),
   );
+  const otherPaper = otherPaperText(original);
   const code = useSheetCode(original);
   const signs = signDoubt(original.target, draft.fiducials, code);
   return (
@@ -194,6 +196,7 @@ function Review(props: ResultStepProps) {
         QR/TARGET {inWords(original.targetResolution.status)} · AI PROPOSALS {draft.aiProposals.length} ·
         CONFIRMED SHOTS {draft.confirmedShotMarkers.length}
       </Text>
+      {otherPaper && <Text style={textStyles.smallMuted}>{otherPaper}</Text>}
       {hasEarlierMarks && (
         <Button label="TAKE OVER THE EARLIER MARKS" onPress={photos.takeOverMarks} variant="secondary" />
       )}

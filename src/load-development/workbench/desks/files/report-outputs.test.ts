@@ -140,7 +140,13 @@ test('a sheet that leaves charges open contradicts none, and what it says is tol
       ...point,
       powder: { ...pointPowder(seating, point), charge: charge(charges[i] ?? '') },
     }));
-    await workbench.do.commitRevision({ steps: [first!, { ...seating, testPoints }] }, 'Charges');
+    const again = testPoints.map((point) => ({ ...point, id: `${point.id}-again` }));
+    const steps = [
+      first!,
+      { ...seating, testPoints },
+      { ...seating, id: 'step-3', order: 2, testPoints: again },
+    ];
+    await workbench.do.commitRevision({ steps }, 'Charges');
     return oldSheets(place()).map(({ text }) => text);
   };
   await toldOnceSeatedOver();
@@ -149,11 +155,13 @@ test('a sheet that leaves charges open contradicts none, and what it says is tol
   await outputs.plan.print(place());
   expect(await toldOnceSeatedOver('41', '41.5')).toEqual([]);
   expect(await toldOnceSeatedOver('40.8', '41.5')).toEqual([
-    expect.stringMatching(/ says 41 gr .*, and by now it is 40\.8 gr /),
+    expect.stringMatching(/ says for steps 2 and 3: 41 gr [^;]*, and by now it is 40\.8 gr [^;]*$/),
   ]);
   await toldOnceSeatedOver('0', '0');
   await outputs.plan.print(place());
-  expect((await toldOnceSeatedOver('41', '41.5')).at(-1)).toMatch(/ says no powder, and by now it is 41 gr /);
+  expect((await toldOnceSeatedOver('41', '41.5')).at(-1)).toMatch(
+    / says for steps 2 and 3: no powder, and by now it is 41 gr /,
+  );
 });
 
 test('a sheet is old once a maximum is lowered below its charges, though the plan stays as it is', async () => {

@@ -54,7 +54,7 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const analyses = counted.analyses
     .filter((analysis) => !overtaken.includes(analysis))
     .map((analysis) => withBarrelTold(analysis, snapshot));
-  const runs = runsByName(counted.runs, snapshot);
+  const runs = runsByName(counted.runs, snapshot, revision);
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
   const roundNotes = Object.fromEntries(

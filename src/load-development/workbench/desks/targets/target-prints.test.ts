@@ -89,6 +89,16 @@ test('the next pack of a run is a reprint if it looks the same, and one that can
   expect(sent).toHaveLength(4);
 });
 
+test('whoever shoots the same ladder twice can tell the papers apart', async () => {
+  const { prints, workbench, files, sent, run, ...plan } = await openTargets();
+  const again = { ...createRun(plan), createdAt: '2026-05-12T12:00:00.000Z' };
+  await workbench.repository().saveRun(again);
+  await workbench.refresh();
+  await prints.packs.share({ ...plan, run: again, density: 6 });
+  const page = new TextDecoder().decode(await files.readBytes(sent[0]!));
+  expect(page).toContain(`${run.label} · begun 12 May`);
+});
+
 test('the stage offers the run’s own targets and those that need none', async () => {
   const { stages, workbench, run, revision } = await openTargets();
   const place = workbench.place() as Parameters<typeof stages.choicesFor>[1];

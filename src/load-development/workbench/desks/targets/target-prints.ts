@@ -18,6 +18,7 @@ import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
+import { runNameAmong } from '../../../workflow/run-names';
 import { placeAt, requirePlace } from '../../place';
 import { offlineTargetsRoute } from '../../route/route';
 import type { Workbench } from '../../workbench';
@@ -101,6 +102,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const reprintOf = reprintedPack(artifacts, run, printedLook(entry));
     const pack = createDevelopmentTargetPack({
       ...entry,
+      run: { ...run, label: runNameAmong(run, snapshot) },
       revision: asCalledNow(revision),
       boxes,
       reprintOf,

@@ -1,0 +1,125 @@
+import type { LocalData } from '../../../document/local-data';
+import { remembered, rememberedFor } from '../../../shared/remembered';
+import { textOf } from '../../../shared/stored-values';
+import { bareName } from '../../../shared/words';
+import { partKind } from '../../catalog/categories';
+import type { HeldByLoad } from '../../names/former-rounds';
+import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../parts/part-names';
+import { bulletWeight } from '../../parts/part-values';
+import type { ComponentRecord, LoadProfile } from '../../record-types';
+import { bulletsSaidToBeOne } from '../names/bullet-question';
+
+// Each powder and bullet may have several names.
+
+/** Shorter ones stand in the names of other parts, unless a number tells them: "N7". */
+const FEWEST_LETTERS = 3;
+
+const isTelling = (name: string): boolean =>
+  bareName(name).length >= FEWEST_LETTERS || /\p{L}.*\d/u.test(name);
+
+/** All names of each powder that got another one, today's first. */
+export const powderNames = remembered((parts: readonly ComponentRecord[]): readonly (readonly string[])[] =>
+  renamedParts(parts)
+    .filter(({ categoryCode }) => partKind(categoryCode) === 'powder')
+    .map((part) => ownNames(part, parts)),
+);
+
+/** What the owner calls their powders, on the shelf and in loads. Whoever has sent a load may call the same one otherwise. */
+export const powdersInUse = rememberedFor(
+  ['components', 'loads'],
+  ({
+    components,
+    loads,
+  }: {
+    components: readonly ComponentRecord[];
+    loads: readonly Pick<LoadProfile, 'powder' | 'publishedCharge'>[];
+  }): string[] => {
+    const names = [
+      ...components.flatMap(({ categoryCode, name }) => (partKind(categoryCode) === 'powder' ? name : [])),
+      ...loads.flatMap(({ powder, publishedCharge }) => (publishedCharge ? [] : textOf(powder))),
+    ];
+    return [...new Set(names)].filter(Boolean);
+  },
+);
+
+/** All names of one powder or bullet. */
+export interface NamesOfPart {
+  /** Of its record. */
+  id?: string;
+  part: 'powder' | 'bullet';
+  names: readonly string[];
+  bulletWeightGrains: number;
+  /** Those that tell of it alone: a former one may be another part's by now. */
+  own: readonly string[];
+  /** Only by an answer, which may have been a slip. */
+  isSaidToBeOne?: boolean;
+}
+
+export interface Named
+  extends Pick<LocalData, 'components'>,
+    Partial<Pick<LocalData, 'confirmedChanges' | 'statedMaxima'>> {
+  loads: readonly HeldByLoad[];
+  /** Those that were deleted for good, and may still be in rounds. They take no name from others. */
+  formerParts?: readonly ComponentRecord[];
+}
+
+export const PARTS = { powder: 'powder', projectile: 'bullet' } as const;
+
+/** What a load was told of its parts' names outlives their records. */
+const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'>[] =>
+  loads.flatMap((load) =>
+    (['powder', 'bullet'] as const).flatMap((part) => {
+      const names = partNamesOf(load).find((each) => each.length > 1 && isAmong(each, textOf(load[part])));
+      return names
+        ? { part, names: [load[part], ...names], bulletWeightGrains: load.bulletWeightGrains || 0 }
+        : [];
+    }),
+  ),
+);
+
+export function namesOfParts({
+  components,
+  formerParts = [],
+  loads,
+  confirmedChanges = [],
+}: Named): NamesOfPart[] {
+  const ofParts = [components, formerParts].flatMap(renamedParts).flatMap((renamed) => {
+    const part = PARTS[partKind(renamed.categoryCode) as keyof typeof PARTS];
+    const bulletWeightGrains = bulletWeight(renamed.values) ?? 0;
+    return part
+      ? {
+          id: renamed.id,
+          part,
+          names: namesOf(renamed),
+          own: ownNames(renamed, components),
+          bulletWeightGrains,
+        }
+      : [];
+  });
+  const isTaken = (name: string, part: NamesOfPart['part']) =>
+    components.some(
+      (each) =>
+        PARTS[partKind(each.categoryCode) as keyof typeof PARTS] === part && isAmong([each.name], name),
+    );
+  const ofLoads = namesInLoads(loads)
+    .filter(
+      ({ part, names }) => !ofParts.some((each) => each.part === part && isAmong(each.names, names[0]!)),
+    )
+    .map((each) => ({
+      ...each,
+      own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
+    }));
+  const said = bulletsSaidToBeOne(confirmedChanges).map((each) => ({
+    ...each,
+    part: 'bullet' as const,
+    own: each.names,
+    isSaidToBeOne: true,
+  }));
+  const telling = [...ofParts, ...ofLoads].map((each) => ({
+    ...each,
+    names: each.names.filter(isTelling),
+    own: each.own.filter(isTelling),
+  }));
+  // What its owner has said holds for a bullet that is only called “SP”, too: nothing else warns of it any more.
+  return [...telling, ...said];
+}
