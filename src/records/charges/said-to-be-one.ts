@@ -43,8 +43,7 @@ function saidOfLines(published: PublishedCharge, recipe: Recipe): SaidToBeOne[] 
   return (['cartridge', 'powder', 'bullet'] as const).flatMap((part) => {
     const [entered, now] = [textOf(asEntered?.[part]), textOf(recipe[part])];
     if (!isAmong(alsoLookedUpFor, now) || isAmong([entered], now)) return [];
-    const names = { entered, product: entered, now };
-    const [, areTwo] = answersLookedUp([statementOf(published)], names, part);
+    const [, areTwo] = answersLookedUp([statementOf(published)], [entered, now], part);
     return {
       message: `You said that ${now} is ${entered}.`,
       answer: { label: `THEY ARE TWO ${part.toUpperCase()}S`, keeps: areTwo!.keeps },

@@ -198,10 +198,11 @@ export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
+    // What was entered under another name stays as it was: its owner reads this one for what the rounds are called today.
     const entered = new Map(
       ofBook(recipe, publishedCharges)
-        .filter(isOfThese(recipe))
-        .map((said) => [said.planId, said]),
+        .filter((said) => !said.isOtherName && isOfThese(recipe)(said))
+        .map(({ planId, ...said }) => [planId, said]),
     );
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
@@ -216,10 +217,10 @@ export const withMaximumOfBook =
       entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
         ? {
             ...each,
-            // It is looked up for what these are called today.
-            cartridge,
-            powder: entered.get(each.id)?.powder ?? each.powder,
-            bullet: entered.get(each.id)?.bullet ?? each.bullet,
+            // As its owner has said since it was entered.
+            cartridge: entered.get(each.id)!.cartridge,
+            powder: entered.get(each.id)!.powder,
+            bullet: entered.get(each.id)!.bullet,
             mostGrains,
             overrules,
             partIds: [...new Set([...(each.partIds ?? []), ...partIds])],

@@ -234,16 +234,6 @@ test('that one rifle always fired another cartridge says nothing of the two cart
   expect(maximumOfBook(own.loads[0]!, own.publishedCharges)).toBe(38);
 });
 
-test('only what is sold by two names is asked about: nobody can look up what a tin is called only here', () => {
-  const before = entered(shelf({ id: 'old', powder: 'N 150' }), 'old', 45);
-  const calledAs = (name: string) => calledSo(before, partOf(before, 'old', 'powder'), name);
-  const nickname = calledAs('The red tin');
-  expect([questionAt(nickname, 'old'), bookAt(nickname, 'old')]).toEqual([undefined, 45]);
-  const sold = calledAs('N 140');
-  expect(questionAt(sold, 'old')?.answers).toHaveLength(2);
-  expect(bookAt(sold, 'old')).toBeUndefined();
-});
-
 test('what is one by two names has one maximum', () => {
   const before = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
   const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Osprey 40 Sport');
@@ -265,22 +255,6 @@ test('a lead bullet’s maximum is no permission for what turns out to be a copp
   ]);
 });
 
-test('what was entered under a nickname was looked up for the first label that was read', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Oma' }), 'a', 47);
-  const can = partOf(before, 'a', 'powder');
-  const twice = calledSo(calledSo(before, can, 'Norrsken N160'), can, 'Norrsken N140');
-  expect(questionAt(twice, 'a')?.message).toContain('gives 47 gr as the most for Norrsken N160 behind');
-  expect(bookAt(told(twice, 'a', 'LOOKED UP FOR NORRSKEN N160'), 'a')).toBeUndefined();
-});
-
-test('an answer on a name that was only a slip ends with it', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a', 39);
-  const can = partOf(before, 'a', 'powder');
-  const slip = told(calledSo(before, can, 'Norrsken N150'), 'a', 'LOOKED UP FOR NORRSKEN N150');
-  expect(bookAt(slip, 'a')).toBe(39);
-  expect(bookAt(calledSo(slip, can, 'Norrsken N140'), 'a')).toBe(39);
-});
-
 test('a load that came in a file keeps what it knows of its powder’s names when that is renamed here', () => {
   const load = {
     ...loadIn(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a'),
@@ -292,18 +266,6 @@ test('a load that came in a file keeps what it knows of its powder’s names whe
   const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
   const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
   expect(questionAt(renamed, 'a')?.message).toContain('gives 41 gr as the most for Norrsken N150');
-});
-
-test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
-  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
-  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 46]);
-  const corrected = entered(renamed, 'a', 45);
-  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a'), corrected.statedMaxima.length]).toEqual([
-    undefined,
-    45,
-    1,
-  ]);
 });
 
 test('what was looked up for another powder is called that, and asks nothing of this one', () => {
@@ -360,4 +322,31 @@ test('that two names mean one outlives a correction of their maximum, and can be
   });
   expect(said).toMatchObject({ message: 'You said that Osprey 40 Sport is Osprey 40.' });
   expect(bookAt(normalizeData(withConfirmed(said!.answer.keeps)(early)), 'a')).toBeUndefined();
+});
+
+test('a tin that gets the name of its label in place of a nickname keeps its maximum by one word of its owner', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
+  const one = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 46]);
+  // What is read for the name of today counts from then on, also where it is more.
+  for (const grains of [45, 47]) expect(bookAt(entered(one, 'a', grains), 'a')).toBe(grains);
+});
+
+test('once a part is called again as it was, nobody knows which of two words was the slip', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  const slip = told(calledSo(before, can, 'Norrsken N150'), 'a', 'LOOKED UP FOR NORRSKEN N150');
+  expect(bookAt(slip, 'a')).toBe(39);
+  const back = calledSo(slip, can, 'Norrsken N140');
+  expect(bookAt(back, 'a')).toBeUndefined();
+  expect(bookAt(told(back, 'a', 'LOOKED UP FOR NORRSKEN N140'), 'a')).toBe(39);
+});
+
+test('one tin’s maximum is no permission for another that once had its name', () => {
+  const two = shelf({ id: 'a', powder: 'Oma' }, { id: 'b', powder: 'Norrsken N160' });
+  const other = calledSo(two, partOf(two, 'b', 'powder'), 'Norrsken N130');
+  const read = entered(other, 'a', 48);
+  const labelled = calledSo(read, partOf(read, 'a', 'powder'), 'Norrsken N160');
+  expect(bookAt(labelled, 'b')).toBeUndefined();
 });

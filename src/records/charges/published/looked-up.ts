@@ -21,28 +21,17 @@ const keeping = (label: string, statements: readonly string[], said: string): Ke
  */
 export function answersLookedUp(
   statements: readonly string[],
-  names: { entered: string; product: string; now: string },
+  names: readonly [entered: string, now: string],
   mayBeOne?: string,
 ): KeptAnswer[] {
-  const [entered, now] = [names.entered, names.now].map((name) => `“${withoutQuotes(name)}”`) as [
-    string,
-    string,
-  ];
+  const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
   const start = mayBeOne ? 'THEY ARE TWO, AND IT IS FOR' : 'LOOKED UP FOR';
   return [
     ...(mayBeOne
       ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, statements, `holds for ${entered} and ${now}`)]
       : []),
-    keeping(
-      `${start} ${names.product.toUpperCase()}`,
-      statements,
-      `was looked up for ${entered}, not for ${now}`,
-    ),
-    keeping(
-      `${start} ${names.now.toUpperCase()}`,
-      statements,
-      `was looked up for ${now}, not for ${entered}`,
-    ),
+    keeping(`${start} ${names[0].toUpperCase()}`, statements, `was looked up for ${entered}, not for ${now}`),
+    keeping(`${start} ${names[1].toUpperCase()}`, statements, `was looked up for ${now}, not for ${entered}`),
   ];
 }
 
@@ -104,9 +93,9 @@ export function lookedUpFor(
   answers: readonly string[],
   statement: string,
   entered: string,
-  { isSame, isOpen }: { isSame: IsSame; isOpen: (name: string) => boolean },
+  isSame: IsSame,
 ): { name: string; others: string[]; alsoCalled: string[] } | undefined {
-  const all = (answersBy(answers).get(statement) ?? []).filter(({ name }) => !isOpen(name));
+  const all = answersBy(answers).get(statement) ?? [];
   const told = all.filter((said) => !all.some((other) => isOpposite(said, other, isSame)));
   const [ofOne, ofTwo] = [true, false].map((areOne) => told.filter((said) => said.areOne === areOne)) as [
     LookedUp[],
@@ -122,7 +111,10 @@ export function lookedUpFor(
     said.flatMap((each) =>
       isSame(each.name, name) ? each.otherName : isSame(each.otherName, name) ? each.name : [],
     );
-  const others = [...new Set([...passed.slice(0, -1), ...besideIt(ofTwo)])];
+  // Once its part is called again as it was entered, nobody knows any more which of the two words was the slip.
+  const others = [...new Set([...passed.slice(1, -1), ...besideIt(ofTwo)])].filter(
+    (other) => passed.length === 1 || !isSame(other, entered),
+  );
   const alsoCalled = besideIt(ofOne);
-  return others.length + alsoCalled.length > 0 ? { name, others, alsoCalled } : undefined;
+  return passed.length + others.length + alsoCalled.length > 1 ? { name, others, alsoCalled } : undefined;
 }

@@ -8,7 +8,7 @@ import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
 import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
 import { type HeldByLoad, withFormerRounds } from '../../names/former-rounds';
-import { isAmong, namesOf } from '../../parts/part-names';
+import { isAmong } from '../../parts/part-names';
 import { knownCaliber } from '../../repair/rifle';
 import { isOneName } from '../names/powder-names';
 import { saidOfNames } from '../names/powder-question';
@@ -66,8 +66,6 @@ export interface PublishedCharge extends OtherNames {
 export interface EnteredFor {
   part: 'powder' | 'bullet';
   name: string;
-  /** As what it was looked up then, where that was only a nickname. */
-  product: string;
   /** Its owner has said that both names mean one: then nobody has to be asked. */
   isSaidToBeOne?: boolean;
 }
@@ -133,7 +131,7 @@ function byEachName(said: PublishedCharge): PublishedCharge[] {
   const names = listOf(said.names).map(textOf).filter(Boolean);
   const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
   const others = part ? names.filter((name) => name !== said[part]) : [];
-  return [said, ...others.flatMap((name) => calledToo(said, { part: part!, name, names }))];
+  return [said, ...others.flatMap((name) => calledToo(said, { part: part!, name }))];
 }
 
 /** Its sender may know the cartridge by another name than its owner here. */
@@ -168,35 +166,15 @@ const IS_ONE = {
   bullet: (one: string, other: string) => isAmong([one], other),
 } as const;
 
-type Recorded = Pick<LocalData, 'rifles' | 'components' | 'confirmedChanges'>;
-
-/** Whether an answer names what its part was only called by mistake: it was given in good faith, and says nothing any more. */
-function isTakenBack(
-  part: keyof typeof IS_ONE,
-  name: string,
-  said: PublishedCharge,
-  recorded: Recorded,
-): boolean {
-  if (IS_ONE[part](name, said[part])) return false;
-  if (part === 'cartridge') {
-    const rifle = recorded.rifles.find(({ id }) => id === said.rifleId);
-    return isSameCartridge(rifle?.caliber, said.cartridge);
-  }
-  const { components } = recorded;
-  return (
-    components.some(({ namesTakenBack = [] }) => isAmong(namesTakenBack, name)) &&
-    !components.some((each) => isAmong(namesOf(each), name))
-  );
-}
-
 /** With the names for which its owner has said that they looked it up. */
-function asLookedUp(said: PublishedCharge, recorded: Recorded): PublishedCharge {
-  const { rifles, confirmedChanges } = recorded;
+function asLookedUp(
+  said: PublishedCharge,
+  { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
+): PublishedCharge {
   const id = statementOf(said);
   const parts = Object.keys(IS_ONE) as (keyof typeof IS_ONE)[];
   const answers = parts.flatMap((part) => {
-    const isOpen = (name: string) => isTakenBack(part, name, said, recorded);
-    const found = lookedUpFor(confirmedChanges, id, said[part], { isSame: IS_ONE[part], isOpen });
+    const found = lookedUpFor(confirmedChanges, id, said[part], IS_ONE[part]);
     return found ? { part, ...found } : [];
   });
   if (answers.length === 0) return said;
@@ -238,7 +216,7 @@ export function publishedIn(
   // Earlier releases took 0 gr for a maximum.
   const said = [...told, ...broughtByLoads(loads, told, rifles)]
     .filter(({ mostGrains }) => mostGrains > 0)
-    .map((each) => asLookedUp(each, { rifles, components: document.components, confirmedChanges }));
+    .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
   const named = withOtherNames(said, {
     components: document.components,
     formerParts,
