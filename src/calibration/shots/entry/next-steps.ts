@@ -10,11 +10,11 @@ import { counted } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
-import { learnedMisses, quietMiss } from '../learned/learned-miss';
+import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
-import { askedByFewText, learnedText, toDialText, wasCentred } from '../result-texts';
+import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import type { SavedShot } from './saved-notice';
 
@@ -48,8 +48,15 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
     return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
   const misses = learnedMisses(document, solution).filter(isThis);
-  if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
+  const contradicted = contradictedResult(document, solution);
+  const against =
+    contradicted && isThis(contradicted)
+      ? `${missText(contradicted)} ${againstText(contradicted.other)}`
+      : '';
+  if (misses[0]?.isUntold)
+    return [learnedText(...(misses as [RepeatedMiss])), against].filter(Boolean).join(' ');
   if (misses.length === 0) {
+    if (against) return against;
     const quiet = quietMiss(document, solution);
     return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
   }
@@ -65,7 +72,9 @@ export function nextClicksText(document: LocalData, shotId: string): string {
         ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
-  return [told, isNow && !few && aloneText(misses, solution), windBeside(misses)].filter(Boolean).join(' ');
+  return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** Whoever has turned the turret until the group was centred must know why the next clicks are others. */
