@@ -9,6 +9,7 @@ import { madeAt } from '../../../shared/ids';
 import { counted } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
+import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
@@ -36,18 +37,19 @@ export function nextSteps(
 /** The clicks that a result that was just saved asks for, or why it asks for none; empty where there is nothing to tell. */
 export function nextClicksText(document: LocalData, shotId: string): string {
   const { calibration, rifles, loads } = document;
-  const snapshot = findShot(calibration, shotId)?.snapshot;
-  const rifle = rifles.find(({ id }) => id === snapshot?.rifle.id);
-  const load = loads.find(({ id }) => id === snapshot?.load.id);
-  if (!snapshot || !rifle || !load) return '';
-  const { calculation: solution, ballisticProfileVersion } = snapshot;
+  const shot = findShot(calibration, shotId);
+  const rifle = rifles.find(({ id }) => id === shot?.snapshot.rifle.id);
+  const load = loads.find(({ id }) => id === shot?.snapshot.load.id);
+  if (!shot || !rifle || !load) return '';
+  const { calculation: solution, ballisticProfileVersion } = shot.snapshot;
   // Another velocity or zero since gives other clicks than those that missed.
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
     return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
-  const misses = learnedMisses(document, solution).filter(isThis);
+  const learned = learnedMisses(document, solution);
+  const misses = learned.filter(isThis);
   const contradicted = contradictedResult(document, solution);
   const against =
     contradicted && isThis(contradicted)
@@ -58,7 +60,10 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   if (misses.length === 0) {
     if (against) return against;
     const quiet = quietMiss(document, solution);
-    return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
+    if (quiet && isThis(quiet)) return wasCentred(quiet, true) ? '' : quiet.why;
+    const observation = effectiveObservationForShot(calibration, shotId);
+    const isBeside = observation?.observedCorrection && wasBeside({ shot, observation }, 'elevation');
+    return isBeside ? askedByAllText(learned) : '';
   }
   // Of an earlier shot, they are for its own air.
   const isNow = misses.every(({ shot, observation }) =>
@@ -75,6 +80,12 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]
     .filter(Boolean)
     .join(' ');
+}
+
+/** Where another result is the one that is told, a miss of the dial that was set still changes what all of them ask for. */
+function askedByAllText(learned: readonly RepeatedMiss[]): string {
+  const miss = learned.find(({ turret, isUnconfirmed }) => turret === 'elevation' && !isUnconfirmed);
+  return miss?.neededClicks ? learnedText({ ...miss, isUntold: true }) : '';
 }
 
 /** Whoever has turned the turret until the group was centred must know why the next clicks are others. */

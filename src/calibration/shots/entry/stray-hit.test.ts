@@ -87,6 +87,12 @@ test('who dials what a group asked for, and misses the other way, is told of bot
   expect(shoot(400, '0').other).toBeUndefined();
 });
 
+test('a smaller miss with clicks that a group asked for is told what both ask for now', () => {
+  const { shoot } = createDialler();
+  shoot(400, '-17');
+  expect(shoot(400, '+11', 6).next).toMatch(/all your results together ask for 35 UP\.$/);
+});
+
 test('a scope that was moved is a contradiction once', () => {
   const { shoot } = createDialler();
   const others = ['0', '-25', '-25'].map((impactVertical) => shoot(400, impactVertical).other);
