@@ -23,9 +23,13 @@ function createDialler() {
     shooter.take(fireSolution(shooter.ledger, { ...fired, elevationDial, windDial: '0' }));
     return shooter.ledger.shotEvents.at(-1)!;
   };
+  /** Where the result was shot that speaks against the one that these clicks go by. */
+  const againstAt = (distanceM: number) =>
+    contradictedResult(document(), shooter.calculate(distanceM).solution)?.other.shot.target.distanceM;
   return {
     document,
     fire,
+    againstAt,
     shoot(distanceM: number, impactVertical: string, more = 0) {
       const shot = fire(distanceM, more);
       shooter.enterResult(shot, { impactVertical, shotCount: '5' });
@@ -33,7 +37,6 @@ function createDialler() {
       return {
         next: nextClicksText(document(), shot.id),
         quiet: quietMiss(document(), solution),
-        other: contradictedResult(document(), solution)?.other.shot.target.distanceM,
       };
     },
   };
@@ -79,12 +82,13 @@ test.each<[before: Groups, entered: Partial<ResultEntries>, meant: string | unde
 });
 
 test('who dials what a group asked for, and misses the other way, is told of both groups until another one agrees', () => {
-  const { shoot } = createDialler();
+  const { shoot, againstAt } = createDialler();
   expect(shoot(400, '-17').next).toBe('Next at 400 m: 37 UP.');
   const { next, quiet } = shoot(400, '+17', 6);
   expect(next).toMatch(/37 UP hit 17 cm high at 400 m\. .* 31 UP hit 17 cm low at 400 m\. One load hardly/);
   expect(quiet).toBeNull();
-  expect(shoot(400, '0').other).toBeUndefined();
+  shoot(400, '0');
+  expect(againstAt(400)).toBeUndefined();
 });
 
 test('a smaller miss with clicks that a group asked for is told what both ask for now', () => {
@@ -94,7 +98,12 @@ test('a smaller miss with clicks that a group asked for is told what both ask fo
 });
 
 test('a scope that was moved is a contradiction once', () => {
-  const { shoot } = createDialler();
-  const others = ['0', '-25', '-25'].map((impactVertical) => shoot(400, impactVertical).other);
-  expect(others).toEqual([undefined, 400, undefined]);
+  const { shoot, againstAt } = createDialler();
+  const against = ['0', '-25', '-25'].map((impactVertical) => {
+    shoot(400, impactVertical);
+    // Its clicks are for other distances, too.
+    expect(againstAt(600)).toBe(againstAt(400));
+    return againstAt(400);
+  });
+  expect(against).toEqual([undefined, 400, undefined]);
 });

@@ -27,7 +27,7 @@ interface JudgedMisses {
   learned: readonly RepeatedMiss[];
   /** The last result here, where it asks for no other clicks. */
   quiet: QuietMiss | null;
-  /** The last group here, where another one speaks against it. */
+  /** The last group here, or the one that tells of these clicks from elsewhere, where another one speaks against it. */
   contradicted: ContradictedResult | null;
   unseenWind: string;
 }
@@ -77,15 +77,16 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const results = resultsFor(withSent, solution, load, since);
   const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
   const last = results.find(isHere);
-  const other = last && contradictedBy(document, last);
+  const teller = learned.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
+  const contradicted = withOther(document, last) ?? withOther(document, teller);
   const told = {
     learned,
-    contradicted: other ? { ...last, other } : null,
+    contradicted,
     unseenWind: unseenWindText(solution, inAnyZero, areByResults),
   };
   if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
   // Why it asks for nothing would be told beside the solution alone.
-  if (other) return { ...told, quiet: null };
+  if (last && contradicted?.shot === last.shot) return { ...told, quiet: null };
   const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
   const isTold = toldResults.some((each) => each && each.shot === last?.shot);
   if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution, { missingRad }) };
@@ -97,6 +98,11 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   }
   const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
   return { ...told, quiet: lastGroup ? missOfOtherAir(lastGroup, solution, missingRad) : null };
+}
+
+function withOther(document: LocalData, result: ShotResult | undefined): ContradictedResult | null {
+  const other = result && contradictedBy(document, result);
+  return other ? { ...result, other } : null;
 }
 
 const judgedOnce = (areSessionsRead: boolean) =>
