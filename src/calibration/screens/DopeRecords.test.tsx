@@ -581,13 +581,13 @@ test('whoever measures distances in yards enters what a target showed in inches'
   press('ADD GROUP SIZE + CENTRE');
   type('Extreme spread', '2');
   save();
-  for (const impact of ['4 cm low', '+6']) {
+  for (const impact of ['4 cm low', '+2']) {
     time.pass(1000);
     type('Impact vertical', impact);
     save();
   }
   const { dopeRecords, calibration } = core.documents.latest();
-  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([15.24, -4, -8.255]);
+  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.08, -4, -8.255]);
   expect(calibration.dopeObservations[0]).toMatchObject({ group: { size: { extremeSpreadMm: 50.8 } } });
 
   // What is corrected later shows what was typed.
@@ -695,7 +695,7 @@ test('what was begun for one shot waits while another one gets its result', () =
 test('each shot keeps what was typed for it, whichever one is chosen, and over the app’s end', () => {
   const { core, elsewhere, reopen, time } = openPage();
   elsewhere(({ fire, enterResult }) => {
-    enterResult(fire(500), { impactVertical: '+250' });
+    enterResult(fire(500), { impactVertical: '+250', shotCount: '1' });
     fire(400);
     fire(300);
   });
