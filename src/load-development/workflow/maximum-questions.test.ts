@@ -443,3 +443,31 @@ test('a printed line that another plan has in grams is not asked about', () => {
     [['Is 53.4 gr published for Kestrel N 150?', '53.09 gr']],
   ]);
 });
+
+test('what a book gives is told once, whatever its powder was called when that was entered', () => {
+  const names = ['N 160', 'N 150', 'Fina korn'];
+  const { rifle, projectile: bullet } = profile;
+  const elsewhere = names.map((powder) => ({
+    ...{ planId: `book ${powder}`, plan: '', rifleId: rifle.id, cartridge: rifle.calibre!, powder, names },
+    ...{ bullet: bullet.model, bulletWeightGrains: bullet.weightGrains, mostGrains: 55 },
+  }));
+  const snapshot = {
+    plans: [ready.plan],
+    profiles: [profile],
+    revisions: [EMPTY],
+    elsewhere,
+    powders: [names],
+  };
+  const at = { plan: ready.plan, snapshot };
+  const { question } = maximumQuestion(
+    at,
+    EMPTY,
+    withMaximum('57', 'N 160'),
+    { publishedCharges: elsewhere },
+    true,
+  )!;
+  expect(question.message).toMatch(
+    /gives 55 gr as the most for N 160 behind 140 gr Match\. That is less for the same powder and bullet\. Compare/,
+  );
+  expect(question.message.split('gives 55 gr')).toHaveLength(2);
+});

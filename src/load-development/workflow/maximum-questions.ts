@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import { type Said, saidWords } from '../../records/charges/known-charge';
+import { powderInPlan, type Said, saidWords } from '../../records/charges/known-charge';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { saidAgainst } from '../../records/charges/published/entered-maximum';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
@@ -55,15 +55,18 @@ function saidByCabinet(
 
 /** With the reason why it has to do with the one that is entered, also where neither bullet nor case explains a difference. */
 function withReason(said: Said, { powder }: Maximum, place: PlanAtHand): Said {
-  const isCalled = (name: string, other = '') => bareName(name) === bareName(other);
-  const isCalledSame = (name: string) =>
-    kinFor(place.snapshot)(powder, named(name)) === 'same' && !isOnePowder(powder, named(name));
+  const { snapshot } = place;
+  // By the name that is told: it may have been entered under a former one.
+  const other = named(powderInPlan(said));
   const why = () => {
     if (said.otherCartridge) return 'Both names may mean one cartridge.';
     if (!said.powder) return 'It names no powder, and may mean this one.';
-    if (isCalledSame(said.powder)) return 'You said that both names mean one powder.';
-    if (!isCalled(said.powder, powderText(powder))) return 'Both names may mean one powder.';
-    return isCalled(said.bullet, profileOf(place)?.projectile.model)
+    if (!isOnePowder(powder, other, snapshot.powders)) {
+      return kinFor(snapshot)(powder, other) === 'same'
+        ? 'You said that both names mean one powder.'
+        : 'Both names may mean one powder.';
+    }
+    return bareName(said.bullet) === bareName(profileOf(place)?.projectile.model ?? '')
       ? 'That is less for the same powder and bullet.'
       : 'Bullets of nearly one weight take about the same.';
   };

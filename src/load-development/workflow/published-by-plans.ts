@@ -1,4 +1,4 @@
-import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
+import { isAboveMaximum, powderInPlan, type Said } from '../../records/charges/known-charge';
 import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { type Meant, whichPowder } from '../../records/charges/names/which-powder';
@@ -297,7 +297,10 @@ export function heldElsewhere(place: PlanAtHand, { powder, maximum }: Maximum): 
       (said, at, all) =>
         !all
           .slice(0, at)
-          .some((each) => each.mostGrains === said.mostGrains && isSurelyOne(each.powder, said.powder)),
+          .some(
+            (each) =>
+              each.mostGrains === said.mostGrains && isSurelyOne(powderInPlan(each), powderInPlan(said)),
+          ),
     )
     .map((said) => {
       const told = own ? besideHeavier(said, bulletOf(own.projectile)) : said;

@@ -31,10 +31,8 @@ export function askedOfNote(place: AtRun, text: string, pointId = ''): Asked | u
   const doubt = doubtBeside({ text, pointId, isNote: true }, rounds, known);
   if (!doubt) return undefined;
   const beside = knownBeside(text, rounds, pointId, known);
-  if (pointId !== '' && doubt.isFault) {
-    const grains = chargeByWords(text, beside);
-    return { doubt, pointIds: [pointId], held: grains ? { heldGrains: grains } : undefined };
-  }
+  const grains = pointId === '' ? undefined : chargeByWords(text, beside, doubt);
+  if (grains) return { doubt, pointIds: [pointId], held: { heldGrains: grains } };
   // Of several powders, nobody knows which one was replaced.
   const isOfOne = new Set(rounds.map(({ powder }) => powder)).size === 1;
   const powder = pointId !== '' || isOfOne ? powderByWords(text, beside) : undefined;

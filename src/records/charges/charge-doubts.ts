@@ -138,7 +138,7 @@ const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): bo
     : part === 'powder' && (areSoldAsTwo(one, other) || areTwoPowders(one, other));
 
 /** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
-function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
+function lookedUpQuestion(said: Said, { part, entered, product, now, all }: LineInDoubt): Doubt {
   const statements = [...new Set(all.map(statementOf))];
   const others = statements
     .filter((statement) => statement !== statementOf(said))
@@ -154,8 +154,8 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
     message: `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}. For which of the two ${they} looked up?`,
     answers: answersLookedUp(
       statements,
-      [entered, now],
-      areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase(),
+      { entered, product, now },
+      areSurelyTwo(part, product, now) ? undefined : part.toUpperCase(),
     ),
   };
 }

@@ -90,8 +90,9 @@ export interface KnownCharge {
 
 export interface LineInDoubt {
   part: 'cartridge' | 'powder' | 'bullet';
-  /** Under which name it was entered, and what the rounds have. */
+  /** Under which name it was entered, as what it was looked up then, and what the rounds have. */
   entered: string;
+  product: string;
   now: string;
   /** All maxima of which their owner is asked the same. */
   all: readonly PublishedCharge[];
@@ -293,14 +294,15 @@ function asInDoubt(published: PublishedCharge, load: Recipe, known: readonly Pub
         isAmong([said.enteredFor.name], enteredFor.name) &&
         isAmong([said[enteredFor.part]], published[enteredFor.part])
       : said.rifleId === rifleId && isSameCartridge(said.cartridge, cartridge);
-  const { part, name } = enteredFor ?? ({ part: 'cartridge', name: cartridge } as const);
+  const { part, name, product } =
+    enteredFor ?? ({ part: 'cartridge', name: cartridge, product: cartridge } as const);
   return {
     ...published,
-    ...(enteredFor && { [part]: name, names: undefined, enteredFor: undefined }),
+    ...(enteredFor && { [part]: product, names: undefined, enteredFor: undefined }),
     ...(!enteredFor && { otherCartridge: cartridge }),
     leavesGrains: 0,
     isClose: true,
-    inDoubt: { part, entered: name, now: textOf(load[part]), all: known.filter(isAskedWith) },
+    inDoubt: { part, entered: name, product, now: textOf(load[part]), all: known.filter(isAskedWith) },
   };
 }
 

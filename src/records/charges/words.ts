@@ -10,6 +10,7 @@ import {
   chargeAbove,
   chargeBeside,
   isAbove,
+  isSameCharge,
   perhapsAbove,
   weightAbove,
   weightBeside,
@@ -137,6 +138,8 @@ export function toldAbove(words: string, most: Maximum, known: KnownBesideWords)
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
     return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
   }
+  // What repeats the rounds' own charge is said of that.
+  if (sure && isSameCharge(sure.grains, known.ofLoad)) return undefined;
   if (sure) return writtenHere(sure.shown, most.mostGrains);
   const told = known.onlyWithUnit ? undefined : toldInWords(words);
   return told && `“${told}” is written here, which may mean more powder`;
@@ -204,13 +207,21 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
   known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(known))?.grains : undefined;
 
-/** The same for whoever is asked about such words, also where they tell only the difference: "0.7 gr more", "2 % heavier". */
-export const chargeByWords = (words: string, known: KnownBesideWords): number | undefined =>
-  otherChargeIn(words, known) ??
-  perhapsAbove(words, mostFor(known)?.mostGrains ?? known.ofLoad, {
-    ...besideWords(known),
-    charge: known.ofLoad,
-  })?.grains;
+/**
+ * Which charge rounds have by the words that are asked about, also where these tell only a difference: "0.7 gr more", "2 % heavier". Undefined
+ * where the question is about something else.
+ */
+export function chargeByWords(
+  words: string,
+  known: KnownBesideWords,
+  { kept, isFault }: Doubt,
+): number | undefined {
+  const isOfCharge = isFault || kept === undefined;
+  if (!isOfCharge || known.ofLoad <= 0) return undefined;
+  const most = mostFor(known)?.mostGrains ?? known.ofLoad;
+  const told = () => perhapsAbove(words, most, { ...besideWords(known), charge: known.ofLoad });
+  return otherChargeIn(words, known) ?? told()?.grains;
+}
 
 /** Which other powder they say is in the rounds, where that is asked about. */
 export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>

@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { readNumber } from '../../shared/numbers';
 import { localDateOnly } from '../../shared/times';
 import {
+  type Doubt,
   type FormLine,
   formProblems,
   formValues,
@@ -21,7 +22,7 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import type { SeenRecipe } from '../batch/seen-recipe';
-import { numberReading } from '../editor/inputs';
+import { numberReading, orCharge } from '../editor/inputs';
 import {
   besideUsualDoubt,
   chargeDoubt,
@@ -82,23 +83,25 @@ const besideRounds = (judge: typeof nameDoubt) => ({
     judge(words, { ...known, ofLoad: ofRounds || known.ofLoad }),
 });
 
+const CHARGE = {
+  ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
+  doubt: (charge: number, known: KnownOfQuick): Doubt | undefined =>
+    withSoundOffer(
+      chargeDoubt(charge, known, null) ??
+        (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
+      charge,
+      known,
+    ),
+};
+
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
-    ...besideRounds(nameDoubt),
+    ...besideRounds(orCharge(nameDoubt, CHARGE)),
   },
   number('rounds', 'Rounds', { whole: true, min: 0 }),
-  {
-    ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
-    doubt: (charge: number, known: KnownOfQuick) =>
-      withSoundOffer(
-        chargeDoubt(charge, known, null) ??
-          (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
-        charge,
-        known,
-      ),
-  },
+  CHARGE,
   {
     ...textField('powder', 'Powder'),
     doubt: (name: string, known: KnownOfQuick) =>
@@ -113,7 +116,10 @@ const FIELDS = [
   length('tension', 'Neck tension', 'neck_tension'),
   length('caseLength', 'Case length', 'case_length'),
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
-  { ...textField('notes', 'Measurements and notes', { multiline: true }), ...besideRounds(notesDoubt) },
+  {
+    ...textField('notes', 'Measurements and notes', { multiline: true }),
+    ...besideRounds(orCharge(notesDoubt, CHARGE)),
+  },
 ] as const;
 
 /** The quick form: one line of values for a whole batch. */

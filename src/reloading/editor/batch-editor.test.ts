@@ -456,6 +456,29 @@ test('whoever corrects a charge that is too much says that the rounds never had 
   });
 });
 
+test.each([
+  [42, 'all of these really hold 44.5 gr', '44.5'],
+  [42, 'all 5 % heavier', '44.1'],
+  [43.5, 'all of these really hold 44.5 gr', '44.5'],
+])(
+  'what notes say that rounds of %d gr really hold can be said of their charge: “%s”',
+  (powderChargeGrains, words, grains) => {
+    const { editor, documents, text } = open(entryProblems, newBatch({ powderChargeGrains }));
+    const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+    const load = { ...documents.latest().loads[0]!, ...parts };
+    documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+    const notes = headerInput(ENTRY_HEADER, 'notes');
+    editor.type(notes, words);
+    const [answer] = editor.judge(notes)!.answers!;
+    expect(answer!.label).toBe(`THEY HOLD ${grains} GR`);
+    for (const { field, text: entered } of answer!.into!) editor.type(field as BatchInput, entered);
+    if (answer!.endsDoubt) editor.confirm(notes.key, words);
+    expect(text(chargeOfBatch)).toBe(grains);
+    expect(editor.judge(notes)).toBeUndefined();
+    expect(editor.judge(chargeOfBatch)?.message).toContain('exceeds');
+  },
+);
+
 test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s”', (typed) => {
   const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 45 }));
   const load = {

@@ -44,12 +44,12 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
-  textInput('lot', 'Lot / batch name'),
+  textInput('lot', 'Lot / batch name', CHARGE),
   DATE,
   QUANTITY,
   CHARGE,
   { ...batchReferenceInput('Batch reference (optional)'), hint: 'The BATCH NO. of a printed form.' },
-  { ...textInput('notes', 'Batch notes'), multiline: true },
+  { ...textInput('notes', 'Batch notes', CHARGE), multiline: true },
 ];
 
 export const ENTRY_REFERENCES: ReferenceInputs = {

@@ -28,24 +28,26 @@ import { batchChargeDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
+const CHARGE = {
+  ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', {
+    keyboard: 'decimal',
+    doubt: batchChargeDoubt,
+    powderGrains: (grains) => grains,
+  }),
+  fullName: 'Batch powder charge',
+};
+
 /** What was read or is known of the batch as a whole, from the top of the screen down. */
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
-  handwritten(textInput('lot', 'Lot / batch name')),
+  handwritten(textInput('lot', 'Lot / batch name', CHARGE)),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits' }),
     fullName: 'Number of rounds',
   },
-  {
-    ...numberInput('powderChargeGrains', 'BATCH POWDER CHARGE (GR)', {
-      keyboard: 'decimal',
-      doubt: batchChargeDoubt,
-      powderGrains: (grains) => grains,
-    }),
-    fullName: 'Batch powder charge',
-  },
-  { ...textInput('notes', 'BATCH NOTES'), multiline: true },
+  CHARGE,
+  { ...textInput('notes', 'BATCH NOTES', CHARGE), multiline: true },
 ];
 
 export const REVIEW_REFERENCES: ReferenceInputs = {

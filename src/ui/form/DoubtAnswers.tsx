@@ -28,7 +28,11 @@ export function useDoubtAnswers(field: FormField, text: string) {
   }, [text, settleUnit]);
   // What was said counts once the form is drawn with it.
   const [said, setSaid] = useState<KeptAnswer>();
-  const judgeAnew = useEvent(() => leave(field));
+  const judgeAnew = useEvent(() => {
+    const next = said?.endsDoubt ? judge?.(field) : undefined;
+    if (next?.mayStand) guide.confirm(key, text, next.message);
+    else leave(field);
+  });
   useEffect(() => {
     if (said) judgeAnew();
   }, [said, judgeAnew]);

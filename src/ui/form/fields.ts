@@ -30,6 +30,8 @@ export interface KeptAnswer {
   keeps: readonly string[];
   /** What it says instead is entered in other fields of the form. */
   into?: readonly { field: FormField; text: string }[];
+  /** Beside that, the text would be read as something else: it was answered with this. */
+  endsDoubt?: boolean;
 }
 
 /** What makes a value that may stand look like a slip. */

@@ -7,7 +7,7 @@ export class SaidNo extends Error {
 
 /** The same of their words, which they change. */
 export class WordsToChange extends SaidNo {
-  override readonly message = 'Not saved. Change the words that tell of another charge first.';
+  override readonly message = 'Not saved. Change the words that tell of another charge or powder first.';
 
   constructor(readonly words: readonly string[] = []) {
     super();

@@ -12,6 +12,7 @@ import { knownCharge } from '../known-charge';
 import { comparisonOf, loadNotice } from '../load-notices';
 import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
+import { saidToBeOne } from '../said-to-be-one';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -253,10 +254,44 @@ test('what is one by two names has one maximum', () => {
   expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
 });
 
-test('a bullet keeps its maximum with another name: those of one weight differ by little', () => {
-  const before = entered(shelf({ id: 'a', bullet: 'Renhorn 139' }), 'a', 43);
-  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Renhorn Sport 139');
-  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 43]);
+test('a lead bullet’s maximum is no permission for what turns out to be a copper one', () => {
+  const before = entered(shelf({ id: 'a', bullet: 'Rype Match' }), 'a', 43.5);
+  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Larkel Copper');
+  expect(bookAt(renamed, 'a')).toBeUndefined();
+  expect(questionAt(renamed, 'a')?.answers?.map(({ label }) => label)).toEqual([
+    'ONE BULLET BY TWO NAMES',
+    'THEY ARE TWO, AND IT IS FOR RYPE MATCH',
+    'THEY ARE TWO, AND IT IS FOR LARKEL COPPER',
+  ]);
+});
+
+test('what was entered under a nickname was looked up for the first label that was read', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Oma' }), 'a', 47);
+  const can = partOf(before, 'a', 'powder');
+  const twice = calledSo(calledSo(before, can, 'Norrsken N160'), can, 'Norrsken N140');
+  expect(questionAt(twice, 'a')?.message).toContain('gives 47 gr as the most for Norrsken N160 behind');
+  expect(bookAt(told(twice, 'a', 'LOOKED UP FOR NORRSKEN N160'), 'a')).toBeUndefined();
+});
+
+test('an answer on a name that was only a slip ends with it', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  const slip = told(calledSo(before, can, 'Norrsken N150'), 'a', 'LOOKED UP FOR NORRSKEN N150');
+  expect(bookAt(slip, 'a')).toBe(39);
+  expect(bookAt(calledSo(slip, can, 'Norrsken N140'), 'a')).toBe(39);
+});
+
+test('a load that came in a file keeps what it knows of its powder’s names when that is renamed here', () => {
+  const load = {
+    ...loadIn(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a'),
+    ...{ componentAttachments: [], partNames: [['Norrsken N150', 'Norrsken N140']] },
+    ...{ powderChargeGrains: 43, cartridge: '.308 Win' },
+  };
+  const rounds = { rifleId: 'r', cartridge: '.308 Win', bullet: 'Raven', bulletWeightGrains: 168 };
+  const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'Norrsken N150', mostGrains: 41 };
+  const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
+  const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
+  expect(questionAt(renamed, 'a')?.message).toContain('gives 41 gr as the most for Norrsken N150');
 });
 
 test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {
@@ -309,4 +344,20 @@ test('whoever has called a powder another one by a slip can say that it is the s
   expect(loadNotice(loadIn(one, 'b'), one.publishedCharges)).toContain(
     'exceeds the published maximum of 39 gr',
   );
+});
+
+test('that two names mean one outlives a correction of their maximum, and can be taken back', () => {
+  const both = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
+  const renamed = calledSo(both, partOf(both, 'a', 'powder'), 'Osprey 40 Sport');
+  const one = entered(told(renamed, 'a', 'ONE POWDER BY TWO NAMES'), 'a', 42);
+  const ofFormer = { ...loadIn(one, 'a'), powder: 'Osprey 40', partNames: [] };
+  expect(knownCharge(ofFormer, one.publishedCharges).published?.mostGrains).toBe(42);
+
+  const early = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  const [said] = saidToBeOne({
+    ...knownCharge(loadIn(early, 'a'), early.publishedCharges),
+    answers: early.confirmedChanges,
+  });
+  expect(said).toMatchObject({ message: 'You said that Osprey 40 Sport is Osprey 40.' });
+  expect(bookAt(normalizeData(withConfirmed(said!.answer.keeps)(early)), 'a')).toBeUndefined();
 });

@@ -1,6 +1,8 @@
 import { remembered } from '../../../shared/remembered';
+import { bareName } from '../../../shared/words';
 import type { KeptAnswer } from '../../../ui/form/fields';
-import { withoutQuotes } from '../names/powder-names';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
+import { isOneName, withoutQuotes } from '../names/powder-names';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
@@ -19,17 +21,28 @@ const keeping = (label: string, statements: readonly string[], said: string): Ke
  */
 export function answersLookedUp(
   statements: readonly string[],
-  names: readonly [entered: string, now: string],
+  names: { entered: string; product: string; now: string },
   mayBeOne?: string,
 ): KeptAnswer[] {
-  const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
+  const [entered, now] = [names.entered, names.now].map((name) => `“${withoutQuotes(name)}”`) as [
+    string,
+    string,
+  ];
   const start = mayBeOne ? 'THEY ARE TWO, AND IT IS FOR' : 'LOOKED UP FOR';
   return [
     ...(mayBeOne
       ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, statements, `holds for ${entered} and ${now}`)]
       : []),
-    keeping(`${start} ${names[0].toUpperCase()}`, statements, `was looked up for ${entered}, not for ${now}`),
-    keeping(`${start} ${names[1].toUpperCase()}`, statements, `was looked up for ${now}, not for ${entered}`),
+    keeping(
+      `${start} ${names.product.toUpperCase()}`,
+      statements,
+      `was looked up for ${entered}, not for ${now}`,
+    ),
+    keeping(
+      `${start} ${names.now.toUpperCase()}`,
+      statements,
+      `was looked up for ${now}, not for ${entered}`,
+    ),
   ];
 }
 
@@ -52,6 +65,13 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   return told;
 });
 
+/** That two names mean one is said of the thing, and not of a number: once that is corrected, the answer goes along. */
+export const answersRenewed = (answers: readonly string[], before: string, now: string): string[] =>
+  answers.flatMap((answer) => {
+    const [, statement, , , one] = KEPT.exec(answer) ?? [];
+    return one && statement === before ? answer.replace(`“${before}”`, `“${now}”`) : [];
+  });
+
 type IsSame = (one: string, other: string) => boolean;
 
 const isOfPair = (said: LookedUp, one: string, other: string, isSame: IsSame): boolean =>
@@ -64,7 +84,8 @@ const isOpposite = (one: LookedUp, other: LookedUp, isSame: IsSame): boolean =>
 
 /** What was answered of the same maxima until somebody says the opposite. */
 export function lookedUpContradictedBy(said: readonly string[], kept: readonly string[]): string[] {
-  const isSame: IsSame = (one, other) => one === other;
+  const isSame: IsSame = (one, other) =>
+    bareName(one) === bareName(other) || isSameCartridge(one, other) || isOneName(one, other);
   const now = answersBy(said);
   return now.size === 0
     ? []
@@ -83,9 +104,9 @@ export function lookedUpFor(
   answers: readonly string[],
   statement: string,
   entered: string,
-  isSame: IsSame,
+  { isSame, isOpen }: { isSame: IsSame; isOpen: (name: string) => boolean },
 ): { name: string; others: string[]; alsoCalled: string[] } | undefined {
-  const all = answersBy(answers).get(statement) ?? [];
+  const all = (answersBy(answers).get(statement) ?? []).filter(({ name }) => !isOpen(name));
   const told = all.filter((said) => !all.some((other) => isOpposite(said, other, isSame)));
   const [ofOne, ofTwo] = [true, false].map((areOne) => told.filter((said) => said.areOne === areOne)) as [
     LookedUp[],

@@ -101,21 +101,40 @@ export function namesOfParts({
       (each) =>
         PARTS[partKind(each.categoryCode) as keyof typeof PARTS] === part && isAmong([each.name], name),
     );
-  const ofLoads = namesInLoads(loads)
-    .filter(
-      ({ part, names }) => !ofParts.some((each) => each.part === part && isAmong(each.names, names[0]!)),
-    )
-    .map((each) => ({
-      ...each,
-      own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
-    }));
+  const isOwnOf = (each: Omit<NamesOfPart, 'own'>, made: (typeof ofParts)[number]) =>
+    each.part === made.part && isAmong(made.names, each.names[0]!);
+  const inLoads = namesInLoads(loads).map((each) => ({
+    ...each,
+    own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
+  }));
+  const ofLoads = inLoads.filter((each) => !ofParts.some((made) => isOwnOf(each, made)));
+  // A load that came in a file knows names that its part's record here never had.
+  const all = ofParts.map((made) => {
+    const known = inLoads.filter((each) => isOwnOf(each, made));
+    const joined = (names: readonly string[], more: readonly (readonly string[])[]) => [
+      ...new Set([names[0]!, ...more.flat(), ...names.slice(1)]),
+    ];
+    return known.length > 0
+      ? {
+          ...made,
+          names: joined(
+            made.names,
+            known.map(({ names }) => names),
+          ),
+          own: joined(
+            made.own,
+            known.map(({ own }) => own),
+          ),
+        }
+      : made;
+  });
   const said = bulletsSaidToBeOne(confirmedChanges).map((each) => ({
     ...each,
     part: 'bullet' as const,
     own: each.names,
     isSaidToBeOne: true,
   }));
-  const telling = [...ofParts, ...ofLoads].map((each) => ({
+  const telling = [...all, ...ofLoads].map((each) => ({
     ...each,
     names: each.names.filter(isTelling),
     own: each.own.filter(isTelling),

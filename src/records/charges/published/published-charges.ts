@@ -8,7 +8,7 @@ import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
 import { isSameCartridge, type OtherNames, otherNamesOf } from '../../cartridges/same-cartridge';
 import { type HeldByLoad, withFormerRounds } from '../../names/former-rounds';
-import { isAmong } from '../../parts/part-names';
+import { isAmong, namesOf } from '../../parts/part-names';
 import { knownCaliber } from '../../repair/rifle';
 import { isOneName } from '../names/powder-names';
 import { saidOfNames } from '../names/powder-question';
@@ -66,6 +66,8 @@ export interface PublishedCharge extends OtherNames {
 export interface EnteredFor {
   part: 'powder' | 'bullet';
   name: string;
+  /** As what it was looked up then, where that was only a nickname. */
+  product: string;
   /** Its owner has said that both names mean one: then nobody has to be asked. */
   isSaidToBeOne?: boolean;
 }
@@ -106,20 +108,11 @@ function broughtBy(load: HeldByLoad): PublishedCharge[] {
       .filter(isPublishedCharge)
       .slice(0, 1)
       // What its sender calls their powders says nothing of the names here.
-      .map(
-        ({
-          saidOfNames: _,
-          asEntered: __,
-          notLookedUpFor: ___,
-          alsoLookedUpFor: ____,
-          enteredFor: _____,
-          ...said
-        }) => ({
-          ...said,
-          rifleId,
-          loadId,
-        }),
-      )
+      .map(({ saidOfNames: _, asEntered: __, alsoLookedUpFor: ___, enteredFor: ____, ...said }) => ({
+        ...said,
+        rifleId,
+        loadId,
+      }))
   );
 }
 
@@ -140,7 +133,7 @@ function byEachName(said: PublishedCharge): PublishedCharge[] {
   const names = listOf(said.names).map(textOf).filter(Boolean);
   const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
   const others = part ? names.filter((name) => name !== said[part]) : [];
-  return [said, ...others.flatMap((name) => calledToo(said, part!, name))];
+  return [said, ...others.flatMap((name) => calledToo(said, { part: part!, name, names }))];
 }
 
 /** Its sender may know the cartridge by another name than its owner here. */
@@ -175,21 +168,44 @@ const IS_ONE = {
   bullet: (one: string, other: string) => isAmong([one], other),
 } as const;
 
-/** With the names for which its owner has said that they looked it up. */
-function asLookedUp(
+type Recorded = Pick<LocalData, 'rifles' | 'components' | 'confirmedChanges'>;
+
+/** Whether an answer names what its part was only called by mistake: it was given in good faith, and says nothing any more. */
+function isTakenBack(
+  part: keyof typeof IS_ONE,
+  name: string,
   said: PublishedCharge,
-  { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
-): PublishedCharge {
+  recorded: Recorded,
+): boolean {
+  if (IS_ONE[part](name, said[part])) return false;
+  if (part === 'cartridge') {
+    const rifle = recorded.rifles.find(({ id }) => id === said.rifleId);
+    return isSameCartridge(rifle?.caliber, said.cartridge);
+  }
+  const { components } = recorded;
+  return (
+    components.some(({ namesTakenBack = [] }) => isAmong(namesTakenBack, name)) &&
+    !components.some((each) => isAmong(namesOf(each), name))
+  );
+}
+
+/** With the names for which its owner has said that they looked it up. */
+function asLookedUp(said: PublishedCharge, recorded: Recorded): PublishedCharge {
+  const { rifles, confirmedChanges } = recorded;
   const id = statementOf(said);
   const parts = Object.keys(IS_ONE) as (keyof typeof IS_ONE)[];
   const answers = parts.flatMap((part) => {
-    const found = lookedUpFor(confirmedChanges, id, said[part], IS_ONE[part]);
+    const isOpen = (name: string) => isTakenBack(part, name, said, recorded);
+    const found = lookedUpFor(confirmedChanges, id, said[part], { isSame: IS_ONE[part], isOpen });
     return found ? { part, ...found } : [];
   });
   if (answers.length === 0) return said;
   const names = Object.fromEntries(answers.map(({ part, name }) => [part, name]));
   const { alsoCalled: _, otherCartridges: __, ...others } = { ...said, ...names };
-  const notLookedUpFor = answers.flatMap((answer) => answer.others);
+  const notLookedUpFor = [
+    ...listOf(said.notLookedUpFor).map(textOf),
+    ...answers.flatMap((answer) => answer.others),
+  ];
   const alsoLookedUpFor = answers.flatMap((answer) => answer.alsoCalled);
   return {
     ...others,
@@ -222,7 +238,7 @@ export function publishedIn(
   // Earlier releases took 0 gr for a maximum.
   const said = [...told, ...broughtByLoads(loads, told, rifles)]
     .filter(({ mostGrains }) => mostGrains > 0)
-    .map((each) => asLookedUp(each, { rifles, confirmedChanges }));
+    .map((each) => asLookedUp(each, { rifles, components: document.components, confirmedChanges }));
   const named = withOtherNames(said, {
     components: document.components,
     formerParts,

@@ -1,6 +1,6 @@
 import { itemsById } from '../../../document/items/items';
 import { partKind } from '../../catalog/categories';
-import { isOneBullet } from '../../parts/bullet-names';
+import { isOneBullet, tellsNoProduct } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
@@ -37,35 +37,57 @@ const isForPart = (
     ? said.powder !== '' && mayBeSamePowder(said.powder, name)
     : isOneBullet(said, { bullet: name, bulletWeightGrains });
 
-/**
- * Why a maximum may hold under another name: its part got that, and is still the only one that was called as it was entered; or another part is
- * called so by now; or its owner has only answered that both mean one, which may have been a slip.
- */
-type Link = 'renamed' | 'shared' | 'said';
+/** Whether it can be looked up: a nickname is one only here. */
+const tells = (part: NamesOfPart['part'], name: string, bulletWeightGrains: number): boolean =>
+  part === 'powder' ? tellsProduct(name) : !tellsNoProduct({ bullet: name, bulletWeightGrains });
 
-/** Powders of one maker differ by far more than bullets of one weight. What has no name of a product was looked up by its other name. */
-function isSureBy(link: Link, said: PublishedCharge, part: NamesOfPart['part'], name: string): boolean {
-  if (isSurelyCalled(part, said[part], name, said.bulletWeightGrains)) return true;
-  const isNickname = part === 'powder' && ![said.powder, name].every(tellsProduct);
-  return link === 'renamed' && (part === 'bullet' || isNickname);
+/** All that a part was called from one of its names to another. */
+function namesBetween(names: readonly string[], one: string, other: string): readonly string[] {
+  const [today = '', ...earlier] = names;
+  const inOrder = [...earlier.filter((name) => name !== today), today];
+  const [from, to] = [one, other].map((name) => inOrder.findIndex((each) => isAmong([each], name))) as [
+    number,
+    number,
+  ];
+  if (from < 0 || to < 0) return [one, other];
+  return from <= to ? inOrder.slice(from, to + 1) : inOrder.slice(to, from + 1).reverse();
+}
+
+interface Called {
+  part: NamesOfPart['part'];
+  name: string;
+  /** All names of the part, today's first. */
+  names?: readonly string[];
+  /** Its owner has only answered that both mean one, which may have been a slip. */
+  isSaidToBeOne?: boolean;
 }
 
 /**
- * A maximum under another name of its powder or bullet. Where the two may have lines of their own in the book, only its owner knows for which they
- * had looked it up; once they have said so, it is that one's alone.
+ * A maximum under another name of its powder or bullet. Where that was called two things meanwhile that may have lines of their own in the book,
+ * only its owner knows for which they had looked it up; once they have said so, it is that one's alone.
  */
 export function calledToo(
   said: PublishedCharge,
-  part: NamesOfPart['part'],
-  name: string,
-  link: Link = 'renamed',
+  { part, name, names = [], isSaidToBeOne = false }: Called,
 ): PublishedCharge[] {
-  const isSaidToBeOne = link === 'said';
   if (!isSaidToBeOne && isAmong(said.notLookedUpFor ?? [], name)) return [];
+  const { bulletWeightGrains } = said;
+  const products = namesBetween(names, said[part], name).filter((each) =>
+    tells(part, each, bulletWeightGrains),
+  );
+  const isSure =
+    isAmong(said.alsoLookedUpFor ?? [], name) ||
+    products.every(
+      (each, at) => at === 0 || isSurelyCalled(part, products[at - 1]!, each, bulletWeightGrains),
+    );
   const called = { ...said, [part]: name, isOtherName: true };
-  const isSure = isAmong(said.alsoLookedUpFor ?? [], name) || isSureBy(link, said, part, name);
   if (!said.enteredFor && isSure) return [called];
-  const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
+  const enteredFor = said.enteredFor ?? {
+    part,
+    name: said[part],
+    product: products[0] ?? said[part],
+    isSaidToBeOne,
+  };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
 }
 
@@ -92,7 +114,7 @@ function enteredUnderOthers(
       const weight = bulletWeight(values) ?? 0;
       if (all.some((said) => isForPart(said, part, name, weight))) continue;
       const asEntered = all.filter((said) => said[part] === stated[part]);
-      all.push(...asEntered.flatMap((said) => calledToo(said, part, name, 'shared')));
+      all.push(...asEntered.flatMap((said) => calledToo(said, { part, name })));
     }
     return all.slice(entered.length);
   });
@@ -109,20 +131,19 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
     const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
-    const linkOf = (said: PublishedCharge): Link =>
-      isSaidToBeOne ? 'said' : own.some((name) => isMeant(said, name)) ? 'renamed' : 'shared';
+    const under = (name: string) => ({ part, name, names, isSaidToBeOne });
     const others = ofPart
-      .filter((said) => linkOf(said) !== 'shared' || !isOfOthers(said, called))
+      .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
       .flatMap((said) =>
         own
           .filter((name) => !isMeant(said, name))
-          .flatMap((name) => calledToo(said, part, name, linkOf(said)))
+          .flatMap((name) => calledToo(said, under(name)))
           .map((other) => ({ ...other, names: own })),
       );
     // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
     // keeps the name that it was entered for.
     const isSurelyNamed = (said: PublishedCharge, name = '') =>
-      isMeant(said, name) || calledToo(said, part, name, linkOf(said)).some(({ enteredFor }) => !enteredFor);
+      isMeant(said, name) || calledToo(said, under(name)).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
       part === 'powder'
         ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))
