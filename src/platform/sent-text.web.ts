@@ -8,4 +8,5 @@ const IN_BROWSER: Readonly<Record<SentBy, string>> = {
   export: 'The file is among your browser’s downloads.',
 };
 
-export const sentText = (by: SentBy, _onPhone: string): string => IN_BROWSER[by];
+export const sentText = (by: SentBy, _onPhone: string, everywhere = ''): string =>
+  [IN_BROWSER[by], everywhere].filter(Boolean).join(' ');

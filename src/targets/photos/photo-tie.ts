@@ -134,7 +134,7 @@ export function otherSheetQuestion(
   ];
   return {
     title: 'Was it this sheet?',
-    message: facts.filter(Boolean).join(' '),
+    message: `${facts.filter(Boolean).join(' ')}\n\nIf you chose the wrong photo, press CANCEL, and then DELETE THIS PHOTO.`,
     confirm: 'IT WAS THIS SHEET',
   };
 }

@@ -313,7 +313,7 @@ test('a photo finds the sheet of a shot for which none was noted', async () => {
   const refused = resolve();
   await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Was it this sheet?' }]));
   expect(shown[0]!.message).toMatch(
-    /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.$/,
+    /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.\n/,
   );
   await answer('CANCEL');
   expect(await refused).toBe(false);

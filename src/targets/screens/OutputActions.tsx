@@ -21,6 +21,7 @@ const printButton = ({ printGenericTargetDocument }: GenericTargetOutput): Targe
     return sentText(
       'print',
       'The Android print dialog is open for the retained fixed-size PDF. Choose 100% / Actual size and verify its 20 mm scale bar after printing.',
+      'Verify its 20 mm scale bar after printing.',
     );
   },
 });

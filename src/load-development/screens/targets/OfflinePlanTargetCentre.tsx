@@ -38,6 +38,7 @@ const buttonsOf = ({ offlineSets }: TargetPrints): OutputButton<[OfflineSetEntry
       return sentText(
         'print',
         'The Android print dialog is open for the retained UNLINKED / MANUAL offline plan PDF. RESULTS is ready for explicit manual entry; no linked target identity was created.',
+        'RESULTS is ready for explicit manual entry; no linked target identity was created.',
       );
     },
   },
@@ -62,6 +63,7 @@ const buttonsOf = ({ offlineSets }: TargetPrints): OutputButton<[OfflineSetEntry
       return sentText(
         'share',
         `${fileName} was retained as UNLINKED / MANUAL and the Android share sheet is open.`,
+        `${fileName} was retained as UNLINKED / MANUAL.`,
       );
     },
   },

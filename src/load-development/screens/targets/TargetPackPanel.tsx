@@ -48,6 +48,7 @@ const buttonsOf = ({ packs }: TargetPrints, isReprint: boolean): OutputButton<[T
       return sentText(
         'print',
         'The Android print dialog is open for the exact retained linked target PDF. COPIES = 1; create a new linked reprint for another physical copy.',
+        'COPIES = 1; create a new linked reprint for another physical copy.',
       );
     },
   },
