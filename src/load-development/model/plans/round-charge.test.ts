@@ -103,6 +103,13 @@ test.each<[string, DevelopmentStep]>([
   expect(told(planned(unsaid))).toEqual([expect.stringContaining(`“${weight}” at`)]);
 });
 
+test('a tuner’s marks stand on no box as a charge, and a tenth among them may be one', () => {
+  expect(told(planned(withSameCharge(typed('custom', '', '0', '25', '50'))))).toEqual([]);
+  expect(told(planned(withSameCharge(typed('custom', '', '0', '43.5'))))).toEqual([
+    expect.stringContaining('“43.5” at'),
+  ]);
+});
+
 test('a weight that is too much only in grams is told with what it may mean', () => {
   expect(told(planned(typed('custom', 'gr', '2.9')))).toEqual([
     expect.stringContaining(
@@ -145,6 +152,7 @@ test.each([{ name: 'Magazine 47 gr' }, { instructions: 'ldg 47 gr N140, dann 5 S
 
 test.each<[string, DevelopmentStep, boolean]>([
   ['clicks of a tuner', typed('custom', 'count', '0', '20', '40'), false],
+  ['marks that go beyond the maximum', typed('custom', '', '0', '25', '50'), false],
   ['a tuner’s note', { ...typed('custom', 'count', '0', '40'), instructions: 'With 43 gr' }, true],
   ['its marks below the charge', typed('custom', '', '38', '41'), false],
   ['numbers above it that lie as close as charges', typed('custom', 'count', '38', '42'), true],

@@ -34,10 +34,10 @@ const MEASURED: readonly DevelopmentStep['variable'][] = [
 const countAt = ({ quantity }: DevelopmentTestPoint): number =>
   quantity && ['count', ''].includes(quantity.unit) ? Number(quantity.canonicalDecimal) : Number.NaN;
 
-/** The charges that one step compares lie close together: what goes from 0 to 40 are the clicks of a tuner. */
-function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
+/** The charges that one step compares lie close together: what goes from 0 to 50 are the clicks of a tuner. Tenths are hardly ever counted. */
+export function countsOther({ testPoints }: Pick<DevelopmentStep, 'testPoints'>): boolean {
   const counts = testPoints.map(countAt);
-  return counts.length > 1 && 2 * Math.min(...counts) < Math.max(...counts);
+  return counts.length > 1 && counts.every(Number.isInteger) && 2 * Math.min(...counts) < Math.max(...counts);
 }
 
 /** What stands on a point's box and target besides its charge; a length in its unit can't be one. */
@@ -239,6 +239,7 @@ export const moreInWords = (
 interface Round {
   point: DevelopmentTestPoint;
   by: string;
+  isOtherCount?: boolean;
   powder: string;
   charge: DevelopmentQuantity | null;
   mayHold?: DevelopmentQuantity | null;
@@ -246,8 +247,8 @@ interface Round {
 }
 
 /** What the round's box and target call it beside its charge. */
-function namesOf({ point, by }: Pick<Round, 'point' | 'by'>) {
-  const [value = '', label = ''] = shownAt(point);
+function namesOf({ point, by, isOtherCount }: Pick<Round, 'point' | 'by' | 'isOtherCount'>) {
+  const [value = '', label = ''] = shownAt(point, isOtherCount);
   return { value: by === 'value' ? '' : value, label };
 }
 
