@@ -36,12 +36,12 @@ import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { areSoldAsTwo } from './names/made-powders';
 import { areTwoPowders } from './names/powder-names';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { namesNothing } from './names/which-powder';
+import { namesNothing, tellsProduct } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answersLookedUp } from './published/looked-up';
+import { answersLookedUp, answersOfNickname } from './published/looked-up';
 import { statementOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
@@ -150,8 +150,15 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
   const more = told.splice(MOST_TOLD);
   if (more.length > 0) told.push(counted(more.length, 'other'));
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
+  const known = `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}.`;
+  if (part === 'powder' && !tellsProduct(entered)) {
+    return {
+      message: `${known} Which powder had you looked up?`,
+      answers: answersOfNickname(statements, [entered, now]),
+    };
+  }
   return {
-    message: `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}. For which of the two ${they} looked up?`,
+    message: `${known} For which of the two ${they} looked up?`,
     answers: answersLookedUp(
       statements,
       [entered, now],

@@ -66,7 +66,7 @@ export async function simulate(seed: number, phoneCount: 1 | 2) {
   const pair = phoneCount === 2 ? pairOfPhones() : undefined;
   const phones = pair?.phones ?? [lonePhone()];
   /** By can, and by name. */
-  const ledger = new Map<string, { grains: number; step: number }>();
+  const ledger = new Map<string, { grains: number; cans: ReadonlySet<string> }>();
   const story: string[] = [];
 
   function load(phone: Phone, powder: string) {
@@ -88,16 +88,20 @@ export async function simulate(seed: number, phoneCount: 1 | 2) {
     phone.edit(withMaximumOfBook(rounds, grains));
     // It is read for what the rounds are called today, and so holds for all cans of that name.
     const { components } = phone.document();
-    const word = { grains, step: story.length };
-    for (const { id, name } of components) if (name === rounds.powder) ledger.set(id, word);
+    const called = components.filter(({ name }) => name === rounds.powder).map(({ id }) => id);
+    const word = { grains, cans: new Set([...(ledger.get(rounds.powder)?.cans ?? []), ...called]) };
+    for (const id of called) ledger.set(id, word);
     ledger.set(rounds.powder, word);
     story.push(`${phone.name}: ${rounds.id} (${rounds.powder}) may have ${grains}`);
   }
   function check({ name, document }: Phone) {
     const { loads, publishedCharges } = document();
     for (const rounds of loads) {
-      const words = [canOf(rounds), rounds.powder].flatMap((of) => ledger.get(of) ?? []);
-      const [last] = words.sort((one, other) => other.step - one.step);
+      const [can, ofName] = [canOf(rounds), ledger.get(rounds.powder)];
+      const ofCan = ledger.get(can);
+      // What was entered for its present name, be it long ago, is what its book gives for that.
+      const words = ofName?.cans.has(can) ? [ofName] : [ofCan ?? [], ofName ?? []].flat();
+      const [last] = words.sort((one, other) => other.grains - one.grains);
       if (!last) continue;
       const powderChargeGrains = last.grains + TOO_MUCH;
       if (saidBelow(powderChargeGrains, knownCharge({ ...rounds, powderChargeGrains }, publishedCharges)))

@@ -198,12 +198,17 @@ export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
-    // What was entered under another name stays as it was: its owner reads this one for what the rounds are called today.
     const entered = new Map(
       ofBook(recipe, publishedCharges)
-        .filter((said) => !said.isOtherName && isOfThese(recipe)(said))
-        .map(({ planId, ...said }) => [planId, said]),
+        .filter(isOfThese(recipe))
+        .map((said) => [said.planId, said]),
     );
+    /** It keeps the names that it was entered for, unless its owner has said since for which it was looked up. */
+    const namesOf = (each: StatedMaximum): Pick<StatedMaximum, 'cartridge' | 'powder' | 'bullet'> => {
+      const said = entered.get(each.id);
+      const { cartridge, powder, bullet } = said && !said.isOtherName ? said : each;
+      return { cartridge, powder, bullet };
+    };
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
     const rounds = { rifleId, cartridge, bullet, bulletWeightGrains, powder };
@@ -217,10 +222,7 @@ export const withMaximumOfBook =
       entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
         ? {
             ...each,
-            // As its owner has said since it was entered.
-            cartridge: entered.get(each.id)!.cartridge,
-            powder: entered.get(each.id)!.powder,
-            bullet: entered.get(each.id)!.bullet,
+            ...namesOf(each),
             mostGrains,
             overrules,
             partIds: [...new Set([...(each.partIds ?? []), ...partIds])],

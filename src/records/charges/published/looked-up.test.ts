@@ -327,10 +327,23 @@ test('that two names mean one outlives a correction of their maximum, and can be
 test('a tin that gets the name of its label in place of a nickname keeps its maximum by one word of its owner', () => {
   const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
   const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
-  const one = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  expect(questionAt(renamed, 'a')?.message).toMatch(
+    /These rounds have Norrsken N140\. Which powder had you looked up\?$/,
+  );
+  expect(bookAt(told(renamed, 'a', 'IT WAS ANOTHER ONE'), 'a')).toBeUndefined();
+  const one = told(renamed, 'a', 'IT WAS NORRSKEN N140');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 46]);
-  // What is read for the name of today counts from then on, also where it is more.
   for (const grains of [45, 47]) expect(bookAt(entered(one, 'a', grains), 'a')).toBe(grains);
+  expect(bookAt(entered(one, 'a', 0), 'a')).toBeUndefined();
+});
+
+test('a correction of one powder’s maximum says nothing of another that had its name', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N130' }), 'a', 37);
+  const own = entered(calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140'), 'a', 41);
+  const form = { ...loadSaving.formOf(loadIn(own, 'a')), name: 'new', powder: 'Norrsken N130' };
+  const bought = normalizeData(loadSaving.change(form, 'new', () => true)(own));
+  const corrected = entered(bought, 'new', 36.5);
+  expect([bookAt(corrected, 'a'), bookAt(corrected, 'new')]).toEqual([41, 36.5]);
 });
 
 test('once a part is called again as it was, nobody knows which of two words was the slip', () => {

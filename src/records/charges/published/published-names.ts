@@ -63,10 +63,10 @@ export function calledToo(
 }
 
 /**
- * Whether the owner has entered a maximum for what a part is called today, and for the same rounds otherwise, since they entered another one under
- * a former name: that has nothing more to say here.
+ * Whether the owner has entered a maximum for what a part is called today, and for the same rounds otherwise: what they entered for it under another
+ * name has nothing more to say here.
  */
-function enteredSince({ statedMaxima = [] }: Named) {
+function enteredByNow({ statedMaxima = [] }: Named) {
   const byId = new Map(statedMaxima.map((stated) => [stated.id, stated]));
   return (
     said: PublishedCharge,
@@ -81,7 +81,7 @@ function enteredSince({ statedMaxima = [] }: Named) {
       id !== undefined &&
       statedMaxima.some(
         (own) =>
-          own.updatedAt > before.updatedAt &&
+          own !== before &&
           own.mostGrains > 0 &&
           own.partIds?.includes(id) === true &&
           isAmong([own[part]], name) &&
@@ -100,7 +100,7 @@ function enteredSince({ statedMaxima = [] }: Named) {
 function enteredUnderOthers(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const { components, formerParts = [], statedMaxima = [] } = document;
   const partsById = itemsById([...components, ...formerParts]);
-  const isEnteredSince = enteredSince(document);
+  const isEnteredByNow = enteredByNow(document);
   return statedMaxima.flatMap(({ id: statedId, partIds = [] }) => {
     const entered = published.filter(({ planId }) => planId === statedId);
     const said = entered.find(({ isOtherName }) => !isOtherName);
@@ -111,7 +111,7 @@ function enteredUnderOthers(published: readonly PublishedCharge[], document: Nam
       if (!part || isAmong([record.name], said[part])) return [];
       const { name, values } = record;
       const isKnown = entered.some((each) => isForPart(each, part, name, bulletWeight(values) ?? 0));
-      return isKnown || isEnteredSince(said, id, part, name) ? [] : calledToo(said, { part, name });
+      return isKnown || isEnteredByNow(said, id, part, name) ? [] : calledToo(said, { part, name });
     });
   });
 }
@@ -123,7 +123,7 @@ function enteredUnderOthers(published: readonly PublishedCharge[], document: Nam
 export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const all = [...published];
   const isOfOthers = isOfNamesakes(document);
-  const isEnteredSince = enteredSince(document);
+  const isEnteredByNow = enteredByNow(document);
   for (const called of namesOfParts(document)) {
     const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
@@ -133,7 +133,7 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
       .flatMap((said) =>
         own
-          .filter((name) => !isMeant(said, name) && !isEnteredSince(said, called.id, part, name))
+          .filter((name) => !isMeant(said, name) && !isEnteredByNow(said, called.id, part, name))
           .flatMap((name) => calledToo(said, under(name)))
           .map((other) => ({ ...other, names: own })),
       );
