@@ -182,7 +182,8 @@ export function BatchPart(props: BatchPartProps) {
 
   const isPowdered = lot !== '' || !round || unloadedText(round) === '';
   /** Boxes of two tins lie side by side. */
-  const lotOnBox = otherLot || (isPowdered && lot.trim() === '' && withLot('powder', plannedLot || null));
+  const isOfPlannedLot = isPowdered && plannedLot !== '' && lot.trim() === '' && !result?.heldPowder;
+  const lotOnBox = otherLot || (isOfPlannedLot && withLot('powder', plannedLot));
   const left = roundsLeft(batch, result);
 
   async function empty() {
