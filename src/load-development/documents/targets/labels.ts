@@ -15,6 +15,8 @@ import type {
   DevelopmentTestPoint,
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
+import { asLoaded } from '../../model/runs/held-charge';
 import { chargeText } from '../../model/values/quantity';
 
 /** What a cell says of its rounds. */
@@ -33,13 +35,17 @@ export interface CellTexts {
   readonly noted?: string;
 }
 
+/** `results`: of the run that the target is for, whose rounds may hold something else than planned. */
 export function cellTexts(
   revision: DevelopmentRevision,
   step: DevelopmentStep,
   warnings?: ChargeWarnings,
   notes?: ChargeWarnings,
+  results: DevelopmentRun['results'] = [],
 ): (point: DevelopmentTestPoint) => CellTexts {
-  const rounds = new Map(roundCharges(revision, step).map((round) => [round.point.id, round]));
+  const rounds = new Map(
+    asLoaded(roundCharges(revision, step), results).map((round) => [round.point.id, round]),
+  );
   const blank = depthBlank(revision, step);
   return (point) => {
     const { text, isOwnWords } = variedAt(point);

@@ -122,7 +122,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const scope = scopeOfRun(run);
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
-  const textsOf = cellTexts(revision, step, entry.warnings, entry.noted);
+  const textsOf = cellTexts(revision, step, entry.warnings, entry.noted, run.results);
   const boxes = batchesOfRun(entry.boxes ?? [], run);
   const loadedFor = (pointId: string) => {
     const box = boxes.find(({ testPointId }) => testPointId === pointId);

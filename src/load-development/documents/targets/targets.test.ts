@@ -191,6 +191,20 @@ test('the large print of a target tells what is tested there and what is loaded,
   expect(headlineOf({ ...warm, seated })).toEqual(['20 °C', '41.5 gr Kestrel N 150', 'Jump 30 thou']);
 });
 
+test('the large print of a target tells what its rounds turned out to hold', () => {
+  const run = createRun(plan);
+  const results = run.results.map((result, i) => ({
+    ...result,
+    ...[{ heldGrains: 40.3 }, { heldPowder: 'Harrier' }][i],
+  }));
+  const { assignments } = createDevelopmentTargetPack({ ...plan, run: { ...run, results }, density: 4 });
+  expect(assignments.slice(0, 3).map(({ headline }) => headline)).toEqual([
+    ['40.3 gr', 'Kestrel N 150'],
+    ['40.5 gr', 'Harrier'],
+    ['41 gr', 'Kestrel N 150'],
+  ]);
+});
+
 test('the head of an offline set leaves out what its targets change', () => {
   const seating = ladder(['20', '25'], { variable: 'jump_thousandths_in' });
   const { profile, plan: seatingPlan, revision } = createReadyPlan([seating]);

@@ -182,7 +182,7 @@ export function BatchPart(props: BatchPartProps) {
 
   const isPowdered = lot !== '' || !round || unloadedText(round) === '';
   /** Boxes of two tins lie side by side. */
-  const isOfPlannedLot = isPowdered && lot.trim() === '' && plannedLot;
+  const isOfPlannedLot = isPowdered && plannedLot !== '' && lot.trim() === '' && !result?.heldPowder;
   const lotOnBox = otherLot || (isOfPlannedLot && withLot('powder', plannedLot));
   const left = roundsLeft(batch, result);
 

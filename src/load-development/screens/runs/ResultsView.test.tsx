@@ -509,6 +509,7 @@ test('whoever notes at a box that a bottle held another powder can say so of all
   const type = (label: string, value: string) =>
     fireEvent.change(screen.getByLabelText(label), { target: { value } });
   type('Batch 1, actual rounds loaded', '5');
+  screen.getByText(/^On the box: 41 gr N 150 · Fielding Match 140 gr · Find the charge /);
   type('Batch 1, loading notes', 'Harrier was in the bottle');
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
