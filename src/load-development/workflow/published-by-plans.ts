@@ -386,17 +386,19 @@ export function publishedBy(
   snapshot: Plans,
 ): PublishedCharge {
   const { id, plan, title, powder, maximum, profile, isUnsaved } = word;
-  // Its rifle may have got another name for its cartridge since.
+  // Its cartridge, powder or bullet may have got another name since: it was looked up for what they were called then.
   const looked = plan.lookedUp?.find(
     (each) =>
       each.mostGrains >= grainsOf(maximum) && isOnePowder(named(each.powder), powder, snapshot.powders),
   );
   const rifle = looked ? { ...profile.rifle, calibre: looked.cartridge } : profile.rifle;
+  const { projectile } = snapshot.profiles.find((stored) => stored.id === profile.id) ?? profile;
   return {
     ...(id && { id }),
     planId: plan.id,
     plan: title,
-    ...roundsOf({ ...profile, rifle }, snapshot),
+    ...roundsOf({ ...profile, rifle, projectile }, snapshot),
+    ...(looked && { bullet: looked.bullet, bulletWeightGrains: looked.bulletWeightGrains }),
     powder: looked?.powder ?? powderText(powder),
     mostGrains: grainsOf(maximum),
     ...(isUnsaved && { isUnsaved }),
