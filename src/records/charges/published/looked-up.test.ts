@@ -363,3 +363,14 @@ test('one tin’s maximum is no permission for another that once had its name', 
   const labelled = calledSo(read, partOf(read, 'a', 'powder'), 'Norrsken N160');
   expect(bookAt(labelled, 'b')).toBeUndefined();
 });
+
+test('a load of a rifle that always fired a smaller case is compared with what held it until then', () => {
+  const load = { rifleId: 'two', cartridge: '.308 Win', powderChargeGrains: 45 };
+  const before = shelf({ id: 'a', powder: 'Norrsken N140' });
+  const said = entered(before, 'a', 46).publishedCharges.map((each) => ({ ...each, cartridge: '.30-06' }));
+  const own = { ...loadIn(before, 'a'), ...load };
+  expect(comparisonOf(own, said)).toBeUndefined();
+  expect(comparisonOf({ ...own, partNames: [['.30-06', '.308 Win']] }, said)?.message).toContain(
+    'A smaller case takes less powder. Compare 45 gr',
+  );
+});

@@ -2,6 +2,7 @@ import { textOf } from '../../../shared/stored-values';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
+import { isAmong } from '../../parts/part-names';
 import type { Recipe, Said } from '../known-charge';
 import { areTwoPowders } from '../names/powder-names';
 import { shareOnlyNumber, type whichPowder } from '../names/which-powder';
@@ -117,6 +118,13 @@ export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
 /** The cartridges that one powder is made for differ by less: so much of it is likely from the wrong jar. */
 const UNLIKE_ANY_CARTRIDGE = 3;
 
+const wasHeldTo = (said: PublishedCharge, { rifleId, cartridge, partNames = [] }: Recipe): boolean =>
+  said.rifleId === rifleId
+    ? !said.otherCartridges?.some((other) => isSameCartridge(other, cartridge))
+    : partNames.some(
+        (names) => isAmong(names, cartridge) && names.some((name) => isSameCartridge(name, said.cartridge)),
+      );
+
 /** A powder has many names, too. Where the bullet fits, only the owner knows whether both are others. */
 const inOtherCases = (rounds: RoundsAtHand, others: readonly PublishedCharge[], leaving: Leaving): Said[] => {
   const { load, kinOf } = rounds;
@@ -130,9 +138,7 @@ const inOtherCases = (rounds: RoundsAtHand, others: readonly PublishedCharge[], 
     )
     .map((said) => ({
       ...forHeavier(inOtherCase(said, load, leaving), load, leaving),
-      // Unless that was another barrel's, the load’s own charge was held to it until its rifle was corrected.
-      isClose:
-        said.rifleId === load.rifleId &&
-        !said.otherCartridges?.some((other) => isSameCartridge(other, load.cartridge)),
+      // The load’s own charge was held to it until its cartridge was corrected.
+      isClose: wasHeldTo(said, load),
     }));
 };
