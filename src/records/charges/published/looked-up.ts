@@ -35,6 +35,18 @@ export function answersLookedUp(
   ];
 }
 
+/** The same of what was entered under a nickname, which stands in no book: only its owner knows what they had looked up for that. */
+export function answersOfNickname(
+  statements: readonly string[],
+  names: readonly [entered: string, now: string],
+): KeptAnswer[] {
+  const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
+  return [
+    keeping(`IT WAS ${names[1].toUpperCase()}`, statements, `holds for ${entered} and ${now}`),
+    keeping('IT WAS ANOTHER ONE', statements, `was looked up for ${entered}, not for ${now}`),
+  ];
+}
+
 interface LookedUp {
   name: string;
   otherName: string;
@@ -53,18 +65,6 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   }
   return told;
 });
-
-/** The same of what was entered under a nickname, which stands in no book: only its owner knows what they had looked up for that. */
-export function answersOfNickname(
-  statements: readonly string[],
-  names: readonly [entered: string, now: string],
-): KeptAnswer[] {
-  const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
-  return [
-    keeping(`IT WAS ${names[1].toUpperCase()}`, statements, `holds for ${entered} and ${now}`),
-    keeping('IT WAS ANOTHER ONE', statements, `was looked up for ${entered}, not for ${now}`),
-  ];
-}
 
 /** What was looked up is said of a line of the book, and not of its number: once that is corrected, the answers go along. */
 export const answersRenewed = (answers: readonly string[], before: string, now: string): string[] =>
