@@ -728,3 +728,12 @@ test.each([
   expect(after.reloadBatches).toMatchObject([{ brass: inBox }]);
   expect(countDependencies(after, { kind: 'component', id: 'cases' }).dependencyCount).toBe(2);
 });
+
+test('whoever gives a bullet the name of another weight reads that its own one stays', () => {
+  const part = { ...partOf('box', 'projectile', 'Orn 150'), values: weighing(150) };
+  const own = loadOf('own', { bullet: 'Orn 150', bulletWeightGrains: 150 });
+  const document = recordOf({ components: [part], loads: [own] });
+  const asked = (name: string) => renamedPart(document, 'box', name)?.message;
+  expect(asked('Orn 180')).toContain('Its name says 180 gr, and its weight is 150 gr here');
+  expect(asked('Varg 150')).not.toContain('Its name says');
+});

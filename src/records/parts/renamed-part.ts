@@ -12,6 +12,7 @@ import { partKind } from '../catalog/categories';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
 import { toldByPlans } from '../charges/published/published-charges';
 import { isOnePartTwice } from '../names/namesakes';
+import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { asFiredThen } from '../rounds/fired-brass';
 import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
@@ -422,7 +423,12 @@ export function renamedPart(
   const known =
     now === part.name ? [] : knownOfName({ ...part, values: values ?? part.values }, now, document);
   const isTrue = [now !== part.name && `“${now}” is its true name`, weight && `it always had ${weight} gr`];
+  const stays = member === 'bullet' && !weight ? bullet.bulletWeightGrains : 0;
+  const inName = stays > 0 && otherWeightInName({ cartridge: '', bullet: now, bulletWeightGrains: stays });
   const ofOthers = [
+    // A box that was misread gets its true name, and its weight stays behind: loads would go by that.
+    inName &&
+      ` Its name says ${inName} gr, and its weight is ${stays} gr here: correct that first, if the box says so, too.`,
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
     known.length > 0 &&
       ` “${now}” has ${listed(known)} of its own here: SAME ${asked.toUpperCase()} makes the two one.`,

@@ -43,7 +43,7 @@ function weightsOfParts(load: OfLoad, { loads, components }: KnownBullets): numb
 }
 
 /** "190 Match" beside 175 gr: one of them is a slip, or stayed of the bullet before. ".308" and "308" are no weight there. */
-function otherWeightInName(load: OfLoad): number | undefined {
+export function otherWeightInName(load: Bullet & { cartridge: string }): number | undefined {
   const { cartridge, bullet, bulletWeightGrains } = load;
   const weights = weightsInName(bullet).map((weight) => ({ bullet, bulletWeightGrains: weight }));
   if (!weights.every((named) => isOtherWeight(load, named))) return undefined;
