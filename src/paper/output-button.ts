@@ -1,3 +1,4 @@
+import { sentText } from '../platform/sent-text';
 import type { OutputButtonLook } from '../ui/OutputButtons';
 import type { DocumentExport, KeptDocument } from './ways-out';
 
@@ -15,7 +16,10 @@ export const sharePdfButton = <Input extends unknown[]>(
   label: 'SHARE PDF',
   doing: 'Share PDF',
   send: async (...input) =>
-    `${(await share(...input)).fileName} was retained and the Android share sheet is open.`,
+    sentText(
+      'share',
+      `${(await share(...input)).fileName} was retained and the Android share sheet is open.`,
+    ),
 });
 
 /** The `name` says what was exported, such as "target PDF". */
@@ -29,6 +33,6 @@ export const exportPdfButton = <Input extends unknown[]>(
     const { status } = await exportToFiles(...input);
     return status === 'cancelled'
       ? 'Export cancelled. The retained PDF remains available in TallowVane.'
-      : `The retained ${name} was exported to the Files location you selected.`;
+      : sentText('export', `The retained ${name} was exported to the Files location you selected.`);
   },
 });

@@ -206,3 +206,21 @@ test('beside the later note of an older release, which doesn’t say what it cha
     ['41', 'Windy'],
   ]);
 });
+
+test('a sheet that one phone has taken out of the batch stays out, whatever else the other one has changed', () => {
+  const sheet = saved(
+    begun,
+    1,
+    (batch) => coal(13, '71')(appendIndividualRoundsPage(batch)),
+    photographed('p'),
+  );
+  const takenOut = saved(sheet, 2, (batch) => ({
+    ...batch,
+    pages: batch.pages.slice(0, 1),
+    artifactRefs: [],
+  }));
+  const noted = saved(sheet, 3, saying({ notes: 'Windy' }));
+  const [{ batch } = { batch: newBatch() }, ...copies] = joined(takenOut, noted);
+  expect(copies).toEqual([]);
+  expect(batch).toMatchObject({ notes: 'Windy', pages: { length: 1 }, artifactRefs: [] });
+});

@@ -1,5 +1,5 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { contradictedResult, learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { isMissOnlyDialled, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
@@ -61,7 +61,7 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
       zeroOfLoad(document, solution)?.state === 'unknown' ||
       isZeroOfOther(document, solution) ||
       isMissOnlyDialled(document, solution),
-    miss: misses.length > 0,
+    miss: misses.length > 0 || contradictedResult(document, solution) !== null,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const notices = [

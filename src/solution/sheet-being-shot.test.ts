@@ -112,6 +112,17 @@ test.each([
   expect(likelySheet(document, { distanceM, loadId }, inUse)).toEqual(likely);
 });
 
+test('a paper that was printed for this distance since goes before the one that was shot', () => {
+  const withPrint = (...printed: object[]) => ({
+    ...document,
+    targetPhotoWorkspace: { printedTargets: printed } as never,
+  });
+  const solution = { distanceM: 600, loadId };
+  const fresh = printedFor('L', 600);
+  expect(likelySheet(withPrint(at600, fresh), solution, at600)).toEqual(sheet('L'));
+  expect(likelySheet(withPrint(fresh, at600), solution, at600)).toEqual(at600);
+});
+
 test('the sheet of one load isn’t taken for that of the next, which hangs on another frame', () => {
   const solution = { distanceM: 600, loadId: 'l2' };
   expect(likelySheet(document, solution, at600)).toBeNull();

@@ -165,8 +165,11 @@ export function likelySheet(
       (printedForM === undefined || isNearlyAt(distanceM, printedForM)) &&
       forLoadId === loadId,
   );
-  const likely =
-    here.find(({ sheet }) => sheet.targetId === inUse.targetId) ??
-    here.find(({ wasShot, printedForM }) => wasShot || printedForM);
+  const place = here.findIndex(({ sheet }) => sheet.targetId === inUse.targetId);
+  // Whoever has printed a new paper for this distance since the one in use was shot takes that along.
+  const newer = here[place]?.wasShot
+    ? here.slice(0, place).find(({ wasShot, printedForM }) => !wasShot && printedForM)
+    : undefined;
+  const likely = newer ?? here[place] ?? here.find(({ wasShot, printedForM }) => wasShot || printedForM);
   return likely?.sheet ?? null;
 }

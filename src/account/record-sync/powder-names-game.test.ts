@@ -5,7 +5,7 @@ test.each([
   [1, 60],
   [2, 6],
 ] as const)(
-  'a powder keeps the lowest maximum that was entered for it, whatever it is called: %i phones, %i games',
+  'a powder is held to what was entered for it last, whatever it is called since: %i phones, %i games',
   async (phones, games) => {
     for (let seed = 1; seed <= games; seed += 1) await simulate(seed, phones);
   },

@@ -5,6 +5,7 @@ import { type LongAction, perform } from '../../core/long-action';
 import type { DocumentStore } from '../../document/document-store';
 import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
 import type { Dialogs } from '../../platform/dialogs';
+import { sentText } from '../../platform/sent-text';
 import { activeLoad } from '../../records/active-pair';
 import type { Timers } from '../../shared/timers';
 import { createPrintableTarget, type PrintableTarget } from '../../targets/calibration/printable-target';
@@ -36,7 +37,10 @@ const READY: SheetState = {
 };
 
 const printDialogOpened = ({ targetId }: PrintableTarget) =>
-  `Android print dialog opened for retained target ${targetId}. Select 100% / Actual size.`;
+  sentText(
+    'print',
+    `Android print dialog opened for retained target ${targetId}. Select 100% / Actual size.`,
+  );
 
 export type OutputKind = 'print' | 'share' | 'export';
 

@@ -364,6 +364,15 @@ test('a shot that was fired with another load is recorded again, and its result 
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
+test('a shot that nothing was entered for leaves nothing behind when it was recorded by mistake', () => {
+  const { elsewhere, lastDialog, answer } = openPage();
+  elsewhere(({ fire }) => fire(400));
+  press('RECORDED BY MISTAKE');
+  expect(lastDialog()?.buttons?.map(({ label }) => label)).toEqual(['CANCEL', 'RECORDED BY MISTAKE']);
+  answer('RECORDED BY MISTAKE');
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
 test('a result on the wrong side is corrected where it is read back, and a shot of another distance gives its row back', () => {
   const { core, elsewhere, answer, time } = openPage();
   const row = () => rangeDayView(core.documents.latest().calibration)?.rows[0];
@@ -572,13 +581,13 @@ test('whoever measures distances in yards enters what a target showed in inches'
   press('ADD GROUP SIZE + CENTRE');
   type('Extreme spread', '2');
   save();
-  for (const impact of ['4 cm low', '+6']) {
+  for (const impact of ['4 cm low', '+2']) {
     time.pass(1000);
     type('Impact vertical', impact);
     save();
   }
   const { dopeRecords, calibration } = core.documents.latest();
-  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([15.24, -4, -8.255]);
+  expect(dopeRecords.map((record) => record.impactVerticalCm)).toEqual([5.08, -4, -8.255]);
   expect(calibration.dopeObservations[0]).toMatchObject({ group: { size: { extremeSpreadMm: 50.8 } } });
 
   // What is corrected later shows what was typed.
@@ -686,7 +695,7 @@ test('what was begun for one shot waits while another one gets its result', () =
 test('each shot keeps what was typed for it, whichever one is chosen, and over the app’s end', () => {
   const { core, elsewhere, reopen, time } = openPage();
   elsewhere(({ fire, enterResult }) => {
-    enterResult(fire(500), { impactVertical: '+250' });
+    enterResult(fire(500), { impactVertical: '+250', shotCount: '1' });
     fire(400);
     fire(300);
   });

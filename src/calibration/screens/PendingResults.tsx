@@ -31,6 +31,7 @@ import {
   type ResultEntries,
   type SeenResult,
 } from '../shots/entry/result-entries';
+import { byOthers } from '../shots/learned/by-others';
 import { otherResultText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
@@ -136,6 +137,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     return !!zero && zero.state !== 'hits';
   });
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
+  const others = useDocument((document) => (shot ? byOthers(document, shot) : null));
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
@@ -143,6 +145,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     solved: shot?.snapshot.calculation,
     mayMissZero,
     missedAround: around,
+    expected: others?.centred,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },
@@ -168,7 +171,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   }
 
   function keepFor(shotId: string) {
-    result.keepForNext(shotId, entries);
+    result.keepForNext(shotId, result.entries);
     form.guide.goTo(FORM_TOP);
   }
 
@@ -237,7 +240,10 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {shot && canBeMistake(ledger, shot) && (
           <Button
             label="RECORDED BY MISTAKE"
-            onPress={() => recordMistake(shot, goOn, isBegun(entries) ? () => keepFor(shot.id) : undefined)}
+            onPress={() =>
+              // The sides that its dial was fired on are filled in: nobody has entered those.
+              recordMistake(shot, goOn, isBegun(result.entries) ? () => keepFor(shot.id) : undefined)
+            }
             variant="ghost"
           />
         )}

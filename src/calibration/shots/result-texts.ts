@@ -83,6 +83,10 @@ export const missText = (result: ShotResult, isOfBoth = false): string =>
   // What its sender had dialled for wind is nobody else’s.
   onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
 
+/** Told behind a result that another one speaks against. */
+export const againstText = (other: ShotResult): string =>
+  `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`;
+
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {
   const { elevationClicks, windClicks } = shot.actualInitialDial;

@@ -4,7 +4,7 @@ import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan
 import { editingStateOf } from './editing-state';
 import { enterRecipeText } from './lots';
 import { enterParts } from './parts-of-load';
-import { partsOfPlan, planBefore } from './parts-of-plan';
+import { partsOfPlan, planBefore, recipeByNow } from './parts-of-plan';
 
 test('the next plan for a rifle and bullet takes the recipe and limits of the last one, but neither its charge nor over anything typed', () => {
   const { plan, revision, profile } = createReadyPlan([ladder(['A'], { variable: 'primer' })]);
@@ -35,4 +35,14 @@ test('the next plan for a rifle and bullet takes the recipe and limits of the la
     safetyAcknowledgementId: null,
   });
   expect(partsOfPlan(before, enterRecipeText('primer', 'CCI 200')(state))).toEqual([]);
+});
+
+test.each([
+  ['N 150', false],
+  ['Merlin 12', true],
+])('a powder that is called %s by now goes into the next plan so', (name, isOfOther) => {
+  const { revision } = createReadyPlan([ladder(['A'], { variable: 'primer' })]);
+  const byNow = recipeByNow(revision, [[name, 'Kestrel N 150']]);
+  expect(byNow.revision.fixedRecipe.powderName).toBe(name);
+  expect(byNow.isOfOther).toBe(isOfOther);
 });

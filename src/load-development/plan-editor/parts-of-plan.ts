@@ -1,5 +1,6 @@
+import { isSurelyCalled } from '../../records/parts/surely-called';
 import { loadsRecipePowder, type PowderPlan } from '../model/plans/plan-powders';
-import { isNamed, powderText } from '../model/plans/powder';
+import { isNamed, type PowderNames, powderText, withPowderByNow } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
 import { isBought } from '../model/plans/recipe-charge';
 import { RECIPE_TEXTS, type RecipeText } from '../model/plans/recipe-parts';
@@ -28,6 +29,21 @@ export function planBefore(
     .flatMap(({ activeRevisionId }) => revisions.find((revision) => revision.id === activeRevisionId) ?? [])
     .filter(({ fixedRecipe }) => isNamed(fixedRecipe))
     .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))[0];
+}
+
+/**
+ * The same as its powder is called by now. What was published for another one that it was taken for is looked up anew.
+ */
+export function recipeByNow(
+  revision: DevelopmentRevision,
+  powders: PowderNames | undefined,
+): { revision: DevelopmentRevision; isOfOther: boolean } {
+  const byNow = withPowderByNow(revision, powders);
+  const [before, now] = [revision, byNow].map(({ fixedRecipe }) => powderText(fixedRecipe)) as [
+    string,
+    string,
+  ];
+  return { revision: byNow, isOfOther: before !== now && !isSurelyCalled('powder', before, now) };
 }
 
 /**

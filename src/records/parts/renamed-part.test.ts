@@ -154,10 +154,10 @@ test('what is said of another powder calls it what it is called by now', () => {
     publishedCharges: [plan('Osprey', 41.5)],
   });
   const told = ({ loads, publishedCharges }: LocalData) => comparisonOf(loads[1]!, publishedCharges)?.message;
-  const after = renamed(before, 'can', 'Merlin 12');
+  const after = renamed(before, 'can', 'Fieldmark Osprey');
   expect([before, after, renamed(after, 'can', 'Osprey')].map(told)).toEqual([
     expect.stringContaining('as the most for Osprey behind'),
-    expect.stringContaining('as the most for Merlin 12 behind'),
+    expect.stringContaining('as the most for Fieldmark Osprey behind'),
     expect.stringContaining('as the most for Osprey behind'),
   ]);
 });

@@ -34,13 +34,13 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
 }
 
 /**
- * A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. Beside the clicks, those of
- * years are asked for after each change of a load.
+ * A stored batch with the charges that are in its rounds: its own may only be what its load had when it was begun. What was read on their sheet
+ * tells more of them than that, too, before anybody has reviewed it. Beside the clicks, those of years are asked for after each change of a load.
  */
 export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<Driven, 'upToGrains'> => {
   const batch = recordBatchOf(row);
   const { measured, ofBatch } = batch ? loadedCharges(batch) : { measured: [], ofBatch: [] };
-  const charges = summaryOf([...measured, ...ofBatch]);
+  const charges = summaryOf([...measured, ...ofBatch]) ?? (batch && summaryOf(unreviewedCharges(batch)));
   if (!charges) return row;
   const { minimum, maximum } = charges;
   return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
@@ -51,10 +51,8 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
  * was read from a photo that nobody has looked through yet. Null while it has none.
  */
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
-  const unreviewed = numbersIn(Object.values(chargeCells(batch)).flat().filter(isUnreviewed));
-  const read = unreviewed.map((charge) => chargeInGrains(batch, charge));
   const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
-  const charges = [...loadedCharges(batch).measured, ...read, ofBatch].filter(isLoaded);
+  const charges = [...loadedCharges(batch).measured, ...unreviewedCharges(batch), ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
 
@@ -167,6 +165,12 @@ function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch:
     ofBatch: isToldByRounds ? [] : [roundTo(batch.powderChargeGrains ?? 0, 3)].filter(isLoaded),
   };
 }
+
+/** What was read from a photo, in grains, and waits for somebody to look at it. */
+const unreviewedCharges = (batch: ReloadRecordBatch): number[] =>
+  numbersIn(Object.values(chargeCells(batch)).flat().filter(isUnreviewed))
+    .map((charge) => chargeInGrains(batch, charge))
+    .filter(isLoaded);
 
 /** Of a value in the worksheet's own unit. */
 const chargeInGrains = (batch: ReloadRecordBatch, charge: number): number =>

@@ -438,7 +438,7 @@ test.each(['individual_rounds', 'basic_summary'] as const)(
       layout === 'basic_summary'
         ? setManualReloadBatchValue(own, 'remark', 'Typed')
         : setManualReloadRoundValue(own, round, 'Typed');
-    const { book, documents, server, press } = openBook([typed]);
+    const { book, documents, server, shown, press } = openBook([typed]);
     documents.update((document) => withCurrentWorksheet(document, typed.template));
     server.read = () => ({
       ...readings('71', '72'),
@@ -471,6 +471,8 @@ test.each(['individual_rounds', 'basic_summary'] as const)(
       { recordV2: { handwrittenBatchNumber: '7', artifactRefs: [{ id }] } },
       { id: 'reload-1' },
     ]);
+    book.photo.takeOut(book.getState().reviewBatchId!, id);
+    expect(shown.at(-1)?.message).toContain('Nothing else stands in the batch');
   },
 );
 

@@ -2,6 +2,10 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { formerRoundText } from '../../records/rounds/former-recipes';
+import { storedBatchFromRecord } from '../batch/batch-row';
+import { updateReloadRecordCell } from '../batch/update-cells';
+import { newBatch } from '../testing/batches';
+import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { boxNoteOf, otherBoxesBy } from './boxes';
 
 test.each([
@@ -36,4 +40,19 @@ test.each([
   const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
   const [other] = otherBoxesBy(load, '2026-05-01', { reloadBatches });
   expect(other && formerRoundText(other, load)).toBe(told);
+});
+
+test('a box whose sheet nobody has reviewed yet has none of its load’s charge', () => {
+  const template = createReloadWorksheetTemplate({
+    id: 'form',
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const load = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 52 };
+  const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
+  const read = { raw: '41.5', proposed: 41.5, confidence: 0.9 };
+  const batch = updateReloadRecordCell(newBatch({ loadId: load.id, template }), place, read);
+  const reloadBatches = [storedBatchFromRecord(batch)] as unknown as LocalData['reloadBatches'];
+  const [box] = otherBoxesBy(load, '2026-05-02', { reloadBatches });
+  expect(box && formerRoundText(box, load)).toBe('41.5 gr Harrier');
 });

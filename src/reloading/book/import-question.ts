@@ -147,9 +147,13 @@ export const unsavedNotice = (name: string, meanwhile: string): Notice => ({
   message: `Save or discard the changes in ${name} first. ${meanwhile}`,
 });
 
-export const takeOutQuestion = (name: string): Question => ({
+export const takeOutQuestion = (name: string, hasMore: boolean): Question => ({
   title: 'Is this sheet of another batch?',
-  message: `What was read on it leaves ${name}, with all that you have corrected there. Its photo then waits for its batch again, and what else ${name} holds stays.`,
+  message: `What was read on it leaves the batch ${name}, with all that you have corrected there. Its photo then waits for its batch again. ${
+    hasMore
+      ? 'What else stands in the batch stays.'
+      : 'Nothing else stands in the batch: delete it then, if you don’t need it.'
+  }`,
   confirm: 'TAKE IT OUT',
 });
 

@@ -1,6 +1,7 @@
 import { ask, type Notice } from '../../core/asking';
 import type { UnsavedForms } from '../../core/unsaved-forms';
 import type { DocumentStore } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
 import type { DialogRequest, Dialogs } from '../../platform/dialogs';
 import type { Files } from '../../platform/files';
 import type { PhotoSource } from '../../platform/photos';
@@ -25,7 +26,7 @@ import {
   type ReloadPhotoColumn,
   removeReloadPhotoTableRow,
 } from '../photo/table-rows';
-import { withSheetTakenOut } from '../photo/taken-out';
+import { saysAnything, withSheetTakenOut } from '../photo/taken-out';
 import { knownWorksheets } from '../worksheet/settings';
 import { isSameReloadWorksheet } from '../worksheet/template';
 import { batchName } from './card-texts';
@@ -308,18 +309,20 @@ export function createPhotoDesk(ports: PhotoDeskPorts, desk: Desk) {
 
     /** The sheet is another batch's: what was read on it leaves this one, and its photo waits for the right one. */
     takeOut(batchId: string, draftId: string): void {
-      const name = () => batchName(findBatchRow(documents.latest(), batchId)!, documents.latest());
+      const takenOut = (document: LocalData): LocalData => {
+        const batch = findActiveBatch(document, batchId);
+        const draft = findPhotoDraft(document, draftId);
+        return batch && draft?.worksheetExtraction ? withSheetTakenOut(document, batch, draft) : document;
+      };
+      const document = documents.latest();
+      const name = batchName(findBatchRow(document, batchId)!, document);
       if (hasKeptEdits(unsavedForms, batchId)) {
-        dialogs.show(unsavedNotice(name(), 'The sheet stays in it until then.'));
+        dialogs.show(unsavedNotice(name, 'The sheet stays in it until then.'));
         return;
       }
-      ask(dialogs, takeOutQuestion(name()), () => {
-        const isOut = documents.commit((document) => {
-          const batch = findActiveBatch(document, batchId);
-          const draft = findPhotoDraft(document, draftId);
-          return batch && draft?.worksheetExtraction ? withSheetTakenOut(document, batch, draft) : document;
-        });
-        if (!isOut) return;
+      const left = findActiveBatch(takenOut(document), batchId);
+      ask(dialogs, takeOutQuestion(name, !!left && saysAnything(left)), () => {
+        if (!documents.commit(takenOut)) return;
         takeUp(draftId);
         desk.setState({ reviewBatchId: null, photoTargetBatchId: null, isPhotoTargetChosen: false });
       });

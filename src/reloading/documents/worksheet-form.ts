@@ -110,7 +110,11 @@ const displayColumn = ({ label: name, unit }: PrintableWorksheetColumn): string 
   element(
     'th',
     {},
-    box('clip', escapeHtml(name), unit ? element('span', { class: 'unit' }, escapeHtml(` (${unit})`)) : ''),
+    box(
+      'clip',
+      element('span', { class: 'name' }, escapeHtml(name)),
+      unit ? element('span', { class: 'unit' }, escapeHtml(` (${unit})`)) : '',
+    ),
   );
 
 const cells = (count: number): string => '<td></td>'.repeat(count);

@@ -22,19 +22,22 @@ export const WORKSHEET_STYLE = `
   table { width: 100%; border-collapse: collapse; table-layout: fixed }
   th, td { padding: 1.1mm 1mm; border: .25mm solid ${MUTED}; text-align: left; vertical-align: middle; overflow: hidden }
   th { background: #e6edf2; font-size: 6.4pt; line-height: 1.1 }
-  .unit { font-weight: normal; color: ${MUTED} }
+  /* Whatever is measured, its unit stays to be read. */
+  .clip { display: flex; align-items: flex-end }
+  .name { min-width: 0; overflow: hidden }
+  .unit { flex: none; white-space: pre; font-weight: normal; color: ${MUTED} }
   .summary td { height: 20mm }
   .rounds { height: 111.6mm }
   .rounds tr { height: 8.7mm }
   .rounds tr:first-child { height: 7.2mm }
   .rounds td { padding: .8mm }
-  .rounds .clip { max-height: 5mm; overflow: hidden }
+  .rounds .name { max-height: 5mm; display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2 }
   .round { width: 16mm }
   .statistics { height: 25.4mm; margin-top: 2mm; display: grid; grid-template-columns: 24mm 1fr; gap: 1.5mm }
   .statistics > .label { padding-top: 1.2mm }
   .statistics tr { height: 3.35mm }
   .statistics th, .statistics td { padding: .2mm 1mm; font-size: 5.7pt; line-height: 1.15 }
-  .statistics .clip { white-space: nowrap; overflow: hidden }
+  .statistics .name { white-space: nowrap; text-overflow: ellipsis }
   .corner { width: 24mm }
   .muted { color: ${MUTED} }
   .footer { position: absolute; left: 8mm; right: 8mm; bottom: 7mm; height: 9mm; display: flex; align-items: flex-end; gap: 2.5mm; font-size: 5.5pt; color: ${MUTED} }

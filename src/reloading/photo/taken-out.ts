@@ -76,6 +76,14 @@ function emptiedPage(page: ReloadWorksheetPage, sheet: ReloadWorksheetPhotoExtra
 
 const isBlank = (rows: readonly ReloadRoundRow[]): boolean => rows.every(({ cells }) => !cells.some(isRead));
 
+/** Whether anybody has noted anything of the batch beside what its load says. */
+export const saysAnything = ({ lot, notes, intendedRoundCount, cells, pages }: ReloadRecordBatch): boolean =>
+  lot !== '' ||
+  notes !== '' ||
+  intendedRoundCount !== null ||
+  cells.some(isRead) ||
+  pages.some(({ rows }) => !isBlank(rows));
+
 /** The batch without what the photo has brought. Only a last page goes with that: the rounds behind it keep their numbers. */
 function withoutSheet(batch: ReloadRecordBatch, sheet: ReloadWorksheetPhotoExtraction): ReloadRecordBatch {
   if (batch.template.layout === 'basic_summary') {

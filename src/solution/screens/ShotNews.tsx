@@ -6,6 +6,8 @@ import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import {
+  type ContradictedResult,
+  contradictedResult,
   doubtOfMiss,
   learnedMisses,
   quietMiss,
@@ -21,7 +23,7 @@ import {
   type VelocityDoubt,
 } from '../../calibration/shots/learned/velocity-doubt';
 import { disputedResultText } from '../../calibration/shots/result-cards';
-import { learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
+import { againstText, learnedText, missText, wasCentred } from '../../calibration/shots/result-texts';
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
@@ -39,7 +41,11 @@ import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';
 
 /** The clicks that such a group needs now stand with the others: here is why. */
-function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSolution): string {
+function whyText(
+  misses: readonly RepeatedMiss[],
+  { distanceM }: BallisticSolution,
+  contradicted: ContradictedResult | null,
+): string {
   const [miss, ...others] = misses as [RepeatedMiss, ...RepeatedMiss[]];
   const wind = isNearlyAt(miss.shot.target.distanceM, distanceM) ? windBeside(misses) : '';
   const isOfBoth = wind !== '' || misses.some(({ turret }) => turret === 'wind');
@@ -51,6 +57,7 @@ function whyText(misses: readonly RepeatedMiss[], { distanceM }: BallisticSoluti
       `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
+    contradicted?.shot.id === miss.shot.id && againstText(contradicted.other),
   ]
     .filter(Boolean)
     .join(' ');
@@ -83,6 +90,9 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const disputed = disputedOf(ledger, solution);
   const misses = useDocument((document) => learnedMisses(document, solution));
   const quiet = useDocument((document) => quietMiss(document, solution));
+  const contradicted = useDocument((document) => contradictedResult(document, solution));
+  const isContradicted = ({ shot, isUntold }: RepeatedMiss) => !isUntold && shot.id === contradicted?.shot.id;
+  const isToldBelow = misses.some(isContradicted);
   const ofWind = useDocument((document) => unseenWind(document, solution));
   // The first screen doesn't wait for years of sessions, and is drawn again once they are read.
   const open = useDocument((document) =>
@@ -117,13 +127,20 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           text={scopeQuestionText(asked)}
         />
       )}
+      {contradicted && !isToldBelow && (
+        <CautionLine
+          onPress={() => showResult(contradicted.shot.id)}
+          onStrong
+          text={withChosenUnits(`${missText(contradicted)} ${againstText(contradicted.other)}`, settings)}
+        />
+      )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (
         <CautionLine
-          isQuiet={!ofShot.some(({ isLarge }) => isLarge)}
+          isQuiet={!ofShot.some((miss) => miss.isLarge || isContradicted(miss))}
           key={shotId}
           onPress={() => showResult(shotId)}
           onStrong
-          text={withChosenUnits(whyText(ofShot, solution), settings)}
+          text={withChosenUnits(whyText(ofShot, solution, contradicted), settings)}
         />
       ))}
       {quiet && (

@@ -91,17 +91,24 @@ function scopeTracking({ centerX: x, centerY: y }: Content, distanceM?: number):
 const ELEVATION_MM = 150;
 const AIM_ABOVE_FRAME_MM = 20;
 
-const TRAJECTORY_STEPS = [
+/** Less paper below the aim lets many a low shot go beside it. */
+const ENOUGH_BELOW_MM = 90;
+
+const trajectorySteps = (belowMm: number): string[] => [
   'First dial the clicks that TallowVane calculated for your distance, then hold on the point of aim.',
-  'The scale shows how far above it the shots hit. There is little paper below it:',
-  'fix the sheet on a larger card, so that a low shot leaves its hole, too.',
+  ...(belowMm < ENOUGH_BELOW_MM
+    ? [
+        'The scale shows how far above it the shots hit. There is little paper below it:',
+        'fix the sheet on a larger card, so that a low shot leaves its hole, too.',
+      ]
+    : ['The scale shows how far above it the shots hit.']),
 ];
 
 /** Lead the eye to an aim mark that is small at its distance. */
 const arms = ([left, right]: Point, [x, y]: Point, radius: number) =>
   line([left, y], [x - radius - 4, y], 'arm') + line([x + radius + 4, y], [right, y], 'arm');
 
-function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
+function trajectoryValidation({ centerX: x, centerY: y, bottom }: Content): string {
   const [left, top] = [x - BOX_MM / 2, y - ELEVATION_MM / 2];
   const aimY = top + ELEVATION_MM - AIM_ABOVE_FRAME_MM;
   const elevations = Array.from({ length: 14 }, (_, index) => index * GRID_MM).map((mm) =>
@@ -125,7 +132,7 @@ function trajectoryValidation({ centerX: x, centerY: y }: Content): string {
     ) +
     note('Elevation reference in millimetres above point of aim', [x, top - 8]) +
     text('ELEVATION (mm)', [left - 10, top + 65], { look: 'elevation', anchor: 'middle', upwards: true }) +
-    steps(TRAJECTORY_STEPS, [x, top + ELEVATION_MM + 7])
+    steps(trajectorySteps(bottom - aimY), [x, top + ELEVATION_MM + 7])
   );
 }
 

@@ -18,6 +18,10 @@ export type PhotosAndShots = Pick<LocalData, 'targetPhotoWorkspace' | 'calibrati
 export const shotText = (shot: PhotographedShot): string =>
   `the shot at ${shot.target.distanceM} m with ${shot.snapshot.load.name}, fired ${firedAtText(shot)}`;
 
+/** Whether the shot was never fired as it was recorded. */
+export const isMistake = ({ dopeObservations }: LocalData['calibration'], shotEventId: string): boolean =>
+  dopeObservations.findLast((result) => result.shotEventId === shotEventId)?.notes === APP_NOTES.mistake;
+
 /** What every code of a sheet has in common, in whichever version it was printed. */
 const sheetOf = (code: string) => code.split('|')[1];
 
@@ -48,23 +52,20 @@ const circumstancesOf = ({ target, snapshot, actualInitialDial: dial, usedAt }: 
  * first. One stands for all that were fired alike.
  */
 export function shotsAtSheet(
-  { calibration: { shotEvents, dopeObservations } }: PhotosAndShots,
+  { calibration }: PhotosAndShots,
   { shotEventId }: PendingPhotoCapture,
   sheetId: string,
 ): PhotographedShot[] {
+  const { shotEvents, dopeObservations } = calibration;
   const isWaiting = (id: string) => !dopeObservations.some((result) => result.shotEventId === id);
   const atSheet = shotEvents.filter(({ targetId }) => targetId === sheetId).reverse();
-  const chosen = atSheet.filter(({ id }) => id === shotEventId);
+  const chosen = atSheet.filter(({ id }) => id === shotEventId && !isMistake(calibration, id));
   const others = atSheet.filter(({ id }) => id !== shotEventId && isWaiting(id));
   return [...chosen, ...others].filter(
     (shot, i, shots) =>
       shots.findIndex((other) => isSameContent(circumstancesOf(other), circumstancesOf(shot))) === i,
   );
 }
-
-/** Whether the shot was never fired as it was recorded. */
-export const isMistake = ({ dopeObservations }: LocalData['calibration'], shotEventId: string): boolean =>
-  dopeObservations.findLast((result) => result.shotEventId === shotEventId)?.notes === APP_NOTES.mistake;
 
 /** Said while holes are marked on a sheet that other shots went at before; empty where none did. Those that were fired alike are one group. */
 export function otherHolesText(
@@ -96,13 +97,22 @@ export const NO_SHEET: Notice = {
 export const UNNAMED_SHEET =
   'If it was fired at a TallowVane sheet after all, take its photo: the code on the paper tells which one. If not, enter its result by hand under Pending results.';
 
-/** What was noted of the chosen shot. */
-export const notedSheet = ({ shotTargetId }: PendingPhotoCapture): string =>
-  shotTargetId ? `was recorded with sheet ${shotTargetId}` : 'was recorded without a sheet';
+/** What was noted of the shot that was chosen when the photo was taken. */
+export function notedSheet(
+  { calibration }: Pick<LocalData, 'calibration'>,
+  { shotEventId, shotTargetId }: PendingPhotoCapture,
+): string {
+  if (isMistake(calibration, shotEventId)) return 'was recorded by mistake';
+  return shotTargetId ? `was recorded with sheet ${shotTargetId}` : 'was recorded without a sheet';
+}
 
 /** Said when no shot at the sheet on the photo waits. */
-export const noShotText = (photo: PendingPhotoCapture, { targetId }: TargetLink): string =>
-  `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}, and no shot at ${targetId} waits for its result.
+export const noShotText = (
+  document: PhotosAndShots,
+  photo: PendingPhotoCapture,
+  { targetId }: TargetLink,
+): string =>
+  `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(document, photo)}, and no shot at ${targetId} waits for its result.
 
 If you chose the wrong photo, press DELETE THIS PHOTO, and take that of ${photo.shotTargetId || 'your shot'}. If these are the holes of your shot after all, press RECORDED BY MISTAKE under Pending results, record the shot again on the Solution tab with the sheet ${targetId}, and come back to this photo. Where that sheet can’t be chosen, measure the holes with a ruler, enter them under Pending results, and then delete the photo.`;
 
@@ -124,7 +134,7 @@ export function otherSheetQuestion(
   ];
   return {
     title: 'Was it this sheet?',
-    message: facts.filter(Boolean).join(' '),
+    message: `${facts.filter(Boolean).join(' ')}\n\nIf you chose the wrong photo, press CANCEL, and then DELETE THIS PHOTO.`,
     confirm: 'IT WAS THIS SHEET',
   };
 }
@@ -141,6 +151,7 @@ export const unprovenSheetQuestion = (code: string, { targetId }: TargetLink): Q
  * one among them, two sheets may have hung in each other's place.
  */
 export function shotQuestion(
+  document: PhotosAndShots,
   photo: PendingPhotoCapture,
   { targetId }: TargetLink,
   shot: PhotographedShot,
@@ -148,19 +159,21 @@ export function shotQuestion(
 ): Notice {
   const isIt = `Is it the photo of ${shotText(shot)}?`;
   const isChosen = ({ id }: PhotographedShot) => id === photo.shotEventId;
-  if (photo.shotTargetId === targetId) {
+  const wasMistake = isMistake(document.calibration, photo.shotEventId);
+  if (photo.shotTargetId === targetId && !wasMistake) {
     return {
       title: 'Which shot does this photo show?',
       message: `Several shots at sheet ${targetId} wait for their result.\n\n${isIt}`,
     };
   }
-  const known = `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(photo)}.`;
+  const known = `The photo shows sheet ${targetId}. The shot that you chose ${notedSheet(document, photo)}.`;
   if (isChosen(shot)) {
     const hung = photo.shotTargetId && ` Then ${targetId} hung in the place of ${photo.shotTargetId}.`;
     return { title: 'Is it the shot that you chose?', message: `${known}\n\n${isIt}${hung}` };
   }
+  if (wasMistake) return { title: 'Which shot does this photo show?', message: `${known}\n\n${isIt}` };
   const wayOn = others.some(isChosen)
-    ? 'If it is that of the shot that you chose, press NO, ANOTHER SHOT.'
+    ? 'If the two sheets hung in each other’s place, press NO, ANOTHER SHOT.'
     : 'If it is that of the shot that you chose, press CANCEL, measure the holes with a ruler and enter them under Pending results. Then press DELETE THIS PHOTO.';
   return { title: 'This is another sheet', message: `${known}\n\n${isIt} ${wayOn}` };
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createCalibration } from '../../calibration/calibration';
+import { saveMistake } from '../../calibration/shots/entry/mistake';
 import { withMeasuredResult } from '../../calibration/shots/entry/save-result';
 import { createShooter } from '../../calibration/testing/outing';
 import type { LocalData } from '../../document/local-data';
@@ -312,7 +313,7 @@ test('a photo finds the sheet of a shot for which none was noted', async () => {
   const refused = resolve();
   await vi.waitFor(() => expect(shown).toMatchObject([{ title: 'Was it this sheet?' }]));
   expect(shown[0]!.message).toMatch(
-    /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.$/,
+    /and no sheet was noted for the shot at 200 m .* The paper says 100 m\.\n/,
   );
   await answer('CANCEL');
   expect(await refused).toBe(false);
@@ -360,6 +361,23 @@ test('a photo of a sheet that was shot from two distances goes to the shot that 
   await answer('YES, LINK IT THERE');
   expect(await corrected).toBe(true);
   expect(photographed()).toEqual([nearAgain.id]);
+});
+
+test('the photo of a shot that was recorded by mistake goes to the one that was recorded again', async () => {
+  const { capture, resolve, core, answer, document, shown } = atTheTarget();
+  const shooter = createShooter();
+  const hand = () => core.documents.update((now) => ({ ...now, calibration: shooter.ledger }));
+  const mistake = shooter.fire(300);
+  hand();
+  await capture(mistake);
+  shooter.take(saveMistake(shooter.ledger, mistake.id, shooter.now()));
+  const again = shooter.fire(300);
+  hand();
+  const resolved = resolve();
+  await vi.waitFor(() => expect(shown).toHaveLength(1));
+  await answer('YES, LINK IT THERE');
+  expect(await resolved).toBe(true);
+  expect(document().targetPhotoWorkspace.originals).toMatchObject([{ shotEventIds: [again.id] }]);
 });
 
 test('a photo waits for its sheet over the app’s end, until it is tied or deleted', async () => {

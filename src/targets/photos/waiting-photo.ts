@@ -14,6 +14,7 @@ import { capturePhoto, type PendingPhotoCapture } from './capture';
 import type { PhotoResults } from './finish-review';
 import { CLEAR_DESK, type PhotoDesk } from './photo-desk';
 import {
+  isMistake,
   isSheetOfOthers,
   NO_SHEET,
   noShotText,
@@ -129,7 +130,7 @@ export function createWaitingPhoto(
       const cancel = () => answer(null);
       const goOn = () => answer(askWhichShot(photo, target, others));
       dialogs.show({
-        ...shotQuestion(photo, target, shot!, others),
+        ...shotQuestion(documents.latest(), photo, target, shot!, others),
         dismissable: true,
         onDismiss: cancel,
         buttons: [
@@ -155,6 +156,7 @@ export function createWaitingPhoto(
     sheet: ResolvedSheet,
     noteAtSheet: PhotoResults['noteAtSheet'],
   ): (() => TiedPhoto | null) | null {
+    if (isMistake(documents.latest().calibration, photo.shotEventId)) return null;
     const note = noteAtSheet?.(photo.shotEventId, sheet.target);
     if (note) {
       return () => {
@@ -180,7 +182,7 @@ export function createWaitingPhoto(
     if (shots.length === 1 && isChosen(shots[0]!)) return { photo: pending, sheet };
     const tieChosen = shots.some(isChosen) ? null : wayToChosen(pending, sheet, noteAtSheet);
     if (shots.length === 0) {
-      if (!tieChosen) refuse('Target resolution failed', noShotText(pending, target));
+      if (!tieChosen) refuse('Target resolution failed', noShotText(document, pending, target));
       return tieChosen && (await agreed(otherSheetQuestion(document, pending, target))) ? tieChosen() : null;
     }
     const chosen = tieChosen ? document.calibration.shotEvents.filter(isChosen) : [];

@@ -1,5 +1,6 @@
 import type { ShownOutcome } from '../../core/use-outcome';
 import { exportPdfButton, type OutputButton, sharePdfButton } from '../../paper/output-button';
+import { sentText } from '../../platform/sent-text';
 import { OutputButtons } from '../../ui/OutputButtons';
 import { LdChip } from '../../ui/strong/LdChip';
 import { LdOutcome } from '../../ui/strong/LdOutcome';
@@ -17,7 +18,11 @@ const printButton = ({ printGenericTargetDocument }: GenericTargetOutput): Targe
   isPrimary: true,
   async send(target) {
     await printGenericTargetDocument(target, { actualSizeAcknowledged: true });
-    return 'The Android print dialog is open for the retained fixed-size PDF. Choose 100% / Actual size and verify its 20 mm scale bar after printing.';
+    return sentText(
+      'print',
+      'The Android print dialog is open for the retained fixed-size PDF. Choose 100% / Actual size and verify its 20 mm scale bar after printing.',
+      'Verify its 20 mm scale bar after printing.',
+    );
   },
 });
 

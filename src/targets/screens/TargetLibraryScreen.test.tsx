@@ -32,7 +32,7 @@ test('prints once the promise is given, and asks for it again for another size',
   press(PROMISE);
   typeCopies('2');
   press('PRINT TARGETS');
-  expect(await screen.findByText(/print dialog is open/)).toBeTruthy();
+  expect(await screen.findByText(/^Your browser has the PDF file/)).toBeTruthy();
   expect(output.printGenericTargetDocument).toHaveBeenCalledWith(
     { designId: 'open-circle', paperSize: 'a4', numberUp: 4, physicalSizeMm: 40, pageCopies: 2 },
     { actualSizeAcknowledged: true },

@@ -59,13 +59,14 @@ function pairOfPhones() {
 
 /**
  * Somebody gives their cans of powder other names, also those of each other, takes them back, and enters what their book gives for what is in
- * them. The ledger knows that by the can. Fails where a charge above it would pass without a question, and tells what happened.
+ * them. The ledger knows the last word on each can and name. Fails where a charge above it would pass without a question, and tells what happened.
  */
 export async function simulate(seed: number, phoneCount: 1 | 2) {
   const { pick, chance, between } = createWorld(seed);
   const pair = phoneCount === 2 ? pairOfPhones() : undefined;
   const phones = pair?.phones ?? [lonePhone()];
-  const ledger = new Map<string, number>();
+  /** By can, and by name. */
+  const ledger = new Map<string, { grains: number; step: number }>();
   const story: string[] = [];
 
   function load(phone: Phone, powder: string) {
@@ -85,15 +86,20 @@ export async function simulate(seed: number, phoneCount: 1 | 2) {
     const rounds = pick(loads)!;
     const grains = (maximumOfBook(rounds, publishedCharges) ?? 45) - between(1, 3) / 2;
     phone.edit(withMaximumOfBook(rounds, grains));
-    ledger.set(canOf(rounds), Math.min(ledger.get(canOf(rounds)) ?? grains, grains));
+    // It is read for what the rounds are called today, and so holds for all cans of that name.
+    const { components } = phone.document();
+    const word = { grains, step: story.length };
+    for (const { id, name } of components) if (name === rounds.powder) ledger.set(id, word);
+    ledger.set(rounds.powder, word);
     story.push(`${phone.name}: ${rounds.id} (${rounds.powder}) may have ${grains}`);
   }
   function check({ name, document }: Phone) {
     const { loads, publishedCharges } = document();
     for (const rounds of loads) {
-      const most = ledger.get(canOf(rounds));
-      if (most === undefined) continue;
-      const powderChargeGrains = most + TOO_MUCH;
+      const words = [canOf(rounds), rounds.powder].flatMap((of) => ledger.get(of) ?? []);
+      const [last] = words.sort((one, other) => other.step - one.step);
+      if (!last) continue;
+      const powderChargeGrains = last.grains + TOO_MUCH;
       if (saidBelow(powderChargeGrains, knownCharge({ ...rounds, powderChargeGrains }, publishedCharges)))
         continue;
       const problem = `${name}: nothing is said of ${powderChargeGrains} in ${rounds.id} (${rounds.powder}).`;

@@ -9,12 +9,13 @@ import { madeAt } from '../../../shared/ids';
 import { counted } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
+import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
-import { learnedMisses, quietMiss } from '../learned/learned-miss';
+import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
-import { askedByFewText, learnedText, toDialText, wasCentred } from '../result-texts';
+import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import type { SavedShot } from './saved-notice';
 
@@ -36,22 +37,33 @@ export function nextSteps(
 /** The clicks that a result that was just saved asks for, or why it asks for none; empty where there is nothing to tell. */
 export function nextClicksText(document: LocalData, shotId: string): string {
   const { calibration, rifles, loads } = document;
-  const snapshot = findShot(calibration, shotId)?.snapshot;
-  const rifle = rifles.find(({ id }) => id === snapshot?.rifle.id);
-  const load = loads.find(({ id }) => id === snapshot?.load.id);
-  if (!snapshot || !rifle || !load) return '';
-  const { calculation: solution, ballisticProfileVersion } = snapshot;
+  const shot = findShot(calibration, shotId);
+  const rifle = rifles.find(({ id }) => id === shot?.snapshot.rifle.id);
+  const load = loads.find(({ id }) => id === shot?.snapshot.load.id);
+  if (!shot || !rifle || !load) return '';
+  const { calculation: solution, ballisticProfileVersion } = shot.snapshot;
   // Another velocity or zero since gives other clicks than those that missed.
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);
   if (!isSameProfileVersion(now, ballisticProfileVersion)) return '';
   const isThis = (told?: { shot: { id: string } }) => told?.shot.id === shotId;
   if (isThis(missToldAtZero(zeroOfLoad(document, solution))))
     return 'Until the zero is settled, the SOLUTION tab tells this miss beside all clicks.';
-  const misses = learnedMisses(document, solution).filter(isThis);
-  if (misses[0]?.isUntold) return learnedText(...(misses as [RepeatedMiss]));
+  const learned = learnedMisses(document, solution);
+  const misses = learned.filter(isThis);
+  const contradicted = contradictedResult(document, solution);
+  const against =
+    contradicted && isThis(contradicted)
+      ? `${missText(contradicted)} ${againstText(contradicted.other)}`
+      : '';
+  if (misses[0]?.isUntold)
+    return [learnedText(...(misses as [RepeatedMiss])), against].filter(Boolean).join(' ');
   if (misses.length === 0) {
+    if (against) return against;
     const quiet = quietMiss(document, solution);
-    return quiet && isThis(quiet) && !wasCentred(quiet, true) ? quiet.why : '';
+    if (quiet && isThis(quiet)) return wasCentred(quiet, true) ? '' : quiet.why;
+    const observation = effectiveObservationForShot(calibration, shotId);
+    const isBeside = observation?.observedCorrection && wasBeside({ shot, observation }, 'elevation');
+    return isBeside ? askedByAllText(learned) : '';
   }
   // Of an earlier shot, they are for its own air.
   const isNow = misses.every(({ shot, observation }) =>
@@ -65,7 +77,15 @@ export function nextClicksText(document: LocalData, shotId: string): string {
         ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
-  return [told, isNow && !few && aloneText(misses, solution), windBeside(misses)].filter(Boolean).join(' ');
+  return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** Where another result is the one that is told, a miss of the dial that was set still changes what all of them ask for. */
+function askedByAllText(learned: readonly RepeatedMiss[]): string {
+  const miss = learned.find(({ turret, isUnconfirmed }) => turret === 'elevation' && !isUnconfirmed);
+  return miss?.neededClicks ? learnedText({ ...miss, isUntold: true }) : '';
 }
 
 /** Whoever has turned the turret until the group was centred must know why the next clicks are others. */

@@ -1,5 +1,6 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
+import { leastMissRad } from '../../../ballistics/group-centre';
 import type { SolvedShot } from '../../../ballistics/missing-at-zero';
 import { elevationsRad } from '../../../ballistics/slope-wind';
 import { markedClick } from '../../../records/rifle/scope-click';
@@ -7,7 +8,9 @@ import { roundTo } from '../../../shared/numbers';
 import type { TargetPageSpec } from '../../../targets/page-specs';
 import type { Doubt } from '../../../ui/form/fields';
 import { sidedTextOf } from '../../../ui/form/sides';
+import { readTypedNumber } from '../../../ui/form/typed-number';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { type ExpectedCentre, isElsewhere } from '../learned/expected-centre';
 import type { MissedAround } from '../zero/missed-around';
 import type { ActualDial } from './actual-dial';
 
@@ -23,6 +26,10 @@ export interface SeenShot {
   mayMissZero?: boolean;
   /** What the rifle missed by around that time: it may have done so again. */
   missedAround?: MissedAround;
+  /** Where its load's other results say that it is centred. */
+  expected?: readonly ExpectedCentre[];
+  /** As typed: the fewer, the farther off they may be by chance. */
+  shotCount?: string;
 }
 
 const missedBefore = ({ missedAround }: SeenShot, turret: keyof ActualDial): number =>
@@ -72,6 +79,55 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
 export const isOffAsBefore = (cm: number, seen: SeenShot, turret: keyof ActualDial): boolean =>
   missedBefore(seen, turret) > FAR_MOA * RADIANS_PER_MOA && !farHitDoubt(cm, seen, turret);
 
+/** `lackedRad`: what the turret lacked, up being positive. */
+function isAgainstOthers(lackedRad: number, { fired, solved, expected, shotCount = '' }: SeenShot): boolean {
+  if (!fired || !solved || !expected) return false;
+  const centredRad = fired.elevationClicks * clickRadians(fired) + lackedRad;
+  return isElsewhere(centredRad, expected, { shotCount: readTypedNumber(shotCount) }, solved.distanceM);
+}
+
+/** Asked where no chance makes such a group of what the others say; `meant`: the slips that it may be, by what they would lack. */
+function againstOthersDoubt(
+  lackedRad: number,
+  seen: SeenShot,
+  meant: readonly { text: string; lackedRad: number }[],
+): Doubt | undefined {
+  const { fired, expected } = seen;
+  // A slip makes no hit.
+  const isHit = Math.abs(lackedRad) < leastMissRad();
+  if (!fired || !expected || isHit || !isAgainstOthers(lackedRad, seen)) return undefined;
+  const asked = (rad: number) => wordsOf('elevationClicks')(wholeClicks(rad, fired));
+  const likely = meant.filter((slip) => !isAgainstOthers(slip.lackedRad, seen));
+  return {
+    message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it right?`,
+    instead: likely.length === 1 ? likely[0]!.text : undefined,
+  };
+}
+
+/** A point that was left out, or the other side, makes a group that contradicts all others; up is positive. */
+export function strayHitDoubt(cm: number, seen: SeenShot): Doubt | undefined {
+  const { distanceM = 0 } = seen.solved ?? {};
+  const lackedRad = (size: number) => -Math.atan(size / 100 / distanceM);
+  const slips = [roundTo(cm / 10, 2), -cm];
+  return againstOthersDoubt(
+    lackedRad(cm),
+    seen,
+    slips.map((size) => ({ text: sidedTextOf(size), lackedRad: lackedRad(size) })),
+  );
+}
+
+/** Whoever turned the turret until the group was centred may choose the wrong side, too. */
+function strayTurnDoubt(
+  turnedClicks: number,
+  seen: SeenShot,
+  turret: keyof ActualDial,
+  otherWay: number,
+): Doubt | undefined {
+  if (turret !== 'elevationClicks' || !seen.fired) return undefined;
+  const lackedRad = turnedClicks * clickRadians(seen.fired);
+  return againstOthersDoubt(lackedRad, seen, [{ text: sidedTextOf(otherWay), lackedRad: -lackedRad }]);
+}
+
 const wordsOf = (turret: keyof ActualDial) => {
   const [positive, negative] = TURRET_SIDES[turret];
   return (clicks: number) => turretText(clicks, positive, negative);
@@ -96,7 +152,8 @@ export function finalDialDoubt(
     Math.abs(clicks - firedClicks) * clickRadians(fired) >
     farMoa * RADIANS_PER_MOA + missedBefore(seen, turret);
   const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
-  if (!isFar(finalClicks) && !isMirrored) return undefined;
+  if (!isFar(finalClicks) && !isMirrored)
+    return strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks);
   const told = wordsOf(turret);
   const reading = roundTo(finalClicks / markedClick(fired), 6);
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
@@ -120,7 +177,8 @@ export function turnedDoubt(
   const firedClicks = fired?.[turret];
   if (!fired || !firedClicks) return undefined;
   const farRad = FAR_MOA * RADIANS_PER_MOA + missedBefore(seen, turret);
-  if (Math.abs(turnedClicks) * clickRadians(fired) <= farRad) return undefined;
+  if (Math.abs(turnedClicks) * clickRadians(fired) <= farRad)
+    return strayTurnDoubt(turnedClicks, seen, turret, -turnedClicks);
   const told = wordsOf(turret);
   return {
     message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,

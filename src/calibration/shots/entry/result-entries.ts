@@ -20,7 +20,7 @@ import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot } from './result-doubts';
+import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot, strayHitDoubt } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
 export interface ResultEntries extends DialledEntries {
@@ -112,10 +112,15 @@ function impactFields(unit: ResultEntries['impactUnit']) {
       farHitDoubt(size, seen, turret)
     );
   };
-  const vertical = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };
+  const size = { ...field('impactVertical', 'Impact vertical'), doubt: doubtAlong('heightMm') };
+  const vertical = withSides(size, VERTICAL_SIDES);
   const horizontal = { ...field('impactHorizontal', 'Impact horizontal'), doubt: doubtAlong('widthMm') };
   return [
-    withSides(vertical, VERTICAL_SIDES),
+    {
+      ...vertical,
+      doubt: (up: number, seen: SeenResult) =>
+        vertical.doubt?.(up, seen) ?? (unit === 'cm' ? strayHitDoubt(up, seen) : undefined),
+    },
     withSides(horizontal, HORIZONTAL_SIDES),
   ] as const satisfies readonly FormLine[];
 }
@@ -125,6 +130,7 @@ const IMPACT_ON_PHOTO = impactFields('mm');
 
 /** What the entries are judged beside. */
 export interface SeenResult extends ResultEntries, SeenWords, SeenShot {
+  shotCount: string;
   distanceM?: number;
 }
 

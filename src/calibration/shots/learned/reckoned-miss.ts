@@ -183,7 +183,7 @@ function likeliest(
 }
 
 /** An angle, and how far off it may be by chance. */
-interface Known {
+export interface Known {
   missedRad: number;
   openRad: number;
 }
@@ -273,6 +273,8 @@ export interface Reckoned {
   oddness: number;
   /** By each of the likeliest ways in which the results may have come about. */
   likely: readonly Between[];
+  /** What the next group is expected to miss by there, whether or not that asks for other clicks. */
+  expected: readonly Known[];
   /** What the load misses where each group was shot, by all of them together. */
   shown: readonly ShownMiss[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
@@ -387,6 +389,7 @@ export function reckonedMiss(
       const [least, most] = likelyMiss(account, now.groups, there);
       return [held * least, held * most];
     }),
+    expected: likely.map((account) => knownBy(account, now.groups)(there)),
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),

@@ -21,7 +21,8 @@ import {
 } from './told-miss';
 import { isOtherWarmth, unsolvedNow } from './unsolved-air';
 
-interface KnownNow extends KnownOfResults, KnownOfLoad {
+/** All that is known beside the results. */
+export interface KnownNow extends KnownOfResults, KnownOfLoad {
   /** What the load misses at the zero, and is dialled beside these clicks. */
   missingRad: number;
   /** Its owner has said so, or a shot there has shown that it misses nothing. */
@@ -176,7 +177,7 @@ function agreeing(
   return miss.neededClicks && { ...miss, isUntold: true };
 }
 
-function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
+export function nearestTo(distanceM: number, results: readonly ReadResult[]): ReadResult {
   const apart = ({ shot }: ReadResult) => Math.abs(Math.log(shot.target.distanceM / distanceM));
   const nearest = results.reduce((best, each) => (apart(each) < apart(best) ? each : best));
   const isThere = ({ shot }: ReadResult) => isNearlyAt(shot.target.distanceM, nearest.shot.target.distanceM);

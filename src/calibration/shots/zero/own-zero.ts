@@ -3,12 +3,15 @@ import { withoutZeroMiss } from '../../../ballistics/slope-wind';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import type { RepeatedMiss } from '../learned/told-miss';
+
+interface ToldResult extends ShotResult {
+  laterOfFew?: ShotResult;
+}
 
 interface OwnZero {
   ledger: CalibrationLedger;
-  /** The same miss, with its result as it is stored. */
-  asStored(miss: RepeatedMiss): RepeatedMiss;
+  /** The same result as it is stored, with what is told of it. */
+  asStored<Told extends ToldResult>(told: Told): Told;
 }
 
 /**
@@ -20,7 +23,7 @@ export function ownZeroOf(
   missingRad: number,
   isOfThisZero: (shot: UsedSolutionShotEvent) => boolean,
 ): OwnZero {
-  if (missingRad === 0) return { ledger, asStored: (miss) => miss };
+  if (missingRad === 0) return { ledger, asStored: (told) => told };
   const moved = new Map(ledger.shotEvents.filter(isOfThisZero).map((shot) => [shot.id, shot]));
   const movedResult = (result: DopeObservation): DopeObservation => {
     const { observedCorrection: centred, shotEventId } = result;
@@ -42,9 +45,9 @@ export function ownZeroOf(
       ),
       dopeObservations: ledger.dopeObservations.map(movedResult),
     },
-    asStored: (miss) => ({
-      ...stored(miss),
-      ...(miss.laterOfFew && { laterOfFew: stored(miss.laterOfFew) }),
+    asStored: (told) => ({
+      ...stored(told),
+      ...(told.laterOfFew && { laterOfFew: stored(told.laterOfFew) }),
     }),
   };
 }

@@ -5,9 +5,11 @@ import type { AllUnits } from '../../../shared/units';
 import { functionCount, hasFailures, toldCycles } from '../../model/analysis/function-cycles';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
+import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
 import { fingerprintSteps } from '../../model/values/fingerprint';
+import { shownShotTime } from '../../run-editor/run-times';
 import {
   ANALYSIS_COLUMNS,
   type CaptureRow,
@@ -165,6 +167,16 @@ const COLUMNS: Columns<Row> = {
       .join(' '),
 };
 
+/** Whoever is sent the table has nothing else. They stand last: others read the columns before them by their places. */
+const SHOT_WITH: Columns<Row> = {
+  rifle: ({ profile }) => profile.rifle.name,
+  projectile: ({ profile }) => bulletName(profile.projectile),
+  planned_powder: ({ revision: { fixedRecipe } }) =>
+    [fixedRecipe.powderManufacturer, fixedRecipe.powderName].filter(Boolean).join(' '),
+  shot_at: ({ run }) => shownShotTime(run),
+  distance_m: ({ run }) => run.distanceM,
+};
+
 const cellText = (value: CellValue): string =>
   writtenCell(typeof value === 'string' || (typeof value === 'number' && isMeasured(value)) ? value : null);
 
@@ -197,7 +209,7 @@ export function* createDevelopmentResultsCsv(
     ];
     return entries.length > 0 ? entries : [shared];
   });
-  const told = withChosenVelocities(COLUMNS, units);
+  const told = withChosenVelocities({ ...COLUMNS, ...SHOT_WITH }, units);
   const columns = Object.keys(told);
   const cells = Object.values(told);
   const written: string[][] = [];

@@ -90,8 +90,9 @@ test('who typed metres per second finds them behind what every table has', async
   const told = { ...records, runs: [measured], analyses };
   const metric = { ...createDefaultSettings(), velocityUnit: 'mps' } as const;
   const [stored, chosen] = [csvTable(told)[0]!, csvTable(told, metric)[0]!];
-  expect(Object.keys(stored)).toHaveLength(68);
-  expect(Object.keys(chosen).slice(0, 68)).toEqual(Object.keys(stored));
+  const names = Object.keys(stored);
+  expect(names[67]).toBe('limitations');
+  expect(Object.keys(chosen).slice(0, names.length)).toEqual(names);
   expect(chosen).toMatchObject({
     velocity_raw_fps: '2674.541',
     velocity_raw_mps: '815.2',
@@ -105,6 +106,18 @@ test('who typed metres per second finds them behind what every table has', async
     ['2678.478', 'fps'],
     ['816.4', 'm/s'],
   ]);
+});
+
+test('the table tells whoever is sent it with what, when and how far away it was shot', () => {
+  const shot = { ...run, shotAt: '2026-05-01T00:00:00.000Z', distanceM: 100 };
+  const { rifle, projectile } = ready.profile;
+  expect(csvTable({ ...records, runs: [shot] })[0]).toMatchObject({
+    rifle: rifle.name,
+    projectile: expect.stringContaining(`${projectile.weightGrains} gr`),
+    planned_powder: expect.stringContaining(ready.revision.fixedRecipe.powderName),
+    shot_at: '2026-05-01',
+    distance_m: '100',
+  });
 });
 
 test('the workbook tells how and with what each run was shot', async () => {

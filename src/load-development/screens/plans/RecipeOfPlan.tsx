@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts } from '../../plan-editor/parts-of-load';
-import { partsOfPlan, planBefore } from '../../plan-editor/parts-of-plan';
+import { partsOfPlan, planBefore, recipeByNow } from '../../plan-editor/parts-of-plan';
 import { countingInstead } from '../../workflow/published-by-plans';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -26,7 +26,9 @@ export function RecipeOfPlan({ place, isOff }: RecipeOfPlanProps) {
       countingInstead({ plan: its, snapshot }, fixedRecipe, safetyEnvelope.publishedMaxCharge) !== undefined
     );
   }, [before, plans, snapshot]);
-  const partsIn = (content: PowderPlan) => (before ? partsOfPlan(before, content, isOverruled) : []);
+  const recipe = useMemo(() => before && recipeByNow(before, snapshot.powders), [before, snapshot.powders]);
+  const partsIn = (content: PowderPlan) =>
+    recipe ? partsOfPlan(recipe.revision, content, isOverruled || recipe.isOfOther) : [];
   const ofLoad = usePartsOfLoad(place);
   const told = usePlanContent((content) => {
     const parts = partsIn(content).flatMap((part) => part.told || []);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
+import { sentText } from '../../../platform/sent-text';
 import { inWords } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -34,7 +35,11 @@ const buttonsOf = ({ offlineSets }: TargetPrints): OutputButton<[OfflineSetEntry
     isPrimary: true,
     async send(entry) {
       await offlineSets.print(entry);
-      return 'The Android print dialog is open for the retained UNLINKED / MANUAL offline plan PDF. RESULTS is ready for explicit manual entry; no linked target identity was created.';
+      return sentText(
+        'print',
+        'The Android print dialog is open for the retained UNLINKED / MANUAL offline plan PDF. RESULTS is ready for explicit manual entry; no linked target identity was created.',
+        'RESULTS is ready for explicit manual entry; no linked target identity was created.',
+      );
     },
   },
   {
@@ -44,7 +49,10 @@ const buttonsOf = ({ offlineSets }: TargetPrints): OutputButton<[OfflineSetEntry
       const { status } = await offlineSets.exportToFiles(entry);
       return status === 'cancelled'
         ? 'Export cancelled. The retained UNLINKED / MANUAL PDF remains available in TallowVane.'
-        : 'The retained UNLINKED / MANUAL offline plan PDF was exported to the Files location you selected.';
+        : sentText(
+            'export',
+            'The retained UNLINKED / MANUAL offline plan PDF was exported to the Files location you selected.',
+          );
     },
   },
   {
@@ -52,7 +60,11 @@ const buttonsOf = ({ offlineSets }: TargetPrints): OutputButton<[OfflineSetEntry
     doing: 'Share PDF',
     async send(entry) {
       const { fileName } = await offlineSets.share(entry);
-      return `${fileName} was retained as UNLINKED / MANUAL and the Android share sheet is open.`;
+      return sentText(
+        'share',
+        `${fileName} was retained as UNLINKED / MANUAL and the Android share sheet is open.`,
+        `${fileName} was retained as UNLINKED / MANUAL.`,
+      );
     },
   },
 ];

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { useOutcome } from '../../../core/use-outcome';
 import type { OutputButton } from '../../../paper/output-button';
+import { sentText } from '../../../platform/sent-text';
 import { localTimeText } from '../../../shared/times';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';
@@ -44,7 +45,11 @@ const buttonsOf = ({ packs }: TargetPrints, isReprint: boolean): OutputButton<[T
     doing: 'Print targets',
     async send(entry) {
       await packs.print(entry);
-      return 'The Android print dialog is open for the exact retained linked target PDF. COPIES = 1; create a new linked reprint for another physical copy.';
+      return sentText(
+        'print',
+        'The Android print dialog is open for the exact retained linked target PDF. COPIES = 1; create a new linked reprint for another physical copy.',
+        'COPIES = 1; create a new linked reprint for another physical copy.',
+      );
     },
   },
   {
@@ -55,7 +60,10 @@ const buttonsOf = ({ packs }: TargetPrints, isReprint: boolean): OutputButton<[T
       const { status } = await packs.exportToFiles(entry);
       return status === 'cancelled'
         ? 'Export cancelled. The retained linked target PDF remains available in TallowVane.'
-        : 'The retained linked target PDF was exported to the Files location you selected.';
+        : sentText(
+            'export',
+            'The retained linked target PDF was exported to the Files location you selected.',
+          );
     },
   },
   {
@@ -63,7 +71,7 @@ const buttonsOf = ({ packs }: TargetPrints, isReprint: boolean): OutputButton<[T
     doing: 'Share target PDF',
     async send(entry) {
       await packs.share(entry);
-      return 'The exact retained linked target PDF is open in the Android share sheet.';
+      return sentText('share', 'The exact retained linked target PDF is open in the Android share sheet.');
     },
   },
 ];

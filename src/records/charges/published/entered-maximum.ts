@@ -7,6 +7,7 @@ import { nowAfter, nowIso } from '../../../shared/times';
 import { weighed } from '../../../shared/units';
 import type { Doubt } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
+import { withConfirmed } from '../../called-right';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
 import { memberOf } from '../../parts/made-with';
@@ -28,6 +29,7 @@ import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
+import { answersRenewed } from './looked-up';
 import type { PublishedCharge } from './published-charges';
 import { type StatedMaximum, toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
@@ -196,10 +198,11 @@ export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
     const { statedMaxima, publishedCharges } = document;
+    // What was entered under another name stays as it was: its owner reads this one for what the rounds are called today.
     const entered = new Map(
       ofBook(recipe, publishedCharges)
-        .filter(isOfThese(recipe))
-        .map((said) => [said.planId, said]),
+        .filter((said) => !said.isOtherName && isOfThese(recipe)(said))
+        .map(({ planId, ...said }) => [planId, said]),
     );
     const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
@@ -210,28 +213,35 @@ export const withMaximumOfBook =
       toldByBook([each]).some((said) =>
         publishedCharges.some(({ overrules: aside }) => aside?.includes(statementOf(said))),
       );
-    return {
+    const corrected = statedMaxima.map((each) =>
+      entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
+        ? {
+            ...each,
+            // As its owner has said since it was entered.
+            cartridge: entered.get(each.id)!.cartridge,
+            powder: entered.get(each.id)!.powder,
+            bullet: entered.get(each.id)!.bullet,
+            mostGrains,
+            overrules,
+            partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
+            tookBackGrains: mostGrains ? undefined : each.mostGrains,
+            updatedAt: nowAfter(each.updatedAt),
+          }
+        : each,
+    );
+    const answers = corrected.flatMap((now, i) => {
+      const [before, after] = toldByBook([statedMaxima[i]!, now]).map(statementOf);
+      return before && after && before !== after
+        ? answersRenewed(document.confirmedChanges, before, after)
+        : [];
+    });
+    return withConfirmed(answers)({
       ...document,
       statedMaxima: [
-        ...statedMaxima.map((each) =>
-          entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
-            ? {
-                ...each,
-                // It is looked up for what these are called today.
-                cartridge,
-                powder: entered.get(each.id)?.powder ?? each.powder,
-                bullet: entered.get(each.id)?.bullet ?? each.bullet,
-                mostGrains,
-                overrules,
-                partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
-                tookBackGrains: mostGrains ? undefined : each.mostGrains,
-                updatedAt: nowAfter(each.updatedAt),
-              }
-            : each,
-        ),
+        ...corrected,
         ...(isNew
           ? [{ ...rounds, partIds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }]
           : []),
       ],
-    };
+    });
   };

@@ -12,6 +12,7 @@ import { knownCharge } from '../known-charge';
 import { comparisonOf, loadNotice } from '../load-notices';
 import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
+import { saidToBeOne } from '../said-to-be-one';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -233,16 +234,6 @@ test('that one rifle always fired another cartridge says nothing of the two cart
   expect(maximumOfBook(own.loads[0]!, own.publishedCharges)).toBe(38);
 });
 
-test('only what is sold by two names is asked about: nobody can look up what a tin is called only here', () => {
-  const before = entered(shelf({ id: 'old', powder: 'N 150' }), 'old', 45);
-  const calledAs = (name: string) => calledSo(before, partOf(before, 'old', 'powder'), name);
-  const nickname = calledAs('The red tin');
-  expect([questionAt(nickname, 'old'), bookAt(nickname, 'old')]).toEqual([undefined, 45]);
-  const sold = calledAs('N 140');
-  expect(questionAt(sold, 'old')?.answers).toHaveLength(2);
-  expect(bookAt(sold, 'old')).toBeUndefined();
-});
-
 test('what is one by two names has one maximum', () => {
   const before = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
   const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Osprey 40 Sport');
@@ -253,22 +244,28 @@ test('what is one by two names has one maximum', () => {
   expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
 });
 
-test('a bullet keeps its maximum with another name: those of one weight differ by little', () => {
-  const before = entered(shelf({ id: 'a', bullet: 'Renhorn 139' }), 'a', 43);
-  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Renhorn Sport 139');
-  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 43]);
+test('a lead bullet’s maximum is no permission for what turns out to be a copper one', () => {
+  const before = entered(shelf({ id: 'a', bullet: 'Rype Match' }), 'a', 43.5);
+  const renamed = calledSo(before, partOf(before, 'a', 'projectile'), 'Larkel Copper');
+  expect(bookAt(renamed, 'a')).toBeUndefined();
+  expect(questionAt(renamed, 'a')?.answers?.map(({ label }) => label)).toEqual([
+    'ONE BULLET BY TWO NAMES',
+    'THEY ARE TWO, AND IT IS FOR RYPE MATCH',
+    'THEY ARE TWO, AND IT IS FOR LARKEL COPPER',
+  ]);
 });
 
-test('a tin that gets the name of its label in place of a nickname keeps its maximum', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
-  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
-  expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 46]);
-  const corrected = entered(renamed, 'a', 45);
-  expect([questionAt(corrected, 'a'), bookAt(corrected, 'a'), corrected.statedMaxima.length]).toEqual([
-    undefined,
-    45,
-    1,
-  ]);
+test('a load that came in a file keeps what it knows of its powder’s names when that is renamed here', () => {
+  const load = {
+    ...loadIn(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a'),
+    ...{ componentAttachments: [], partNames: [['Norrsken N150', 'Norrsken N140']] },
+    ...{ powderChargeGrains: 43, cartridge: '.308 Win' },
+  };
+  const rounds = { rifleId: 'r', cartridge: '.308 Win', bullet: 'Raven', bulletWeightGrains: 168 };
+  const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'Norrsken N150', mostGrains: 41 };
+  const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
+  const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
+  expect(questionAt(renamed, 'a')?.message).toContain('gives 41 gr as the most for Norrsken N150');
 });
 
 test('what was looked up for another powder is called that, and asks nothing of this one', () => {
@@ -309,4 +306,47 @@ test('whoever has called a powder another one by a slip can say that it is the s
   expect(loadNotice(loadIn(one, 'b'), one.publishedCharges)).toContain(
     'exceeds the published maximum of 39 gr',
   );
+});
+
+test('that two names mean one outlives a correction of their maximum, and can be taken back', () => {
+  const both = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
+  const renamed = calledSo(both, partOf(both, 'a', 'powder'), 'Osprey 40 Sport');
+  const one = entered(told(renamed, 'a', 'ONE POWDER BY TWO NAMES'), 'a', 42);
+  const ofFormer = { ...loadIn(one, 'a'), powder: 'Osprey 40', partNames: [] };
+  expect(knownCharge(ofFormer, one.publishedCharges).published?.mostGrains).toBe(42);
+
+  const early = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  const [said] = saidToBeOne({
+    ...knownCharge(loadIn(early, 'a'), early.publishedCharges),
+    answers: early.confirmedChanges,
+  });
+  expect(said).toMatchObject({ message: 'You said that Osprey 40 Sport is Osprey 40.' });
+  expect(bookAt(normalizeData(withConfirmed(said!.answer.keeps)(early)), 'a')).toBeUndefined();
+});
+
+test('a tin that gets the name of its label in place of a nickname keeps its maximum by one word of its owner', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Gula burken' }), 'a', 46);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N140');
+  const one = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 46]);
+  // What is read for the name of today counts from then on, also where it is more.
+  for (const grains of [45, 47]) expect(bookAt(entered(one, 'a', grains), 'a')).toBe(grains);
+});
+
+test('once a part is called again as it was, nobody knows which of two words was the slip', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  const slip = told(calledSo(before, can, 'Norrsken N150'), 'a', 'LOOKED UP FOR NORRSKEN N150');
+  expect(bookAt(slip, 'a')).toBe(39);
+  const back = calledSo(slip, can, 'Norrsken N140');
+  expect(bookAt(back, 'a')).toBeUndefined();
+  expect(bookAt(told(back, 'a', 'LOOKED UP FOR NORRSKEN N140'), 'a')).toBe(39);
+});
+
+test('one tin’s maximum is no permission for another that once had its name', () => {
+  const two = shelf({ id: 'a', powder: 'Oma' }, { id: 'b', powder: 'Norrsken N160' });
+  const other = calledSo(two, partOf(two, 'b', 'powder'), 'Norrsken N130');
+  const read = entered(other, 'a', 48);
+  const labelled = calledSo(read, partOf(read, 'a', 'powder'), 'Norrsken N160');
+  expect(bookAt(labelled, 'b')).toBeUndefined();
 });

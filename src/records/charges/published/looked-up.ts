@@ -1,6 +1,8 @@
 import { remembered } from '../../../shared/remembered';
+import { bareName } from '../../../shared/words';
 import type { KeptAnswer } from '../../../ui/form/fields';
-import { withoutQuotes } from '../names/powder-names';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
+import { isOneName, withoutQuotes } from '../names/powder-names';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
@@ -52,6 +54,13 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   return told;
 });
 
+/** That two names mean one is said of the thing, and not of a number: once that is corrected, the answer goes along. */
+export const answersRenewed = (answers: readonly string[], before: string, now: string): string[] =>
+  answers.flatMap((answer) => {
+    const [, statement, , , one] = KEPT.exec(answer) ?? [];
+    return one && statement === before ? answer.replace(`“${before}”`, `“${now}”`) : [];
+  });
+
 type IsSame = (one: string, other: string) => boolean;
 
 const isOfPair = (said: LookedUp, one: string, other: string, isSame: IsSame): boolean =>
@@ -64,7 +73,8 @@ const isOpposite = (one: LookedUp, other: LookedUp, isSame: IsSame): boolean =>
 
 /** What was answered of the same maxima until somebody says the opposite. */
 export function lookedUpContradictedBy(said: readonly string[], kept: readonly string[]): string[] {
-  const isSame: IsSame = (one, other) => one === other;
+  const isSame: IsSame = (one, other) =>
+    bareName(one) === bareName(other) || isSameCartridge(one, other) || isOneName(one, other);
   const now = answersBy(said);
   return now.size === 0
     ? []
@@ -101,7 +111,10 @@ export function lookedUpFor(
     said.flatMap((each) =>
       isSame(each.name, name) ? each.otherName : isSame(each.otherName, name) ? each.name : [],
     );
-  const others = [...new Set([...passed.slice(0, -1), ...besideIt(ofTwo)])];
+  // Once its part is called again as it was entered, nobody knows any more which of the two words was the slip.
+  const others = [...new Set([...passed.slice(1, -1), ...besideIt(ofTwo)])].filter(
+    (other) => passed.length === 1 || !isSame(other, entered),
+  );
   const alsoCalled = besideIt(ofOne);
-  return others.length + alsoCalled.length > 0 ? { name, others, alsoCalled } : undefined;
+  return passed.length + others.length + alsoCalled.length > 1 ? { name, others, alsoCalled } : undefined;
 }

@@ -1,6 +1,6 @@
 import type { LocalData } from '../../../document/local-data';
 import { remembered, rememberedFor } from '../../../shared/remembered';
-import { textOf } from '../../../shared/stored-values';
+import { listOf, membersOf, textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { partKind } from '../../catalog/categories';
 import type { HeldByLoad } from '../../names/former-rounds';
@@ -70,8 +70,17 @@ const namesInLoads = remembered((loads: Named['loads']): Omit<NamesOfPart, 'own'
   loads.flatMap((load) =>
     (['powder', 'bullet'] as const).flatMap((part) => {
       const names = partNamesOf(load).find((each) => each.length > 1 && isAmong(each, textOf(load[part])));
+      const kind = part === 'powder' ? 'powder' : 'projectile';
+      const id = listOf(membersOf(load).componentAttachments)
+        .map(membersOf)
+        .find(({ role }) => role === kind)?.componentId;
       return names
-        ? { part, names: [load[part], ...names], bulletWeightGrains: load.bulletWeightGrains || 0 }
+        ? {
+            ...(typeof id === 'string' && { id }),
+            part,
+            names: [load[part], ...names],
+            bulletWeightGrains: load.bulletWeightGrains || 0,
+          }
         : [];
     }),
   ),
@@ -101,21 +110,40 @@ export function namesOfParts({
       (each) =>
         PARTS[partKind(each.categoryCode) as keyof typeof PARTS] === part && isAmong([each.name], name),
     );
-  const ofLoads = namesInLoads(loads)
-    .filter(
-      ({ part, names }) => !ofParts.some((each) => each.part === part && isAmong(each.names, names[0]!)),
-    )
-    .map((each) => ({
-      ...each,
-      own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
-    }));
+  const isOwnOf = (each: Omit<NamesOfPart, 'own'>, made: (typeof ofParts)[number]) =>
+    each.part === made.part && isAmong(made.names, each.names[0]!);
+  const inLoads = namesInLoads(loads).map((each) => ({
+    ...each,
+    own: each.names.filter((name, at) => at === 0 || !isTaken(name, each.part)),
+  }));
+  const ofLoads = inLoads.filter((each) => !ofParts.some((made) => isOwnOf(each, made)));
+  // A load that came in a file knows names that its part's record here never had.
+  const all = ofParts.map((made) => {
+    const known = inLoads.filter((each) => each.id === made.id && isAmong([made.names[0]!], each.names[0]!));
+    const joined = (names: readonly string[], more: readonly (readonly string[])[]) => [
+      ...new Set([names[0]!, ...more.flat(), ...names.slice(1)]),
+    ];
+    return known.length > 0
+      ? {
+          ...made,
+          names: joined(
+            made.names,
+            known.map(({ names }) => names),
+          ),
+          own: joined(
+            made.own,
+            known.map(({ own }) => own),
+          ),
+        }
+      : made;
+  });
   const said = bulletsSaidToBeOne(confirmedChanges).map((each) => ({
     ...each,
     part: 'bullet' as const,
     own: each.names,
     isSaidToBeOne: true,
   }));
-  const telling = [...ofParts, ...ofLoads].map((each) => ({
+  const telling = [...all, ...ofLoads].map((each) => ({
     ...each,
     names: each.names.filter(isTelling),
     own: each.own.filter(isTelling),

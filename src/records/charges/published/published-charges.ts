@@ -106,20 +106,11 @@ function broughtBy(load: HeldByLoad): PublishedCharge[] {
       .filter(isPublishedCharge)
       .slice(0, 1)
       // What its sender calls their powders says nothing of the names here.
-      .map(
-        ({
-          saidOfNames: _,
-          asEntered: __,
-          notLookedUpFor: ___,
-          alsoLookedUpFor: ____,
-          enteredFor: _____,
-          ...said
-        }) => ({
-          ...said,
-          rifleId,
-          loadId,
-        }),
-      )
+      .map(({ saidOfNames: _, asEntered: __, alsoLookedUpFor: ___, enteredFor: ____, ...said }) => ({
+        ...said,
+        rifleId,
+        loadId,
+      }))
   );
 }
 
@@ -140,7 +131,7 @@ function byEachName(said: PublishedCharge): PublishedCharge[] {
   const names = listOf(said.names).map(textOf).filter(Boolean);
   const part = (['powder', 'bullet'] as const).find((each) => names.includes(said[each]));
   const others = part ? names.filter((name) => name !== said[part]) : [];
-  return [said, ...others.flatMap((name) => calledToo(said, part!, name))];
+  return [said, ...others.flatMap((name) => calledToo(said, { part: part!, name }))];
 }
 
 /** Its sender may know the cartridge by another name than its owner here. */
@@ -189,7 +180,10 @@ function asLookedUp(
   if (answers.length === 0) return said;
   const names = Object.fromEntries(answers.map(({ part, name }) => [part, name]));
   const { alsoCalled: _, otherCartridges: __, ...others } = { ...said, ...names };
-  const notLookedUpFor = answers.flatMap((answer) => answer.others);
+  const notLookedUpFor = [
+    ...listOf(said.notLookedUpFor).map(textOf),
+    ...answers.flatMap((answer) => answer.others),
+  ];
   const alsoLookedUpFor = answers.flatMap((answer) => answer.alsoCalled);
   return {
     ...others,

@@ -1,4 +1,5 @@
 import { itemsById } from '../../../document/items/items';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { partKind } from '../../catalog/categories';
 import { isOneBullet } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
@@ -6,7 +7,6 @@ import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord } from '../../record-types';
 import { mayBeSamePowder } from '../names/powder-names';
-import { tellsProduct } from '../names/which-powder';
 import { type Named, type NamesOfPart, namesOfParts, PARTS } from './names-of-parts';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
@@ -37,64 +37,82 @@ const isForPart = (
     ? said.powder !== '' && mayBeSamePowder(said.powder, name)
     : isOneBullet(said, { bullet: name, bulletWeightGrains });
 
-/**
- * Why a maximum may hold under another name: its part got that, and is still the only one that was called as it was entered; or another part is
- * called so by now; or its owner has only answered that both mean one, which may have been a slip.
- */
-type Link = 'renamed' | 'shared' | 'said';
-
-/** Powders of one maker differ by far more than bullets of one weight. What has no name of a product was looked up by its other name. */
-function isSureBy(link: Link, said: PublishedCharge, part: NamesOfPart['part'], name: string): boolean {
-  if (isSurelyCalled(part, said[part], name, said.bulletWeightGrains)) return true;
-  const isNickname = part === 'powder' && ![said.powder, name].every(tellsProduct);
-  return link === 'renamed' && (part === 'bullet' || isNickname);
+interface Called {
+  part: NamesOfPart['part'];
+  name: string;
+  /** Its owner has only answered that both mean one, which may have been a slip. */
+  isSaidToBeOne?: boolean;
 }
 
 /**
- * A maximum under another name of its powder or bullet. Where the two may have lines of their own in the book, only its owner knows for which they
- * had looked it up; once they have said so, it is that one's alone.
+ * A maximum under another name of its powder or bullet. Unless both surely mean one, only its owner knows for which of the two they had looked it
+ * up; once they have said so, it is that one's alone.
  */
 export function calledToo(
   said: PublishedCharge,
-  part: NamesOfPart['part'],
-  name: string,
-  link: Link = 'renamed',
+  { part, name, isSaidToBeOne = false }: Called,
 ): PublishedCharge[] {
-  const isSaidToBeOne = link === 'said';
   if (!isSaidToBeOne && isAmong(said.notLookedUpFor ?? [], name)) return [];
   const called = { ...said, [part]: name, isOtherName: true };
-  const isSure = isAmong(said.alsoLookedUpFor ?? [], name) || isSureBy(link, said, part, name);
+  const isSure =
+    isAmong(said.alsoLookedUpFor ?? [], name) ||
+    isSurelyCalled(part, said[part], name, said.bulletWeightGrains);
   if (!said.enteredFor && isSure) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
 }
 
 /**
+ * Whether the owner has entered a maximum for what a part is called today, and for the same rounds otherwise, since they entered another one under
+ * a former name: that has nothing more to say here.
+ */
+function enteredSince({ statedMaxima = [] }: Named) {
+  const byId = new Map(statedMaxima.map((stated) => [stated.id, stated]));
+  return (
+    said: PublishedCharge,
+    id: string | undefined,
+    part: NamesOfPart['part'],
+    name: string,
+  ): boolean => {
+    const before = byId.get(said.planId);
+    const other = part === 'powder' ? 'bullet' : 'powder';
+    return (
+      before !== undefined &&
+      id !== undefined &&
+      statedMaxima.some(
+        (own) =>
+          own.updatedAt > before.updatedAt &&
+          own.mostGrains > 0 &&
+          own.partIds?.includes(id) === true &&
+          isAmong([own[part]], name) &&
+          isAmong([own[other]], said[other]) &&
+          own.bulletWeightGrains === said.bulletWeightGrains &&
+          isSameCartridge(own.cartridge, said.cartridge),
+      )
+    );
+  };
+}
+
+/**
  * What was entered for a powder or bullet that has given that name back since. Its owner may have read the line of either in their book: it
  * holds for both.
  */
-function enteredUnderOthers(
-  published: readonly PublishedCharge[],
-  { components, formerParts = [], statedMaxima = [] }: Named,
-): PublishedCharge[] {
+function enteredUnderOthers(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
+  const { components, formerParts = [], statedMaxima = [] } = document;
   const partsById = itemsById([...components, ...formerParts]);
-  return statedMaxima.flatMap((stated) => {
-    const calledAnew = (stated.partIds ?? []).flatMap((id) => {
+  const isEnteredSince = enteredSince(document);
+  return statedMaxima.flatMap(({ id: statedId, partIds = [] }) => {
+    const entered = published.filter(({ planId }) => planId === statedId);
+    const said = entered.find(({ isOtherName }) => !isOtherName);
+    if (!said) return [];
+    return partIds.flatMap((id) => {
       const record = partsById.get(id) as ComponentRecord | undefined;
       const part = record && PARTS[partKind(record.categoryCode) as keyof typeof PARTS];
-      return part && record.name !== stated[part] ? { part, record } : [];
-    });
-    if (calledAnew.length === 0) return [];
-    const entered = published.filter(({ planId }) => planId === stated.id);
-    const all = [...entered];
-    for (const { part, record } of calledAnew) {
+      if (!part || isAmong([record.name], said[part])) return [];
       const { name, values } = record;
-      const weight = bulletWeight(values) ?? 0;
-      if (all.some((said) => isForPart(said, part, name, weight))) continue;
-      const asEntered = all.filter((said) => said[part] === stated[part]);
-      all.push(...asEntered.flatMap((said) => calledToo(said, part, name, 'shared')));
-    }
-    return all.slice(entered.length);
+      const isKnown = entered.some((each) => isForPart(each, part, name, bulletWeight(values) ?? 0));
+      return isKnown || isEnteredSince(said, id, part, name) ? [] : calledToo(said, { part, name });
+    });
   });
 }
 
@@ -105,24 +123,24 @@ function enteredUnderOthers(
 export function withOtherNames(published: readonly PublishedCharge[], document: Named): PublishedCharge[] {
   const all = [...published];
   const isOfOthers = isOfNamesakes(document);
+  const isEnteredSince = enteredSince(document);
   for (const called of namesOfParts(document)) {
     const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
-    const linkOf = (said: PublishedCharge): Link =>
-      isSaidToBeOne ? 'said' : own.some((name) => isMeant(said, name)) ? 'renamed' : 'shared';
+    const under = (name: string) => ({ part, name, isSaidToBeOne });
     const others = ofPart
-      .filter((said) => linkOf(said) !== 'shared' || !isOfOthers(said, called))
+      .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
       .flatMap((said) =>
         own
-          .filter((name) => !isMeant(said, name))
-          .flatMap((name) => calledToo(said, part, name, linkOf(said)))
+          .filter((name) => !isMeant(said, name) && !isEnteredSince(said, called.id, part, name))
+          .flatMap((name) => calledToo(said, under(name)))
           .map((other) => ({ ...other, names: own })),
       );
     // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
     // keeps the name that it was entered for.
     const isSurelyNamed = (said: PublishedCharge, name = '') =>
-      isMeant(said, name) || calledToo(said, part, name, linkOf(said)).some(({ enteredFor }) => !enteredFor);
+      isMeant(said, name) || calledToo(said, under(name)).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
       part === 'powder'
         ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))

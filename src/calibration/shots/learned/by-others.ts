@@ -1,0 +1,62 @@
+import { clickRadians } from '../../../ballistics/angles';
+import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { elevationInWindOf } from '../../../ballistics/slope-wind';
+import type { LocalData } from '../../../document/local-data';
+import { isReadLater } from '../../../shared/read-later';
+import { rememberedBeside } from '../../../shared/remembered';
+import { findShot } from '../../ledger/ledger-lookup';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
+import { type ExpectedCentre, isElsewhere } from './expected-centre';
+import { knownNow } from './known-now';
+import { LEARNED_FROM } from './learned-from';
+import { reckonedWays } from './reckoned-ways';
+import { nearestTo } from './repeated-miss';
+import { tellingResults } from './telling-results';
+import { hasSameZero, isNoGroup } from './told-miss';
+
+/** What the other results of a load say of one shot. */
+export interface ByOthers {
+  /** Where its centre is expected, one for each likely way to read them. */
+  centred: readonly ExpectedCentre[];
+  /** The group that tells most of that place. */
+  nearest: ShotResult;
+}
+
+/** Null where no group tells. At the zero, the scope may have been turned: `zeroOfLoad` knows more of that. */
+export const byOthers = rememberedBeside(
+  LEARNED_FROM,
+  (document: LocalData, shot: UsedSolutionShotEvent): ByOthers | null => {
+    const { calculation: solution, load } = shot.snapshot;
+    const { distanceM, inputs, calibrationAdjustment } = solution;
+    if (calibrationAdjustment || isNearlyAt(distanceM, inputs.zeroDistanceM)) return null;
+    const areSessionsRead = !isReadLater(document.chronographSessions);
+    const { ledger, ownZero, known } = knownNow(document, solution, load, areSessionsRead);
+    const asKnown = findShot(ledger, shot.id);
+    if (!asKnown || !hasSameZero(asKnown, solution) || shot.usedAt <= known.turnedAt) return null;
+    const shotEvents = ownZero.ledger.shotEvents.filter(({ id }) => id !== shot.id);
+    const others = { ...ownZero.ledger, shotEvents };
+    const { telling } = tellingResults(others, solution, load, known);
+    const groups = telling.filter((result) => !isNoGroup(result));
+    if (groups.length === 0) return null;
+    const askedRad = elevationInWindOf(shot) + known.missingRad;
+    const { ways } = reckonedWays(solution, telling, known);
+    return {
+      centred: ways.flatMap(({ expected }) =>
+        expected.map(({ missedRad, openRad }) => ({ rad: askedRad + missedRad, openRad })),
+      ),
+      nearest: ownZero.asStored(nearestTo(distanceM, groups)),
+    };
+  },
+);
+
+/** The group that speaks against a result: one of both is mistyped, or the scope was moved between. Null where one load may do both. */
+export function contradictedBy(document: LocalData, result: ShotResult): ShotResult | null {
+  const { shot, observation } = result;
+  if (isNoGroup(result)) return null;
+  const others = byOthers(document, shot);
+  const centredRad = observation.observedCorrection!.elevation.clicks * clickRadians(shot.actualInitialDial);
+  return others && isElsewhere(centredRad, others.centred, observation.group, shot.target.distanceM)
+    ? others.nearest
+    : null;
+}

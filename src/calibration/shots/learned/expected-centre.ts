@@ -1,0 +1,26 @@
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
+import { centreSpreadRad, type SeenGroup } from '../../../ballistics/group-centre';
+
+/** The angle from the zero that is expected to centre a group, up being positive, and how far off that may be by chance. */
+export interface ExpectedCentre {
+  rad: number;
+  openRad: number;
+}
+
+/** Less may be the shooter's, whatever the groups before were like. */
+const LEAST_APART_MOA = 1;
+/** Chance seldom puts a group so many times farther off than usual. */
+const FAR_DEVIATIONS = 3;
+
+/** Whether no chance makes such a group of what was expected: something is mistyped, or has changed. */
+export const isElsewhere = (
+  centredRad: number,
+  expected: readonly ExpectedCentre[],
+  group: SeenGroup,
+  distanceM: number,
+): boolean =>
+  expected.every(({ rad, openRad }) => {
+    const usualRad = Math.hypot(openRad, centreSpreadRad(group, distanceM));
+    const leastRad = Math.max(LEAST_APART_MOA * RADIANS_PER_MOA, FAR_DEVIATIONS * usualRad);
+    return Math.abs(centredRad - rad) > leastRad;
+  });

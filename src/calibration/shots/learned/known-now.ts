@@ -1,0 +1,71 @@
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { radToCentre } from '../../../ballistics/missing-at-zero';
+import type { LocalData } from '../../../document/local-data';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import { isMeasuredAbout } from '../../../records/velocity/measured-velocity';
+import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
+import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { calibratedValues } from '../../profiles/calibrated-values';
+import { learnedInto } from '../../profiles/fitted-by-now';
+import { flightLedger } from '../flight-ledger';
+import { lastShotWithOther, sightingOf } from '../scope/sighting';
+import { formerZero } from '../zero/flight-from-zero';
+import { zeroedAt, zeroSaidAt } from '../zero/last-zeroed';
+import { ownZeroOf } from '../zero/own-zero';
+import { zeroOfLoad } from '../zero/zero-of-load';
+import type { KnownNow } from './repeated-miss';
+import { withSentResults } from './sent-results';
+import { hasSameZero } from './told-miss';
+
+const HITS = { elevation: 0, wind: 0 };
+
+/** What the record knows of rifle, load and zero, beside which results say something of a solution's clicks. */
+export function knownNow(
+  document: LocalData,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  areSessionsRead: boolean,
+) {
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  const zero = zeroOfLoad(document, solution);
+  // Those clicks stand beside the solution's: only what they leave is still a miss.
+  const missingRad = zero?.state === 'misses' ? radToCentre(zero.result.missingClicks) : HITS;
+  const ledger = flightLedger(document);
+  // What went well before the scope was knocked tells of the load's flight, and nothing of this zero.
+  const hitUntil = (zero?.state === 'misses' && zero.hitUntil) || '';
+  const withSent = withSentResults(document, ledger, rifle, load);
+  // The sender's were shot with the scope that came along.
+  const otherSentAt =
+    withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
+  const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
+  const known: KnownNow = {
+    zeroedAt: zeroSaidAt(document, solution),
+    turnedAt: since,
+    isZeroSure: zero?.state !== 'unknown' || !!zero.sent?.isHit,
+    isHitAtZero: zero?.state === 'hits',
+    missingRad: missingRad.elevation,
+    zeroThen: (shot: UsedSolutionShotEvent) => formerZero(document, shot),
+    learned: learnedInto(document, solution.inputs.bcG7),
+    isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
+    measured: {
+      isMeasuredAbout: (muzzleVelocityFps, at) =>
+        areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
+      measuredAtC: (fps) => velocityMeasuredAtC(fps, load, document),
+    },
+  };
+  const ownZero = ownZeroOf(
+    withSent,
+    missingRad.elevation,
+    (shot) => shot.snapshot.load.id === load.id && shot.usedAt > since && hasSameZero(shot, solution),
+  );
+  return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, known };
+}
+
+const isG7InDoubt = (
+  { calibration, confirmedChanges }: LocalData,
+  rifle: RifleProfile,
+  load: LoadProfile,
+): boolean =>
+  calibratedValues(calibration, rifle, load, { confirmedChanges }).doubtful.some(
+    ({ key, isKept }) => key === 'bcG7' && !isKept,
+  );
