@@ -610,6 +610,7 @@ test('a session on the chronograph’s page leads to its open rounds in a run th
   await act(async () => void fireEvent.click(ways()[0]!));
   await screen.findByRole('button', { name: 'Hide ladder.csv' });
   expect([core.navigation.getState().tab, workbench.place().run?.id]).toEqual(['development', runs[0].id]);
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SMALLEST FIRST' })));
   await act(
     async () => void fireEvent.click(screen.getByRole('button', { name: 'ADD 3 ROUNDS TO THIS RUN' })),
