@@ -89,3 +89,29 @@ test('a maximum that holds by an answer is not offered as the one of these round
   screen.getByText(/^Your book gives 43 gr as the most for Tolm 5/);
   screen.getByRole('button', { name: 'ENTER THE PUBLISHED MAXIMUM' });
 });
+
+test('whoever deletes a maximum reads which plan goes on to give one', () => {
+  const { cartridge, bullet, bulletWeightGrains, powder } = LOAD;
+  const plan = {
+    planId: 'p',
+    plan: 'Ladder',
+    rifleId: RIFLE.id,
+    cartridge,
+    bullet,
+    bulletWeightGrains,
+    powder,
+  };
+  const { dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    publishedCharges: [{ ...plan, mostGrains: 43 }],
+  });
+  press('EDIT');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  press(/^YOUR BOOK: /);
+  press('DELETE THE MAXIMUM');
+  expect(dialogs.at(-1)?.message).toContain('The plan “Ladder” gives 43 gr as the most');
+});

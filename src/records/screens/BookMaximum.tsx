@@ -8,7 +8,7 @@ import { Button } from '../../ui/Button';
 import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
-import { type Recipe, saidWords } from '../charges/known-charge';
+import { knownCharge, type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
   ENTER_MAXIMUM,
@@ -73,6 +73,14 @@ const noLongerWarned = (lines: readonly string[]): string[] =>
 
 /** For which powder the last maximum was entered in this form, and while which load was edited. */
 type EnteredHere = Pick<BookMaximumProps, 'editedId'> & Pick<Recipe, 'powder'>;
+
+const saidOfPlans = (rounds: Recipe, all: readonly PublishedCharge[]): string[] => {
+  const said = knownCharge(
+    rounds,
+    all.filter(({ isOfBook }) => !isOfBook),
+  ).published;
+  return said ? [`${saidWords(said)} That goes on to hold: if it is wrong, too, correct it there.`] : [];
+};
 
 interface MaximumSheetProps extends Omit<BookMaximumProps, 'published' | 'isOfOther'> {
   before: number | undefined;
@@ -142,6 +150,8 @@ function MaximumSheet(props: MaximumSheetProps) {
         title,
         message: [
           `Without it, your book says nothing of ${maximumIsFor(of)}.`,
+          // A plan may have copied it, and would go on to give it.
+          ...saidOfPlans(of, published()),
           ...noLongerWarned(lines),
         ].join('\n'),
         confirm: 'DELETE THE MAXIMUM',
