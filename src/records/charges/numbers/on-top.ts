@@ -35,7 +35,7 @@ const LESS_BEHIND = behind(LESS);
 
 /** "Went up 0.5", "over by 0.7", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)')}(?:\\s+by)?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)')}(?:\\s+(?:it|them|these|those|all))?(?:\\s+by)?:?\\s*$`,
   'iu',
 );
 
@@ -79,8 +79,9 @@ export const withMore = (shown: string, { before, behind }: Around): string =>
 
 const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
 const SPELLED: readonly [number: number, written: string][] = [
+  [1.5, '(?:one|an?) and an? half|anderthalb|eineinhalb|anderhalve?'],
   [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
-  [1, 'an?|one|ein(?:s|e[mn])?|een|ett?|une?|um'],
+  [1, '(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|ett?|une?|um'],
   [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
   [3, 'three|few|drei|drie|tre|trois|tres|três'],
   [4, 'four|vier|fyra|fire|quatre|cuatro|quatro|quattro'],
@@ -93,9 +94,11 @@ export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
 
-const BOOK = word('book|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok');
+const BOOK = word(
+  'book|manual|handbuch|handboek|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok',
+);
 const OVER = word(
-  'over|above|past|beyond|über|boven|över|au-dessus|sobre|acima|sopra',
+  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|boven|över|au-dessus|sobre|acima|sopra',
   '(?:more|(?:hott|heavi|stiff|stout|strong)er) than|(?:mehr|heißer|heisser|stärker|schärfer) als',
   '(?:meer|heter|zwaarder|sterker) dan|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
   'plus que|más que|mais que|più (?:che|del)',
@@ -111,6 +114,15 @@ const TENS = new RegExp(
 );
 const OF_GRAINS = new RegExp(GRAINS, 'iu');
 
+/** What bursts most rifles: "double charged two of them". */
+const DOUBLED = new RegExp(
+  word(
+    'double[\\s-]+charg(?:ed?|es|ing)',
+    'doppelladung(?:en)?|doppelt (?:ge|be)laden|dubbele? lading(?:en)?|dubbelladda(?:de|t)',
+  ),
+  'iu',
+);
+
 /** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
 export const toldInWords = (words: string): string | undefined =>
-  (BEYOND_BOOK.exec(words) ?? (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];
+  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words) ?? (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];

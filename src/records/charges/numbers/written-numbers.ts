@@ -69,7 +69,7 @@ const areSeveral = ({ number, before, behind }: WrittenNumber): boolean =>
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×]|nd|rd|th|rounds?|rnds?|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
+  /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
 
 /** "28 may be too much" names none. */
 const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0);
@@ -77,7 +77,10 @@ const LAST_WORD = /(\p{L}+)\.?\s+$/u;
 const isDay = ({ number, before, behind }: WrittenNumber): boolean =>
   number <= 31 && [LAST_WORD.exec(before)?.[1] ?? '', nextOf(behind.replace(/^\./, ''))].some(isMonth);
 
-const NAME_BEFORE = new RegExp(`(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr)[\\s.:]*)$`, 'iu');
+const NAME_BEFORE = new RegExp(
+  `(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd))[\\s.:]*)$`,
+  'iu',
+);
 const LETTER_BEFORE = new RegExp(`(?:^|\\D)${LETTER}$`, 'u');
 const DATE = /^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])$/;
 
