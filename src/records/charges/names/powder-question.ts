@@ -4,7 +4,7 @@ import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
-import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
+import { type KnownPowder, type SaidOfName, tellsProduct, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.
@@ -90,6 +90,18 @@ export const powdersContradictedBy = (said: readonly string[], kept: readonly st
 
 const saidOfPowders = remembered((kept: readonly string[]) => kept.flatMap(OF_POWDERS.saidIn));
 
+/** Nicknames of which their owner has said that they mean a powder by one of these names: the tin is the same, whatever its label turns out to say. */
+export const nicknamesOf = (names: readonly string[], kept: readonly string[]): string[] =>
+  saidOfPowders(kept)
+    .filter(({ isSame }) => isSame)
+    .flatMap(({ names: [one, other] }) => [
+      { own: one, nickname: other },
+      { own: other, nickname: one },
+    ])
+    .flatMap(({ own, nickname }) =>
+      !tellsProduct(nickname) && names.some((name) => isOneName(name, own)) ? nickname : [],
+    );
+
 /** By which answers a name means a powder that is called otherwise, each with the one that takes it back. */
 export function saidToBePowder(
   name: string,
@@ -128,7 +140,9 @@ const saidBesideName = remembered((kept: readonly string[]) => {
  * with that name. That two of its own are two powders they have taken back: they gave it the other one's name since.
  */
 export function saidOfNames({ powder, names = [] }: KnownPowder, kept: readonly string[]): SaidOfName[] {
-  const own = [powder, ...names.filter((name) => isSurelyOne(powder, name))].filter(Boolean);
+  const own = [
+    ...new Set([powder, ...names.filter((name, at) => at === 0 || isSurelyOne(powder, name))]),
+  ].filter(Boolean);
   return own
     .flatMap(saidBesideName(kept))
     .filter(({ name, isSame }) => isSame || !own.some((each) => isOneName(each, name)));

@@ -374,3 +374,26 @@ test('a load of a rifle that always fired a smaller case is compared with what h
     'A smaller case takes less powder. Compare 45 gr',
   );
 });
+
+test('a tin that its owner knows by a nickname stays that one when its label is read again', () => {
+  const all = shelf({ id: 'a', powder: 'Svarta burken' }, { id: 'b', powder: 'Norrsken N170' });
+  const same = powderQuestion('Norrsken N170', ['Svarta burken']).answers[0]!.keeps;
+  const before = normalizeData(withConfirmed(same)(entered(all, 'a', 39)));
+  expect(bookAt(before, 'b')).toBe(39);
+  const renamed = calledSo(before, partOf(before, 'b', 'powder'), 'Norrsken N204');
+  expect(questionAt(renamed, 'b')?.message).toMatch(
+    /These rounds have Norrsken N204\. Which powder had you looked up\?$/,
+  );
+  expect(bookAt(told(renamed, 'b', 'IT WAS NORRSKEN N204'), 'b')).toBe(39);
+});
+
+test('whoever says that theirs is another powder is believed, also beside one that was entered under a nickname', () => {
+  const all = shelf({ id: 'a', powder: 'Roda burken' }, { id: 'b', powder: 'Norrsken N125' });
+  const before = entered(all, 'a', 39);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N135');
+  const labelled = told(renamed, 'a', 'IT WAS NORRSKEN N135');
+  const question = questionAt(labelled, 'b');
+  expect(question?.message).toMatch(/Is “Norrsken N125” another powder than “Norrsken N135”\?$/);
+  const apart = told(labelled, 'b', 'YES, ANOTHER POWDER');
+  expect(questionAt(apart, 'b')?.message ?? '').not.toMatch(/another powder than/);
+});

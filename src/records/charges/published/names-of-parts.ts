@@ -8,6 +8,7 @@ import { isAmong, namesOf, ownNames, partNamesOf, renamedParts } from '../../par
 import { bulletWeight } from '../../parts/part-values';
 import type { ComponentRecord, LoadProfile } from '../../record-types';
 import { bulletsSaidToBeOne } from '../names/bullet-question';
+import { nicknamesOf } from '../names/powder-question';
 
 // Each powder and bullet may have several names.
 
@@ -51,6 +52,8 @@ export interface NamesOfPart {
   bulletWeightGrains: number;
   /** Those that tell of it alone: a former one may be another part's by now. */
   own: readonly string[];
+  /** What its owner has said to be the same by a former name. */
+  nicknames?: readonly string[];
   /** Only by an answer, which may have been a slip. */
   isSaidToBeOne?: boolean;
 }
@@ -101,6 +104,13 @@ export function namesOfParts({
           part,
           names: namesOf(renamed),
           own: ownNames(renamed, components),
+          nicknames:
+            part === 'powder'
+              ? nicknamesOf(
+                  namesOf(renamed).filter((name) => name !== renamed.name),
+                  confirmedChanges,
+                )
+              : [],
           bulletWeightGrains,
         }
       : [];

@@ -125,12 +125,14 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
   const isOfOthers = isOfNamesakes(document);
   const isEnteredByNow = enteredByNow(document);
   for (const called of namesOfParts(document)) {
-    const { part, names, own, bulletWeightGrains, isSaidToBeOne } = called;
+    const { part, names, own, nicknames = [], bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
-    const ofPart = all.filter((said) => names.some((name) => isMeant(said, name)));
+    const ofPart = all.filter((said) => [...names, ...nicknames].some((name) => isMeant(said, name)));
     const under = (name: string) => ({ part, name, isSaidToBeOne });
     const others = ofPart
-      .filter((said) => own.some((name) => isMeant(said, name)) || !isOfOthers(said, called))
+      .filter(
+        (said) => [...own, ...nicknames].some((name) => isMeant(said, name)) || !isOfOthers(said, called),
+      )
       .flatMap((said) =>
         own
           .filter((name) => !isMeant(said, name) && !isEnteredByNow(said, called.id, part, name))
