@@ -77,6 +77,39 @@ test.each([
   },
 );
 
+test.each([
+  [-0.08, [300]],
+  [-0.05, [300, 500]],
+  [0.05, [400]],
+])(
+  'what a load of another velocity (%d) misses at %j m goes on growing farther away, and so do the clicks by results',
+  (faster, groupsM) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const truth = { ...shooter.load, muzzleVelocityFps: (1 + faster) * shooter.load.muzzleVelocityFps };
+    const missedMoa = (distanceM: number) => {
+      const { elevationRadSigned, inputs } = shooter.calculate(distanceM).solution;
+      const needed = calculateBallistics(shooter.rifle, truth, inputs.environment);
+      return (needed.elevationRadSigned - elevationRadSigned) / RADIANS_PER_MOA;
+    };
+    for (const distanceM of groupsM) {
+      const shot = shooter.fire(distanceM);
+      const highCm = -Math.tan(missedMoa(distanceM) * RADIANS_PER_MOA) * distanceM * 100;
+      shooter.enterResult(shot, { impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' });
+    }
+    const fartherM = Array.from({ length: 10 }, (_, index) => 550 + 50 * index);
+    let before = 0;
+    for (const { distanceM, addedMoa } of dialled(shooter, fartherM)) {
+      const share = addedMoa / missedMoa(distanceM);
+      const at = `${addedMoa.toFixed(2)} MOA more at ${distanceM} m`;
+      expect(share, at).toBeGreaterThan(0.3);
+      expect(share, at).toBeLessThan(1.1);
+      // Both numbers are rounded.
+      expect(Math.abs(addedMoa), at).toBeGreaterThan(before - shooter.rifle.clickValue);
+      before = Math.abs(addedMoa);
+    }
+  },
+);
+
 const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
 
 /** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */

@@ -281,8 +281,6 @@ export interface Reckoned {
   moved: number;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
-  /** How much is left there of what groups of now missed by nearer, at most all of it; 0 where one was shot farther away. */
-  left: number;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
   warmerC: number;
 }
@@ -369,12 +367,6 @@ export function reckonedMiss(
     liftRad: there.liftRad,
     warmerC: there.warmerC,
   });
-  const tellsOfNow = now.groups.filter((_, index) => tells[index] === 'now');
-  const leftOf = (group: SeenMiss): number => {
-    if (group.distanceM > there.distanceM) return 0;
-    const share = knownAt(inAirOfNow(group)).missedRad / missedRad;
-    return share > 1 ? 1 / share : 1;
-  };
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
     .map((group, index) => {
@@ -393,7 +385,6 @@ export function reckonedMiss(
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
-    left: Math.min(1, ...tellsOfNow.map(leftOf)),
     warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
   };
 }
