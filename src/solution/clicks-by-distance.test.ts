@@ -110,6 +110,20 @@ test.each([
   },
 );
 
+test.each([
+  ['mistyped', '0', 114],
+  ['of a scope that was knocked', '-40', 120],
+])('one group against several changes no clicks until another one agrees: %s', (_, next, asked) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const clicksAfter = (impactVertical: string) => {
+    shooter.enterResult(shooter.fire(900), { impactVertical, shotCount: '5' });
+    return dialled(shooter, [600, 900, 1000]).map(({ clicks }) => clicks);
+  };
+  const [before] = ['0', '+2', '-2'].map(clicksAfter).reverse();
+  expect(clicksAfter('-40')).toEqual(before);
+  expect(clicksAfter(next)[1]).toBe(asked);
+});
+
 const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
 
 /** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */

@@ -1412,7 +1412,7 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-16', '24');
   const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
   expect(missesAt400()).toEqual([]);
-  shoot(MATCH, 400, '-40', '60');
+  for (let group = 0; group < 2; group++) shoot(MATCH, 400, '-40', '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
 

@@ -5,8 +5,8 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import type { ContradictedResult } from '../../calibration/shots/learned/contradicted-result';
 import {
-  type ContradictedResult,
   contradictedResult,
   doubtOfMiss,
   learnedMisses,
@@ -57,7 +57,7 @@ function whyText(
       `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
-    contradicted?.shot.id === miss.shot.id && againstText(contradicted.other),
+    contradicted?.shot.id === miss.shot.id && againstText(contradicted),
   ]
     .filter(Boolean)
     .join(' ');
@@ -131,7 +131,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
         <CautionLine
           onPress={() => showResult(contradicted.shot.id)}
           onStrong
-          text={withChosenUnits(`${missText(contradicted)} ${againstText(contradicted.other)}`, settings)}
+          text={withChosenUnits(`${missText(contradicted)} ${againstText(contradicted)}`, settings)}
         />
       )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (

@@ -107,3 +107,12 @@ test('a scope that was moved is a contradiction once', () => {
   });
   expect(against).toEqual([undefined, 400, undefined]);
 });
+
+test('of a group against several, its own clicks are told until another one agrees', () => {
+  const { shoot } = createDialler();
+  for (const impactVertical of ['0', '+2', '-2']) shoot(900, impactVertical);
+  expect(shoot(900, '-40').next).toMatch(
+    /^[^.]* 114 UP hit 40 cm low at 900 m\. That asks for 120 UP, and your other/,
+  );
+  expect(shoot(900, '-41').next).toBe('Next at 900 m: 120 UP.');
+});

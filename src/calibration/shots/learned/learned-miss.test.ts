@@ -496,7 +496,7 @@ test('a G7 that was found with a wrong velocity leaves more clicks open at other
   const shooter = createShooter({ trueBcG7: 0.33, conditions: { windSpeedKmh: 0 } });
   shooter.calibrate();
   shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
-  shooter.enterResult(shooter.fire(600), {}, -2);
+  shooter.enterResult(shooter.fire(600), {}, 0.5);
   const { solution } = shooter.calculate(800);
   const openClicks = (confirmedChanges: string[]) => {
     const [miss] = learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution);
@@ -521,6 +521,7 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
   conditions.windSpeedKmh = 25;
   shoot(200, '0', '-9');
   expect(turretsTold()).toEqual([]);
+  shoot(200, '+28', '-9');
   shoot(200, '+28', '-9');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });

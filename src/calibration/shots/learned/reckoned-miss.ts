@@ -19,7 +19,7 @@ import {
   withShownPowder,
 } from './causes-of-miss';
 import { oddAt, oddPlaces, type SeenThere, seenAgain } from './odd-places';
-import { leastOf, SHOTS_OF_GROUP } from './told-miss';
+import { leastOf, SEVERAL, SHOTS_OF_GROUP } from './told-miss';
 
 /** A scope that is off by now. */
 export interface FormerScope {
@@ -40,7 +40,8 @@ export interface SeenZero {
 /**
  * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
  * one that comes from another rifle, a velocity that is quite another one, a click of another size than its record says, a place with a
- * miss of its own, and a shot or two that tell nothing, because they were pulled.
+ * miss of its own, a shot or two that tell nothing, because they were pulled, and a group that was entered wrongly. Two of these are odder
+ * than a scope that was moved: that is believed once a second group speaks for it.
  */
 const IS_MOVED = 3 ** 2;
 const IS_OF_OTHER = 4 ** 2;
@@ -49,6 +50,7 @@ const IS_OF_CLICKS = 2.5 ** 2;
 const IS_OF_PLACE = 3 ** 2;
 const IS_OF_ONE_PLACE = 1.75 ** 2;
 const IS_FLUKE = 2.5 ** 2;
+const IS_STRAY = 3.5 ** 2;
 /** What is odder by no more than this may as well be true. */
 export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
@@ -99,9 +101,9 @@ function learned(account: Account, seen: SeenMiss): Account {
   };
 }
 
-const passedOver = (account: Account): Account => ({
+const passedOver = (account: Account, oddness: number): Account => ({
   ...account,
-  oddness: account.oddness + IS_FLUKE,
+  oddness: account.oddness + oddness,
   tells: [...account.tells, null],
 });
 
@@ -211,16 +213,22 @@ const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
 function explained(
   groups: readonly SeenMiss[],
   before: readonly Account[],
-  hasGroup = groups.some(isGroup),
+  groupCount = groups.filter(isGroup).length,
 ): readonly Account[] {
+  /** How odd it is that a result tells nothing; null where too few others would be left to say so. */
+  const oddnessOfNone = (seen: SeenMiss): number | null => {
+    if (isGroup(seen)) return groupCount >= SEVERAL ? IS_STRAY : null;
+    return groupCount > 0 ? IS_FLUKE : null;
+  };
   let accounts = before;
   let shotCount = 0;
   for (const seen of groups) {
     const mayBeMoved = shotCount >= SHOTS_OF_GROUP;
+    const tellsNothing = oddnessOfNone(seen);
     accounts = leastOdd(
       accounts.flatMap((account) => [
         ...learnedThere(account, seen),
-        ...(hasGroup && !isGroup(seen) ? [passedOver(account)] : []),
+        ...(tellsNothing === null ? [] : [passedOver(account, tellsNothing)]),
         ...(mayBeMoved
           ? zerosBefore(account.former).flatMap((zero) => learnedThere(movedSince(account, zero), seen))
           : []),
@@ -273,7 +281,7 @@ export interface Reckoned {
   oddness: number;
   /** By each of the likeliest ways in which the results may have come about. */
   likely: readonly Between[];
-  /** What the next group is expected to miss by there, whether or not that asks for other clicks. */
+  /** What the next group is expected to miss by there, whether or not that asks for other clicks. It may agree with a last one that was passed over. */
   expected: readonly Known[];
   /** What the load misses where each group was shot, by all of them together. */
   shown: readonly ShownMiss[];
@@ -350,12 +358,14 @@ export function reckonedMiss(
         zero.groups,
         zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
         // A shot or two from a former zero outweigh no group of now.
-        [now, zero].some(({ groups }) => groups.some(isGroup)),
+        [now, zero].flatMap(({ groups }) => groups.filter(isGroup)).length,
       );
     },
     explained(now.groups, first),
   );
   const likely = likeliest(accounts, now.groups);
+  const isLastHeard = ({ tells }: Account) => tells[0] !== null;
+  const otherwise = isLastHeard(likely[0]) ? undefined : leastOdd(accounts).find(isLastHeard);
   const { belief, tells } = likely[0];
   const knownAt = knownBy(likely[0], now.groups);
   const { missedRad } = knownAt(there, withShownPowder(belief));
@@ -381,7 +391,9 @@ export function reckonedMiss(
       const [least, most] = likelyMiss(account, now.groups, there);
       return [held * least, held * most];
     }),
-    expected: likely.map((account) => knownBy(account, now.groups)(there)),
+    expected: [...likely, ...(otherwise ? [otherwise] : [])].map((account) =>
+      knownBy(account, now.groups)(there),
+    ),
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),

@@ -67,6 +67,8 @@ interface SeenMiss extends ShotResult, AirThen, RoundThen {
 export const LARGE_MISS_MOA = 1;
 /** Fewer shots say little of where their group would be. */
 export const SHOTS_OF_GROUP = 3;
+/** Of two groups that contradict each other, nobody knows which is wrong: of so many, the others tell. */
+export const SEVERAL = 3;
 
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 
