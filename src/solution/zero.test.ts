@@ -323,6 +323,17 @@ test('a miss at the zero is told no longer once the load went farther away where
   expect(besideClicks(MATCH)).toHaveLength(2);
 });
 
+test('a group that hits where drag may hide a miss at the zero speaks for no scope that was turned, and a nearer one does', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  // The same 3 MOA.
+  shoot(MATCH, 100, '9');
+  shoot(MATCH, 300, '27');
+  shoot(MATCH, 800, '0');
+  expect(besideClicks(MATCH)[0]).toMatch(/hit 9 cm high at 100 m\. Zeroed since\?$/);
+  shoot(MATCH, 300, '0');
+  expect(besideClicks(MATCH)).toEqual(['']);
+});
+
 test('a load that goes as far beside as at the zero speaks for no scope that was turned, though a wind may do that, too', () => {
   const { besideClicks, shoot } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '6', '3', { shotCount: '8' });
