@@ -83,11 +83,9 @@ export const missText = (result: ShotResult, isOfBoth = false): string =>
   // What its sender had dialled for wind is nobody else’s.
   onItsDay(result, hitText(result, isOfBoth && !isOfSender(result.shot)));
 
-/** Told behind a result that others speak against. `aloneClicks`: what it asks for, where the clicks to dial go by these. */
-export const againstText = ({ other, aloneClicks }: { other: ShotResult; aloneClicks?: number }): string =>
-  aloneClicks === undefined
-    ? `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`
-    : `That asks for ${turretText(aloneClicks, ...TURRET_SIDES.elevationClicks)}, and your other groups speak against it: it changes no clicks until another one agrees. Correct it if it was mistyped.`;
+/** Told behind a result that another one speaks against. */
+export const againstText = (other: ShotResult): string =>
+  `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`;
 
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean): boolean {

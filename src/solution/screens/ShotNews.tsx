@@ -57,7 +57,7 @@ function whyText(
       `Together with ${resultsText(miss, 'other results')}, that is no chance.`,
     isAskedAbove && wind,
     misses.some(({ isAirOpen }) => isAirOpen) && WEATHER_UNKNOWN,
-    contradicted?.shot.id === miss.shot.id && againstText(contradicted),
+    contradicted?.shot.id === miss.shot.id && againstText(contradicted.other),
   ]
     .filter(Boolean)
     .join(' ');
@@ -131,7 +131,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
         <CautionLine
           onPress={() => showResult(contradicted.shot.id)}
           onStrong
-          text={withChosenUnits(`${missText(contradicted)} ${againstText(contradicted)}`, settings)}
+          text={withChosenUnits(`${missText(contradicted)} ${againstText(contradicted.other)}`, settings)}
         />
       )}
       {[...grouped(misses, ({ shot }) => shot.id)].map(([shotId, ofShot]) => (

@@ -1,7 +1,7 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
 import { calculateBallistics } from '../../../ballistics/firing-solution';
-import { contradictedResult, learnedMisses } from '../../../calibration/shots/learned/learned-miss';
+import { learnedMisses } from '../../../calibration/shots/learned/learned-miss';
 import { learnedText } from '../../../calibration/shots/result-texts';
 import { zeroOfLoad } from '../../../calibration/shots/zero/zero-of-load';
 import { zeroText } from '../../../calibration/shots/zero/zero-texts';
@@ -39,11 +39,8 @@ export function openPage(
     const ranges = missesOf(turret).flatMap(({ neededClicks }) =>
       neededClicks ? [[...neededClicks] as [number, number]] : [],
     );
-    const { aloneClicks } = (turret === 'elevation' && contradictedResult(document, solution)) || {};
-    const alone: typeof ranges = aloneClicks === undefined ? [] : [[aloneClicks, aloneClicks]];
-    if (ranges.length > 0) return [...ranges, ...alone];
-    const dials = dialsBeside(solution, corrections).map(({ [`${turret}Clicks` as const]: c }) => c);
-    return [...dials.map((clicks): [number, number] => [clicks, clicks]), ...alone];
+    if (ranges.length > 0) return ranges;
+    return dialsBeside(solution, corrections).map(({ [`${turret}Clicks` as const]: c }) => [c, c]);
   }
 
   return {

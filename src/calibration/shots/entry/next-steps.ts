@@ -52,7 +52,9 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const misses = learned.filter(isThis);
   const contradicted = contradictedResult(document, solution);
   const against =
-    contradicted && isThis(contradicted) ? `${missText(contradicted)} ${againstText(contradicted)}` : '';
+    contradicted && isThis(contradicted)
+      ? `${missText(contradicted)} ${againstText(contradicted.other)}`
+      : '';
   if (misses[0]?.isUntold)
     return [learnedText(...(misses as [RepeatedMiss])), against].filter(Boolean).join(' ');
   if (misses.length === 0) {
@@ -72,7 +74,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const told =
     isNow && needed.every(Boolean)
       ? few
-        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
+        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: ${against ? 'your clicks stay until another group agrees' : `shoot a group of ${SHOTS_OF_GROUP} before you dial that`}.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
   return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]

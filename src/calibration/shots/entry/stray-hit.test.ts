@@ -112,7 +112,7 @@ test('of a group against several, its own clicks are told until another one agre
   const { shoot } = createDialler();
   for (const impactVertical of ['0', '+2', '-2']) shoot(900, impactVertical);
   expect(shoot(900, '-40').next).toMatch(
-    /^[^.]* 114 UP hit 40 cm low at 900 m\. That asks for 120 UP, and your other/,
+    /^5 shots ask for 120 UP at 900 m: your clicks stay until another group agrees\. .* 114 UP hit 40 cm low /,
   );
   expect(shoot(900, '-41').next).toBe('Next at 900 m: 120 UP.');
 });

@@ -1,5 +1,5 @@
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { elevationInWindOf } from '../../../ballistics/slope-wind';
+import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -38,7 +38,7 @@ export const byOthers = rememberedBeside(
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
     if (groups.length === 0) return null;
-    const askedRad = elevationInWindOf(shot) + known.missingRad;
+    const askedRad = elevationInWindOf(withoutZeroMiss(shot, known.missingRad)) + known.missingRad;
     const { ways } = reckonedWays(solution, telling, known);
     return {
       centred: ways.flatMap(({ expected }) =>

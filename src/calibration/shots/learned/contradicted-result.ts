@@ -1,19 +1,18 @@
-import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { clickRadians } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
 import type { ShotResult } from '../../ledger/shot-results';
 import { byOthers } from './by-others';
 import { isElsewhere } from './expected-centre';
 import { readingsOf } from './result-by-now';
-import { isNoGroup } from './told-miss';
+import { isNoGroup, type RepeatedMiss, toldMiss } from './told-miss';
 
 /** A group that others speak against: something is mistyped, or the scope was moved between. */
 export interface ContradictedResult extends ShotResult {
   /** The group that tells most of that place. */
   other: ShotResult;
-  /** What would centre it today, up being positive, where the clicks to dial go by the others. */
-  aloneClicks?: number;
 }
 
 /** Null where one load may do both, or so few shots may go anywhere. */
@@ -27,16 +26,23 @@ export function withOther(document: LocalData, result: ShotResult | undefined): 
     : null;
 }
 
-/** The same of one where it was shot, beside the clicks to dial there. */
-export function besideDialled(
-  result: ContradictedResult,
+/**
+ * What a group asks for where it was shot, told beside the clicks to dial, which go by the others: null where these have it in them.
+ * `result`: beside its own zero, as `missingRad` tells that.
+ */
+export function unheardMiss(
+  result: ShotResult,
   solution: BallisticSolution,
+  missingRad: number,
   toDial: number,
-): ContradictedResult {
+): RepeatedMiss | null {
   const { inputs, elevationRadSigned } = solution;
   const [reading] = readingsOf(solution, result, [inputs.muzzleVelocityFps], false) ?? [];
-  if (!reading) return result;
-  const aloneClicks = wholeClicks(elevationRadSigned + reading.missedRad, inputs);
-  const isHeard = Math.abs(aloneClicks - toDial) * clickRadians(inputs) < leastMissRad();
-  return isHeard ? result : { ...result, aloneClicks };
+  if (!reading) return null;
+  const centredRad = elevationRadSigned + missingRad + reading.missedRad;
+  if (Math.abs(centredRad - toDial * clickRadians(inputs)) < leastMissRad()) return null;
+  const solvedRad = unroundedRad(solution).elevation + missingRad;
+  const missedRads = [centredRad - solvedRad];
+  const miss = toldMiss(result, solution, { turret: 'elevation', solvedRad, missedRads });
+  return miss && { ...miss, isUnconfirmed: true };
 }

@@ -1,6 +1,7 @@
 import { wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -9,7 +10,7 @@ import { fewShotsText } from '../result-texts';
 import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { missToldAtZero } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { besideDialled, type ContradictedResult, withOther } from './contradicted-result';
+import { type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { missOfOtherAir, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
@@ -66,23 +67,25 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),
   ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-  const learned = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
+  const heard = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
   const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
   const ofFew = misses
     .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
     .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
   const results = resultsFor(withSent, solution, load, since);
   const last = results.find(isHere);
-  const teller = learned.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
-  const asked = learned.find(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
+  const teller = heard.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
+  const asked = heard.find(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
   const toDial = asked?.neededClicks
     ? leastToDial(asked.neededClicks, asked.side)
-    : wholeClicks(solution.elevationRadSigned + missingRad.elevation, solution.inputs);
-  const lastGroup = results.find((result) => isHere(result) && !isNoGroup(result));
-  const contradictedHere = withOther(document, lastGroup);
-  const contradicted = contradictedHere
-    ? besideDialled(contradictedHere, solution, toDial)
-    : withOther(document, teller);
+    : wholeClicks(unroundedRad(solution).elevation + missingRad.elevation, solution.inputs);
+  const lastGroup = resultsFor(ownZero.ledger, solution, load, since).find(
+    (result) => isHere(result) && !isNoGroup(result),
+  );
+  const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
+  const contradicted = contradictedHere ?? withOther(document, teller);
+  const unheard = contradictedHere && unheardMiss(lastGroup, solution, missingRad.elevation, toDial);
+  const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
   const told = {
     learned,
     contradicted,
