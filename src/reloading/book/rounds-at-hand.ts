@@ -33,6 +33,8 @@ export interface RoundsCaution extends LoadCaution {
   title?: string;
   /** The runs of load development whose boxes it is told of. */
   runIds?: readonly string[];
+  /** The rounds being fired are others: it is told wherever boxes are, and not of the next shot. */
+  isBeside?: boolean;
 }
 
 /** For which rifle and cartridge rounds are. */
@@ -235,15 +237,30 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
   if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  return [...firingCautions(load, document), ...cautionsOfBoxes(boxesMeant(load, document, box))];
+}
+
+/** The boxes that hold too much and that somebody may mean who says this of the rounds. */
+function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): BoxAbove[] {
   const above = boxesAbove(document, load);
-  if (box === undefined) return [...firingCautions(load, document), ...cautionsOfBoxes(above)];
+  if (box === undefined) return above;
+  if (box) return above.filter(({ id }) => id === box);
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same, be it in some of them.
   const others = otherBoxesBy(load, localDateOnly(), document)
     .filter((box) => isOtherRound(load, likestRound(box, load)))
     .map(({ id }) => id);
-  const meant = above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
-  return [...firingCautions(load, document), ...cautionsOfBoxes(meant)];
+  return above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
 }
+
+/** The boxes that hold too much and lie beside the one that is said to be shot: a hand takes the wrong one out of the bag. */
+export function cautionsBeside(load: LoadProfile, document: LocalData, box: BoxAtHand): RoundsCaution[] {
+  if (isReadLater(document.reloadBatches)) return [];
+  const meant = boxesMeant(load, document, box);
+  const beside = boxesAbove(document, load).filter((above) => !meant.includes(above));
+  return cautionsOfBoxes(beside).map(asBeside);
+}
+
+export const asBeside = (caution: RoundsCaution): RoundsCaution => ({ ...caution, isBeside: true });
 
 /** Whether both are of the load, of its boxes, or of load development's. */
 export const isToldWith = (one: RoundsCaution, other: RoundsCaution): boolean =>
