@@ -2,8 +2,8 @@ import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { maximumIsFor, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { StatedMaximum } from '../../records/charges/published/stated-maxima';
-import { unwarnedBy } from '../../records/charges/warned-rounds';
-import { warnedBatches } from '../../reloading/book/rounds-at-hand';
+import { NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
+import { BATCHES } from '../../reloading/book/rounds-at-hand';
 import { preferStored } from '../../shared/prefer-stored';
 import { nowAfter } from '../../shared/times';
 import { weighed } from '../../shared/units';
@@ -14,7 +14,7 @@ const recipeOf = (said: StatedMaximum) => ({ ...said, powderChargeGrains: 0 });
 function warnedBy(said: StatedMaximum, document: LocalData): string[] {
   const others = document.statedMaxima.filter(({ id }) => id !== said.id);
   const held = normalizeData({ ...document, statedMaxima: [...others, said] }, true);
-  return unwarnedBy(withMaximumOfBook(recipeOf(said), 0), held, { batches: warnedBatches, runs: () => [] });
+  return unwarnedBy(withMaximumOfBook(recipeOf(said), 0), held, { batches: BATCHES, runs: NO_ROUNDS });
 }
 
 /**

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
-import type { WarnedIn } from '../../records/charges/warned-rounds';
+import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
@@ -15,10 +15,11 @@ import { localDateOnly } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { knownForRounds } from '../batch/known-rounds';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { batchNotice, isOnlyInDoubt, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
-import { isUnknown } from '../editor/held-powder';
+import { heldIn, isUnknown } from '../editor/held-powder';
 import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
 
@@ -211,13 +212,33 @@ const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
     };
   });
 
-/** Every batch that holds too much, and that somebody may fire. */
-export const warnedBatches: WarnedIn = (document) =>
-  batchRows(document).flatMap((row) =>
-    !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE
-      ? `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`
-      : [],
+function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | undefined {
+  const { published, of } = knownForRounds(row, document);
+  return (
+    of && {
+      id: row.id,
+      line: `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`,
+      grains: heldIn(row).grains,
+      recipe: of.recipe,
+      mostGrains: published?.mostGrains,
+      isWarnedOf: batchNotice(row, document) !== '',
+    }
   );
+}
+
+/** The batches whose rounds somebody may fire. */
+export const BATCHES: Omit<RoundsKept, 'open'> = {
+  above: (document) =>
+    batchRows(document).flatMap((row) =>
+      !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE
+        ? (heldByBatch(row, document) ?? [])
+        : [],
+    ),
+  now(id, document) {
+    const row = findBatchRow(document, id);
+    return row && !areRoundsSpent(row, document) ? heldByBatch(row, document) : undefined;
+  },
+};
 
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
 export type BoxAtHand = string | null | undefined;
