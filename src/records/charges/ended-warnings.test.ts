@@ -46,7 +46,7 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
   const [ended] = endedWarnings(document, WARNED);
   const { question, answers } = saidOfEnded(ended!);
   expect(question).toMatch(
-    /Until now, 43 gr was the most.*“Raven”: 44 gr.*Does your book give 43 gr for Tarrok 9 behind/s,
+    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for Tarrok 9 behind/,
   );
   const [yes, no] = answers.map(({ change }) => after(document, change));
   expect(LOADS.above(yes!)).toHaveLength(1);

@@ -118,22 +118,22 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnd
   const [{ recipe, mostGrains: since }] = held as [HeldRounds];
   const hasEnded = withConfirmed(seen.map((each, i) => answerOf(each, held[i]!)));
   const most = weighed(mostGrains);
-  const rounds = held.length > 1 ? 'these' : 'this';
   const begin = [
-    `Until now, ${most} was the most for ${rounds}, and you were warned. Something else was changed, and no warning stands there any more:`,
+    'After what was changed, nobody is warned of this any more:',
     ...held.map(({ line }) => `• ${line}`),
+    `Until now, ${most} was the most.`,
   ].join('\n');
   if (!canHaveMaximum(recipe)) {
     return { question: begin, answers: [{ label: 'I HAVE LOOKED', change: hasEnded }] };
   }
   if (since !== undefined) {
     return {
-      question: `${begin}\nFor ${maximumIsFor(recipe)}, ${weighed(since)} is known. Are they surely that?`,
+      question: `${begin} For ${maximumIsFor(recipe)}, ${weighed(since)} is known. Is it surely that?`,
       answers: [{ label: `YES, ${weighed(since).toUpperCase()} COUNTS`, change: hasEnded }],
     };
   }
   return {
-    question: `${begin}\nDoes your book give ${most} for ${maximumIsFor(recipe)}?`,
+    question: `${begin} Does your book give that for ${maximumIsFor(recipe)}, too?`,
     answers: [
       { label: `YES, ${most.toUpperCase()}`, change: withMaximumOfBook(recipe, mostGrains) },
       { label: 'NO', change: hasEnded },
