@@ -328,6 +328,39 @@ test.each([
   },
 );
 
+test('a bullet whose true name tells another weight brings that into all of its loads, or none', () => {
+  const values = [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' }];
+  const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Sitka 140', values };
+  const made = {
+    ...match,
+    ...{ bullet: 'Sitka 140', bulletWeightGrains: 140, bcG7: 0.3, muzzleVelocityFps: 2700 },
+    ...{ powder: 'N150', powderChargeGrains: 41.5 },
+    componentAttachments: [{ componentId: part.id, role: 'projectile' }],
+  } as unknown as LoadProfile;
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: [made, { ...made, id: 'l2', name: 'Other' }],
+    components: [part as unknown as ComponentRecord],
+  });
+  const weights = () => latest().loads.map(({ bullet, bulletWeightGrains }) => [bullet, bulletWeightGrains]);
+  const shown = () => screen.getByRole<HTMLInputElement>('textbox', { name: /^Bullet weight/ }).value;
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  type('Muzzle velocity', 'fast');
+  type('Bullet', 'Sitka 156');
+  press('SAVE CHANGES');
+  answerWith(dialogs, 'SAME BULLET, 156 GR');
+  expect(shown()).toBe('156');
+  // The save has something else to say, and the name was another slip.
+  type('Bullet', 'Sitka 140');
+  expect(shown()).toBe('140');
+  type('Muzzle velocity', '2700');
+  type('Bullet', 'Sitka 156');
+  press('SAVE CHANGES');
+  answerWith(dialogs, 'SAME BULLET, 156 GR');
+  expect(weights()).toEqual(Array(2).fill(['Sitka 156', 156]));
+});
+
 test('what a bullet’s new name means becomes so with the save, and is gone with what is discarded', () => {
   const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Harrier', values: [] };
   const made = {
