@@ -2399,6 +2399,22 @@ test('a charge that is typed into a load’s notes is asked about there, and tol
   expect(screen.getAllByText(/^“45 gr” is written here/)).toHaveLength(1);
 });
 
+test('a charge that its field asks about has no second notice beneath it', () => {
+  const rounds = { ...match, bullet: 'Sitka', bulletWeightGrains: 140, powder: 'Kestrel' };
+  const load = { ...rounds, powderChargeGrains: 42 } as unknown as LoadProfile;
+  const { bullet, bulletWeightGrains, powder, rifleId, cartridge } = load;
+  const said = { ...{ bullet, bulletWeightGrains, powder, rifleId, cartridge }, planId: 'p', plan: 'Winter' };
+  const publishedCharges = [{ ...said, mostGrains: 43 }];
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
+  fireEvent.click(screen.getByRole('button', { name: 'EDIT' }));
+  type('Bullet weight', '156');
+  const notices = () => screen.getAllByText(/A heavier bullet takes less powder/);
+  expect(notices()).toHaveLength(1);
+  press('SAVE CHANGES');
+  screen.getByRole('button', { name: /^COMPARED/ });
+  expect(notices()).toHaveLength(1);
+});
+
 test.each([
   ['YES, ANOTHER POWDER', null],
   ['NO, IT IS ALLIANT RELODER 15', /31\.[59] gr exceeds the published maximum of 30\.5 gr/],
