@@ -122,6 +122,8 @@ test.each([
   ['två procent tyngre', 43.4],
   ['Last ten: 2 % over', 43.4],
   ['balance : 2 pour cent de trop', 43.4],
+  ['Weighed again, the scale showed 0.7 gr too much', 43.2],
+  ['scale was out and threw 2 % too much', 43.4],
   ['un 2 por ciento más', 43.4],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
@@ -150,6 +152,9 @@ test.each([
   '3 more boxes, +2 rounds, fired 3 more',
   'SD 4 over 10 shots, a more accurate load, one more time, un grand groupe',
   '2 % lighter, 2% weniger, 1.5 gr low, velocity 2% higher, 3% larger group',
+  'scale showed 2 % too much',
+  'my scale was always about 2 % high',
+  'Die Waage zeigte 2 % zu viel an',
   'all within 1 %, ±2 %, charge spread 2 %, humidity 5 %, 5 % RH, 3% slope, 98 % full',
 ])('neither a tolerance nor what measures something else is more powder: “%s”', (notes) => {
   expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();
