@@ -139,6 +139,10 @@ test.each([
   // The limits of the plan are those of the former bullet, too.
   hear({ ...told, elsewhere: [former] });
   expect(notice()).toContain('41.2 gr as the most');
+  const doubt = () => doubtOfLimits(requirePlace('plan', place()));
+  expect(doubt()).not.toBeNull();
+  // Once its owner has looked that up for today's, nothing is left to ask.
   hear({ ...told, elsewhere: [former, ofBook(weight > 140 ? 'Match' : 'Hunter', weight, 40.8)] });
   expect(notice()).toContain('40.8 gr as the most');
+  expect(doubt()).toBeNull();
 });
