@@ -231,6 +231,7 @@ test.each([
   ['used Harrier instead', null, undefined],
   ['used CCI 450 instead, Lapua brass instead of Norma', null, undefined],
   ['COAL 71 instead of 70, wrong lane, Group 2 really good', null, undefined],
+  ['Really 40 gr, Went 300 m instead', null, undefined],
 ])(
   'a powder that nobody here knows is asked about where words say that it took the place of the own one: “%s”',
   (words, shown, powder) => {

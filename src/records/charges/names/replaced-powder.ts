@@ -40,7 +40,7 @@ const MAY_SAY_SO = new RegExp([WRONG, WRONG_BEHIND, INSTEAD_OF, NOT, INSTEAD, FI
 
 /** "Thistle 9", "Kestrel N 160" */
 const PRODUCTS =
-  /(?<!\p{L})\p{Lu}\p{L}*(?:[\s-]+\p{Lu}\p{L}*)?[\s-]*\d{1,4}(?:\p{Lu}{1,3})?(?!\p{L}|\d|[.,]\d)/gu;
+  /(?<!\p{L})\p{Lu}\p{L}*(?:[\s-]+\p{Lu}\p{L}*)?[\s-]*\d{1,4}(?:\p{Lu}{1,3})?(?!\p{L}|\d|[.,]\d|\s*(?:[°%′″"']|(?:gr(?:ains?|ns?|s)?|[kcm]?m|g|in|yds?|yards|fps|mph|m\/s|moa|mils?|clicks|shots|rounds)(?!\p{L})))/gu;
 const USED = /^(?:used|took|threw|loaded|filled|held|had|really|actually)\s+/iu;
 /** Places and lengths have numbers, too, and primers are replaced more often than powder. */
 const OTHER_THING = new RegExp(
@@ -61,7 +61,7 @@ function productIn(words: string): string | undefined {
     ({ phrase }) => TELLS_POWDER.test(phrase) && isSold(phrase),
   );
   const named = (words.match(PRODUCTS) ?? []).map((name) => name.replace(USED, ''));
-  return sold?.phrase ?? named.find((name) => !OTHER_THING.test(name));
+  return sold?.phrase ?? named.find((name) => /\p{L}/u.test(name) && !OTHER_THING.test(name));
 }
 
 const escaped = (name: string): string => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
