@@ -111,6 +111,30 @@ test.each([
 );
 
 test.each([
+  ['that nobody has shot', false],
+  ['that was hit before', true],
+])(
+  'one near group asks for about the same angle farther away, and a centimetre more makes no leap: beside a zero %s',
+  (_, isSeen) => {
+    const fartherM = [250, 300, 400, 600, 800];
+    let before: readonly number[] | undefined;
+    for (let highCm = -15; highCm <= 15; highCm++) {
+      const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+      if (isSeen) shooter.enterResult(shooter.fire(100), { impactVertical: '0', shotCount: '5' });
+      shooter.enterResult(shooter.fire(200), { impactVertical: sidedTextOf(`${highCm}`), shotCount: '3' });
+      const addedMoa = dialled(shooter, fartherM).map((each) => each.addedMoa);
+      const missedMoa = Math.abs(highCm) / 200 / 100 / RADIANS_PER_MOA;
+      for (const [index, distanceM] of fartherM.entries()) {
+        const at = `${highCm} cm high, then ${distanceM} m`;
+        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 1.5 * missedMoa);
+        expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(1.2);
+      }
+      before = addedMoa;
+    }
+  },
+);
+
+test.each([
   ['mistyped', '0', 114],
   ['of a scope that was knocked', '-40', 120],
 ])('one group against several changes no clicks until another one agrees: %s', (_, next, asked) => {

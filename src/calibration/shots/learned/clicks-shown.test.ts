@@ -16,7 +16,7 @@ function afterFirstOuting(openAt: readonly number[] = []) {
   const shooter = createShooter({ load, conditions });
   shooter.rifle = { ...shooter.rifle, zeroDistanceM: 100 * METRES_PER_YARD, sightHeightMm: 45 };
   const shot = [
-    { yards: 200, dialled: 8, lowCm: 0.5 },
+    { yards: 200, dialled: 8, lowCm: 0.6 },
     { yards: 300, dialled: 19, lowCm: 3 },
     { yards: 400, dialled: 33, lowCm: 3.55 },
   ];

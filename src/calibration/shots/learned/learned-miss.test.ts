@@ -432,10 +432,10 @@ test('whoever has centred a group with other clicks than the next ones reads why
   shooter.rifle = { ...shooter.rifle, ...fine };
   shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
   const shot = shooter.fire(450);
-  shooter.enterResult(shot, { shotCount: '5', impactVertical: '-6.8' });
+  shooter.enterResult(shot, { shotCount: '3', impactVertical: '-6.8' });
   const alone = shot.actualInitialDial.elevationClicks + 3;
   expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
-    `Next at 450 m: ${alone - 1} UP. By itself, this group asks for ${alone} UP: 5 shots tell that only partly.`,
+    `Next at 450 m: ${alone - 1} UP. By itself, this group asks for ${alone} UP: 3 shots tell that only partly.`,
   );
 });
 
