@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { branchDevelopmentPlan } from '../plans/plans';
+import type { CanonicalScope } from '../records/plan-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
-import { updateDevelopmentPointResult } from './runs';
+import { rifleEpochOf, updateDevelopmentPointResult } from './runs';
 
 const ready = createReadyPlan();
 const first = createRun(ready);
@@ -40,6 +41,17 @@ test('a repeat has the same test and shares the sample', () => {
     additionalSampleCountsByTestPoint: { ...counts, 'point-2': 10 },
   });
   expect(more).toMatchObject({ repeatNumber: 3, sampleGroupId: first.id, intendedTotalShots: 20 });
+});
+
+test('a run that was begun without reception has the same test as those that follow it', () => {
+  const { profile } = ready;
+  const met = {
+    ...profile,
+    canonicalScope: { rifleConfigurationEpochId: 'of the server' } as CanonicalScope,
+  };
+  const offline = createRun(ready, { rifleConfigurationEpochId: rifleEpochOf(profile, []) });
+  expect(rifleEpochOf(met, [offline])).toBe(offline.rifleConfigurationEpochId);
+  expect(rifleEpochOf(met, [])).toBe('of the server');
 });
 
 const additional = (additionalSampleCountsByTestPoint: Record<string, number>) => ({

@@ -26,7 +26,12 @@ import {
   createDevelopmentRunBatchAllocations,
   roundsLeft,
 } from '../../model/runs/reload-batches';
-import { createDevelopmentRun, type RunEntry, setDevelopmentRunStatus } from '../../model/runs/runs';
+import {
+  createDevelopmentRun,
+  type RunEntry,
+  rifleEpochOf,
+  setDevelopmentRunStatus,
+} from '../../model/runs/runs';
 import { countedAnew, takenOver } from '../../model/runs/taken-over';
 import { timeAfter } from '../../model/values/newest';
 import {
@@ -57,7 +62,7 @@ function created(
   const planned = createDevelopmentRun({
     revision,
     safetyAcknowledgement: acknowledgement,
-    rifleConfigurationEpochId: profile.canonicalScope?.rifleConfigurationEpochId ?? '',
+    rifleConfigurationEpochId: rifleEpochOf(profile, snapshot.runs),
     existingRuns: snapshot.runs,
     ...entry,
   });
