@@ -47,6 +47,9 @@ export const REPORT_STYLE = `
   .step span { flex: none; font-size: 7pt; font-weight: 900 }
   .range-form th { font-size: 6pt }
   .range-form td { height: 8mm }
+  .drawn { display: grid; grid-template-columns: repeat(7, minmax(0, 1fr)); margin-bottom: 2mm }
+  .drawn span { height: 8mm; padding: 1mm 1.5mm; border: .25mm solid ${line}; overflow: hidden }
+  .drawn b { margin-right: 1.5mm; color: ${muted} }
   .instructions { margin-bottom: 1.5mm }
   .writing { padding-top: 3mm }
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }

@@ -34,6 +34,10 @@ const reportOf = (entry: ReportEntry) => atOnce(createDevelopmentReportModel(ent
 
 const full = fullRevision();
 const planHtml = createDevelopmentPlanHtml(reportOf({ ...full, reportKind: 'plan' }));
+const mixedSteps = full.revision.steps.map((step) => ({ ...step, firingOrder: 'randomized' as const }));
+const mixedHtml = createDevelopmentPlanHtml(
+  reportOf({ ...full, revision: { ...full.revision, steps: mixedSteps }, reportKind: 'plan' }),
+);
 const results = reportOf({ ...full, reportKind: 'results' });
 const resultsHtml = createDevelopmentResultsHtml(results);
 const UNITS = {
@@ -46,6 +50,7 @@ const UNITS = {
 describe('however much there is', () => {
   test.each([
     ['plan', planHtml],
+    ['plan of rounds that are mixed', mixedHtml],
     ['results', resultsHtml],
     ['results in chosen units', createDevelopmentResultsHtml(results, UNITS)],
   ])('the %s fits its pages', async (_, html) => {
@@ -53,6 +58,13 @@ describe('however much there is', () => {
     const { widthPoints, heightPoints } = A4_LANDSCAPE_POINTS;
     const printed = await press.print(html, widthPoints, heightPoints);
     expect(printed).toHaveLength(pagesOf(html).length);
+  });
+
+  test('whoever fires mixed rounds has a place to tick each', () => {
+    const rounds = mixedSteps.flatMap(({ testPoints }) => testPoints.map(({ shotsPlanned }) => shotsPlanned));
+    expect(mixedHtml.match(/<span><b>\d+<\/b>#\d+ · /g)).toHaveLength(
+      rounds.reduce((sum, each) => sum + each, 0),
+    );
   });
 
   test('every test point has its row, and every step its lines to write on', () => {
