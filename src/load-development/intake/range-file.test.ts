@@ -60,6 +60,20 @@ const warnings = ({ rows }: ReturnType<typeof read>) => rows.flatMap((row) => ro
 
 const sample = (name: string) => new Uint8Array(readFileSync(join(__dirname, '../../../samples', name)));
 
+test.each([
+  ['Group (mm)', ['19,5', '19,5', '21'], [19.5, 21, null]],
+  ['Group size (in)', ['', '0.75', '1'], [19.05, 25.4, null]],
+  ['Group MOA', ['0.6', '0.6', ''], [null, null, null]],
+  ['Group (mm)', ['19', '20', '21'], [null, 21, null]],
+])('group sizes in a column %j go to their test points: %j', (header, [first, second, third], sizes) => {
+  const { rows } = read(
+    `Charge (gr);Velocity (fps);${header}\n41;2541;${first}\n41;2546;${second}\n41.5;2565;${third}\n42;2590;`,
+  );
+  expect(rows.map(({ proposed: { groupSizeMm } }) => groupSizeMm)).toEqual(sizes);
+  if (header === 'Group MOA') expect(rows[0]!.proposed.groupSizeMoa).toBe(0.6);
+  if (first === '19') expect(rows[0]!.warnings.join()).toContain('“Group (mm)” says 19, 20 of these shots');
+});
+
 describe('the files of chronographs', () => {
   test.each([
     ['shotview-session.csv', 8, 2730.643, 'garmin_csv'],
