@@ -142,8 +142,14 @@ test('before an analysis, the results tell the day, and the velocities of each c
     ...run,
     shotAt: '2026-12-24T00:00:00.000Z',
     results: [
-      { ...first!, testPointLabel: 'Point 1', ...velocities(2700, 2710, 1200), actualShotsFired: 4 },
-      second!,
+      {
+        ...first!,
+        testPointLabel: 'Point 1',
+        ...velocities(2700, 2710, 1200),
+        actualShotsFired: 4,
+        groupSizeMm: 18,
+      },
+      { ...second!, groupSizeMoa: 0.72 },
     ],
   };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
@@ -157,8 +163,9 @@ test('before an analysis, the results tell the day, and the velocities of each c
   const read = { ...measured, shotAt: null, distanceM: 100, results };
   expect(resultsOf({ runs: [read] })).toContain('</b> · shot · 2026-12-23 · 100 m');
   expect(html).toMatch(
-    /<b>Point 1 · 41 gr<\/b> · 4 fired · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/,
+    /<b>Point 1 · 41 gr<\/b> · 4 fired · group 18\u00a0mm · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/,
   );
+  expect(html).toContain('</b> · group 0.72 MOA');
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });
 
