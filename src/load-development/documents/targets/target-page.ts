@@ -80,10 +80,14 @@ export function pageHeader(
 
 const FOOTER_Y = PAGE.heightMm - 4.4;
 
-function pageFooter(content: string): string {
+/** Without that, the numbers in the cells tell nobody else anything. */
+export const MEASURED_AT = `DISTANCE ${'_'.repeat(16)}  VELOCITIES IN ${'_'.repeat(10)}`;
+
+function pageFooter(content: string, above = ''): string {
   const { marginMm: edge } = PAGE;
   const ruleY = FOOTER_Y - 1.9;
   return (
+    fittedText(above, [edge, ruleY - 2.5], { sizePt: 7, widthMm: RIGHT - edge, look: 'strong' }) +
     line([edge, ruleY], [RIGHT, ruleY], 'rule') +
     fittedText('PRINT AT 100% / ACTUAL SIZE', [edge, FOOTER_Y], { sizePt: 5, widthMm: 50, look: 'strong' }) +
     fittedText(content, [RIGHT, FOOTER_Y], { sizePt: 5, widthMm: 140, look: 'strong', anchor: 'end' })
@@ -152,8 +156,8 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
 const BLANK = '_'.repeat(7);
 /** Some rules go by where a group lies, and nobody measures that once the target is gone. */
 const RESULTS = [
-  ['GROUP', 'X RIGHT', 'Y HIGH'],
-  ['AVG V', 'ES', 'SD'],
+  { names: ['GROUP', 'X RIGHT', 'Y HIGH'], unit: ' mm' },
+  { names: ['AVG V', 'ES', 'SD'], unit: '' },
 ];
 const RESULTS_MM = 8;
 const NOTED = { sizePt: 7, look: 'strong' };
@@ -161,9 +165,9 @@ const NOTED = { sizePt: 7, look: 'strong' };
 /** For the pencil on the range. What was noted of the rounds stands beneath it, where a warning has its place above. */
 function results({ left, right, area }: CellPlace, notes: string, noted: string): string {
   const column = (right - left) / 3;
-  const blanks = RESULTS.flatMap((names, row) =>
+  const blanks = RESULTS.flatMap(({ names, unit }, row) =>
     names.map((name, i) =>
-      fittedText(`${name} ${BLANK}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
+      fittedText(`${name} ${BLANK}${unit}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
         sizePt: 6.5,
         widthMm: column - 1.5,
         look: 'strong',
@@ -259,6 +263,8 @@ interface TargetPages<Item> {
   /** All that stands above the cells; pages count from 0. */
   header(page: number, pageCount: number): string;
   footer(page: number, pageCount: number): string;
+  /** To be filled in between the cells and the footer, where there is room. */
+  belowCells?: string;
 }
 
 export function assertPrintLogo(logoDataUri: string, documents: string): void {
@@ -295,7 +301,7 @@ export function targetDocument<Item>(set: TargetSheetSet, pages: TargetPages<Ite
           title,
           pages.header(page, pageCount),
           ...Array.from({ length: density }, (_, index) => cellAt(page, index)),
-          pageFooter(pages.footer(page, pageCount)),
+          pageFooter(pages.footer(page, pageCount), pages.belowCells),
         ),
       ),
     ),
