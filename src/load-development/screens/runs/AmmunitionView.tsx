@@ -141,7 +141,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {!isToldAtBox && <StandingNotice text={overruled} />}
       {step && orderNotice(step) !== '' && <LdNotice warning>{orderNotice(step)}</LdNotice>}
-      {step && <DrawnOrder step={step} />}
+      {step && <DrawnOrder run={place.run} step={step} />}
       {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}

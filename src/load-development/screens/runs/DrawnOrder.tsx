@@ -4,11 +4,17 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { drawnRounds } from '../../model/plans/drawn-order';
 import { variedText } from '../../model/plans/point-words';
 import type { DevelopmentStep } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { Fold } from '../Fold';
 
 /** Whoever loads or fires a RANDOMIZED step without its printed form finds its order here. */
-export function DrawnOrder({ step }: { step: DevelopmentStep }) {
-  const rounds = drawnRounds(step);
+export function DrawnOrder({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
+  const { intendedSampleCountsByTestPoint: counts } = run;
+  const testPoints = step.testPoints.map((point) => ({
+    ...point,
+    shotsPlanned: counts[point.id] ?? point.shotsPlanned,
+  }));
+  const rounds = drawnRounds({ ...step, testPoints });
   if (rounds.length === 0) return null;
   return (
     <Fold summary={`Drawn for ${counted(rounds.length, 'round')}.`} title="FIRE IN THIS ORDER">

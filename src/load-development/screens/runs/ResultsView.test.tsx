@@ -767,3 +767,12 @@ test('whoever scans a target at the wrong test point reads whose it is', async (
   screen.getByText('QR VERIFIED BY USER INPUT');
   expect(screen.queryByText(/^It is the target of/)).toBeNull();
 });
+
+test('a run of mixed rounds tells its order, with as many as it is to have', async () => {
+  const { workbench, runs, show } = await openRuns(ladder(['41', '41.5'], { firingOrder: 'randomized' }));
+  show(runs[0], 'results');
+  within(screen.getByRole('button', { name: 'Show FIRE IN THIS ORDER' })).getByText('Drawn for 10 rounds.');
+  await act(() => workbench.do.addSample(7));
+  show(workbench.place().run!, 'results');
+  within(screen.getByRole('button', { name: 'Show FIRE IN THIS ORDER' })).getByText('Drawn for 14 rounds.');
+});

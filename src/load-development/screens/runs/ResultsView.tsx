@@ -66,7 +66,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       <StandingNotice text={overruled} />
-      <DrawnOrder step={step} />
+      <DrawnOrder run={run} step={step} />
       <ShotWith place={place} runIds={shown} />
       <TypedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />
