@@ -6,6 +6,7 @@ import { createDevices } from '../chronograph/devices/devices';
 import type { Core, CreateSubject } from '../core/core';
 import { createRememberedTime } from '../core/remembered-time';
 import { createLoadDevelopmentStart } from '../load-development/load-development';
+import { createEndedWarnings } from '../records/charges/watch-warnings';
 import { createReloading } from '../reloading/reloading';
 import { createTargets } from '../targets/targets';
 import { createAppVoice } from '../voice/voice';
@@ -22,6 +23,7 @@ const WATCHING: readonly CreateSubject<{ watch(): () => void }>[] = [
   createDevices,
   createTargets,
   createReloading,
+  createEndedWarnings,
   createPhotoRecovery,
   createLoadDevelopmentStart,
 ];

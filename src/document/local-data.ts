@@ -5,6 +5,7 @@ import type { ProposalRecord } from '../cabinet/proposals/proposal-types';
 import type { CalibrationLedger } from '../calibration/ledger/ledger-types';
 import type { Zeroing } from '../calibration/shots/zero/zeroing';
 import type { PairInUse } from '../records/active-pair';
+import type { SeenAbove } from '../records/charges/ended-warnings';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published/published-charges';
 import type { StatedMaximum } from '../records/charges/published/stated-maxima';
 import type { FormerRecord } from '../records/names/former-records';
@@ -63,6 +64,7 @@ export interface DocumentParts {
   statedMaxima: StatedMaximum[];
   publishedCharges: PublishedCharge[];
   toldMaxima: ToldMaximum[];
+  seenAbove: SeenAbove[];
   formerRecords: FormerRecord[];
   components: ComponentRecord[];
   reloadingEquipment: EquipmentRecord[];

@@ -3,6 +3,7 @@ import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
+import { seenAbove } from '../records/charges/ended-warnings';
 import { publishedCharges, toldMaxima } from '../records/charges/published/published-charges';
 import { statedMaxima } from '../records/charges/published/stated-maxima';
 import {
@@ -66,6 +67,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   zeroings,
   targetPhotoWorkspace,
   overruledEdits,
+  seenAbove,
   unreadable,
 };
 

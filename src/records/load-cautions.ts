@@ -55,7 +55,7 @@ const misfitOf = remembered((load: LoadProfile): LoadCaution[] => {
 const COMPARE = 'COMPARE ITS CHARGE FIRST';
 
 /** What speaks against its charge, the gravest first. */
-const chargeCautionsOf = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
+export const chargeCautions = rememberedBeside<Held, LoadProfile, LoadCaution[]>(
   ['publishedCharges', 'confirmedChanges'],
   (document, load) => {
     const { publishedCharges } = document;
@@ -101,7 +101,7 @@ const recallCautionsOf = (load: LoadProfile, document: Held): LoadCaution[] =>
 
 export const loadCautions = (load: LoadProfile, document: Held): LoadCaution[] => [
   ...misfitOf(load),
-  ...chargeCautionsOf(document, load),
+  ...chargeCautions(document, load),
   // A saved load mustn't have all others judged again because it has brought a part along.
   ...recallCautionsOf(load, document),
 ];

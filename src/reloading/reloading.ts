@@ -5,7 +5,7 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import { createWaysOut } from '../paper/ways-out';
 import { createWarnedRounds } from '../records/charges/warned-rounds';
 import { createBatchBook } from './book/batch-book';
-import { warnedBatches } from './book/rounds-at-hand';
+import { BATCHES } from './book/rounds-at-hand';
 
 /** The batch book of the account that is signed in. */
 export function createReloading(core: Core) {
@@ -24,7 +24,9 @@ export function createReloading(core: Core) {
     unsavedForms,
   });
   session.onAccountChange(book.reset);
-  core.subject(createWarnedRounds).setState({ batches: warnedBatches });
+  const openBatch = (id: string) =>
+    core.navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => book.openBatch(id));
+  core.subject(createWarnedRounds).setState({ batches: { ...BATCHES, open: openBatch } });
   const isConnected = ({ authPhase, transportOnline }: SessionState) =>
     authPhase === 'signedIn' && transportOnline;
   return {

@@ -8,7 +8,12 @@ import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/forme
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { otherBoxesBy } from '../reloading/book/boxes';
-import { cautionsAtHand, type RoundsCaution, toldBoxes } from '../reloading/book/rounds-at-hand';
+import {
+  cautionsAtHand,
+  cautionsBeside,
+  type RoundsCaution,
+  toldBoxes,
+} from '../reloading/book/rounds-at-hand';
 import { isReadLater } from '../shared/read-later';
 import { localDateOnly, nowIso } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
@@ -88,6 +93,6 @@ export function cautionsOfNextShot(document: LocalData, said: string | undefined
   if (!load) return [];
   // The box of an earlier shot is only likely: until somebody has said so, the next one may come from any.
   if (said === undefined) return cautionsAtHand(load, document);
-  const box = boxOfShot(document, { load }, nowIso(), said);
-  return cautionsAtHand(load, document, box?.id ?? null);
+  const box = boxOfShot(document, { load }, nowIso(), said)?.id ?? null;
+  return [...cautionsAtHand(load, document, box), ...cautionsBeside(load, document, box)];
 }

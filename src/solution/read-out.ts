@@ -41,7 +41,7 @@ export async function readOut(
     shotAngleDeg: solution.inputs.environment.shotAngleDeg,
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: [
-      ...gravestOf(cautionsNow(document)).map(({ aloud }) => aloud),
+      ...gravestOf(cautionsNow(document)).flatMap(({ aloud, isBeside }) => (isBeside ? [] : aloud)),
       ...(boxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
       ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
     ],

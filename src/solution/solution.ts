@@ -23,7 +23,7 @@ import type { LoadProfile } from '../records/record-types';
 import type { Box } from '../records/rounds/boxes';
 import { checkVelocity } from '../records/velocity/check-velocity';
 import { developedOf } from '../records/velocity/retold-velocities';
-import { createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
+import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { isRecord, membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
@@ -174,14 +174,12 @@ export function createSolution(core: Core) {
     return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
   }
 
-  /** What speaks against the next shot. */
+  /** What speaks against the next shot, and against boxes that lie beside its rounds. */
   function cautionsNow(document: LocalData): RoundsCaution[] {
     const said = roundsSaid(document);
     const load = activeLoad(document);
-    return [
-      ...cautionsOfNextShot(document, said),
-      ...(load && said === undefined ? runBoxes.getState().cautionsFor(load) : []),
-    ];
+    const ofRuns = load ? runBoxes.getState().cautionsFor(load) : [];
+    return [...cautionsOfNextShot(document, said), ...(said === undefined ? ofRuns : ofRuns.map(asBeside))];
   }
 
   /** A refusal is news until the conditions change that it was about. */

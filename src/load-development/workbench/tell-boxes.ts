@@ -1,10 +1,11 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
+import type { LocalData } from '../../document/local-data';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
 import { remembered } from '../../shared/remembered';
-import { allBoxesAbove, boxesWithRounds } from '../workflow/shelf';
+import { allBoxesAbove, boxesWithRounds, heldInBox } from '../workflow/shelf';
 import type { Stages } from './desks/stages';
 import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
@@ -44,12 +45,18 @@ export function tellBoxes(
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
     if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
     if (snapshot === before) return;
+    const beside = ({ publishedCharges }: LocalData): BenchSnapshot => ({
+      ...snapshot,
+      elsewhere: saidElsewhere(publishedCharges),
+    });
     warned.setState({
-      runs({ publishedCharges }) {
-        const beside: BenchSnapshot = { ...snapshot, elsewhere: saidElsewhere(publishedCharges) };
-        return allBoxesAbove(beside).flatMap(({ loadedBy, rounds }) =>
-          rounds.map((each) => `A box of “${loadedBy.title}”, ${each}`),
-        );
+      runs: {
+        above: (document) => allBoxesAbove(beside(document)).flatMap(({ held }) => held),
+        now: (id, document) => heldInBox(id, beside(document)),
+        open(id) {
+          const box = snapshot.developmentBatches.find((each) => each.id === id);
+          if (box?.runId) open(box.runId);
+        },
       },
     });
     above.setState({

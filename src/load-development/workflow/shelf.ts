@@ -1,6 +1,7 @@
 import type { OtherBox } from '../../cabinet/other-boxes';
 import type { LocalData } from '../../document/local-data';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import type { HeldRounds } from '../../records/charges/warned-rounds';
 import { formerRecord } from '../../records/names/former-records';
 import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
@@ -18,11 +19,11 @@ import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox } from '../model/runs/taken-over';
-import { chargeText } from '../model/values/quantity';
+import { chargeText, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, type Records, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
-import { mayBeForSameRounds } from './rounds-of-plans';
+import { mayBeForSameRounds, roundsOf } from './rounds-of-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
 
@@ -62,6 +63,15 @@ export function boxesAbove(plan: DevelopmentPlan, snapshot: Records): BoxesAbove
 export const allBoxesAbove = (snapshot: Records) => boxesOfRuns(snapshot.developmentBatches, snapshot);
 
 function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
+  return roundsInBoxes(boxes, snapshot).flatMap(({ run, loadedBy, held }) => {
+    const above = held.filter(({ told }) => told);
+    const lines = above.map(({ rounds, told }) => `${rounds}, and ${told}`);
+    return above.length > 0 ? [{ run, loadedBy, lines, held: above.map(asHeldRounds) }] : [];
+  });
+}
+
+/** What is left in boxes, run by run. */
+function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
   const loaded = boxes.filter(({ actualRoundsLoaded }) => (actualRoundsLoaded ?? 0) > 0);
   return [...grouped(loaded, ({ runId }) => runId)].flatMap(([runId, ofRun]) => {
     const { run, revision, step } = loadedFrom(runId, snapshot);
@@ -71,19 +81,47 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const held = roundsByNow(place, step, run.results).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
+      const left = box ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
+      if (!box || left === 0) return [];
       const above = aboveMaximum(round);
       const told = above
         ? `${above.most} is the most by now`
-        : box?.powderLot && tooMuchForLot(box.powderLot, round, place);
-      const left = box && told ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
-      if (!box || left === 0) return [];
-      const rounds = `${codeOnBox(box, snapshot.developmentBatches)}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
-      return { rounds, line: `${rounds}, and ${told}` };
+        : box.powderLot && tooMuchForLot(box.powderLot, round, place);
+      const code = codeOnBox(box, snapshot.developmentBatches);
+      const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
+      return { place, box, round, rounds, told };
     });
-    const lines = held.map(({ line }) => line);
-    return held.length > 0 ? [{ run, loadedBy, lines, rounds: held.map(({ rounds }) => rounds) }] : [];
+    return [{ run, loadedBy, held }];
   });
 }
+
+type RoundsInBox = ReturnType<typeof roundsInBoxes>[number]['held'][number];
+
+function asHeldRounds({ place, box, round, rounds, told }: RoundsInBox): HeldRounds {
+  const profile = profileOf(place);
+  const grains = round.mayHold ? grainsOf(round.mayHold) : 0;
+  const { publishedMaxCharge: most } = round.limits;
+  const madeFor = profile ? roundsOf(profile, place.snapshot) : NOTHING_MADE;
+  return {
+    id: box.id,
+    line: `A box of “${place.plan.title}”, ${rounds}`,
+    grains,
+    recipe: { ...madeFor, powder: round.powder, powderChargeGrains: grains },
+    mostGrains: most ? grainsOf(most) : undefined,
+    isWarnedOf: Boolean(told),
+  };
+}
+
+const NOTHING_MADE = { rifleId: '', cartridge: '', bullet: '', bulletWeightGrains: 0 };
+
+/** What one box holds by now; undefined once there is nothing in it. */
+export const heldInBox = (boxId: string, snapshot: Records): HeldRounds | undefined =>
+  roundsInBoxes(
+    snapshot.developmentBatches.filter(({ id }) => id === boxId),
+    snapshot,
+  )
+    .flatMap(({ held }) => held)
+    .map(asHeldRounds)[0];
 
 /** All boxes that still hold rounds, with what somebody may look for in them. */
 export function boxesWithRounds(snapshot: Records): OtherBox[] {

@@ -3,39 +3,89 @@ import type { DocumentChange } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { weighed } from '../../shared/units';
+import { chargeCautions } from '../load-cautions';
+import type { LoadProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
-import { knownCharge } from './known-charge';
+import type { Recipe } from './known-charge';
+import { knownOfStored } from './load-notices';
 import { publishedIn } from './published/published-charges';
 
-/** A line for each record that holds more than a maximum. */
-export type WarnedIn = (document: LocalData) => readonly string[];
+/** Rounds that somebody may fire, or a load that they may load by. */
+export interface HeldRounds {
+  /** Of their record. */
+  id: string;
+  /** "The batch “K-20”: 44.5 gr" */
+  line: string;
+  grains: number;
+  /** What they are held to, by the names that their parts have now. */
+  recipe: Recipe;
+  /** The most that is published for them, as far as anybody has said so. */
+  mostGrains?: number;
+  /** Whether something speaks against their charge, or is asked about it. */
+  isWarnedOf: boolean;
+}
 
-/** Of the subjects that hold rounds, beside the loads. */
-export type WarnedRounds = Record<'batches' | 'runs', WarnedIn>;
+/** What a subject tells of the rounds that it keeps. */
+export interface RoundsKept {
+  /** All that hold more than is published, and null for each that doesn't: the record of years is long. */
+  above(document: LocalData): Iterable<HeldRounds | null>;
+  /** One of them, whatever it holds; undefined once nobody can fire or load it any more. */
+  now(id: string, document: LocalData): HeldRounds | undefined;
+  open(id: string): void;
+}
 
-/** A maximum belongs to rounds of several subjects: each tells here which of its own are warned of. */
+/** Of the subjects that keep rounds, beside the loads. */
+export type WarnedRounds = Record<'batches' | 'runs', RoundsKept>;
+
+export const NO_ROUNDS: RoundsKept = { above: () => [], now: () => undefined, open() {} };
+
+/** A maximum belongs to rounds of several subjects: each tells here of its own. */
 export const createWarnedRounds = () =>
-  createStore<WarnedRounds>(() => ({ batches: () => [], runs: () => [] }));
+  createStore<WarnedRounds>(() => ({ batches: NO_ROUNDS, runs: NO_ROUNDS }));
 
-const warnedLoads: WarnedIn = ({ loads, publishedCharges }) =>
-  loads
-    .filter(
-      (load) =>
+const publishedFor = (load: LoadProfile, { publishedCharges }: LocalData) =>
+  knownOfStored(load, publishedCharges);
+
+const heldByLoad = (load: LoadProfile, document: LocalData): HeldRounds => ({
+  id: load.id,
+  line: `The load “${load.name}”: ${weighed(load.powderChargeGrains)}`,
+  grains: load.powderChargeGrains,
+  recipe: load,
+  mostGrains: publishedFor(load, document).published?.mostGrains,
+  isWarnedOf: chargeCautions(document, load).length > 0,
+});
+
+export const LOADS: Omit<RoundsKept, 'open'> = {
+  *above(document) {
+    for (const load of document.loads) {
+      const isAbove =
         isPersonalItemVisible(load) &&
-        maximumNotice(load.powderChargeGrains, knownCharge(load, publishedCharges)) !== '',
-    )
-    .map(({ name, powderChargeGrains: grains }) => `The load “${name}”: ${weighed(grains)}`);
+        maximumNotice(load.powderChargeGrains, publishedFor(load, document)) !== '';
+      yield isAbove ? heldByLoad(load, document) : null;
+    }
+  },
+  now(id, document) {
+    const load = document.loads.find((each) => each.id === id);
+    return load && isPersonalItemVisible(load) ? heldByLoad(load, document) : undefined;
+  },
+};
+
+/** The same, all at once. */
+export const allAbove = ({ above }: Pick<RoundsKept, 'above'>, document: LocalData): HeldRounds[] =>
+  [...above(document)].filter((held) => held !== null);
 
 /** Of what nobody is warned any more once this has changed what is published. */
 export function unwarnedBy(
   change: DocumentChange,
   document: LocalData,
-  { batches, runs }: WarnedRounds,
+  { batches, runs }: Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>,
 ): string[] {
   const changed = change(document);
   const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
-  return [warnedLoads, batches, runs].flatMap((warnedIn) => {
-    const left = warnedIn(after);
-    return warnedIn(document).filter((line) => !left.includes(line));
+  return [LOADS, batches, runs].flatMap((kept) => {
+    const left = allAbove(kept, after).map(({ line }) => line);
+    return allAbove(kept, document)
+      .map(({ line }) => line)
+      .filter((line) => !left.includes(line));
   });
 }

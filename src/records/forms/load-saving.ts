@@ -200,7 +200,9 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
     const typed = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
     const load = asCompared(typed, stored, document.publishedCharges);
     const { components, record } = equippedLoad(document, load, stored);
-    const changed = { ...document, components, loads: withRecord(document.loads, record) };
+    // Whoever enters another recipe answers there what speaks against its charge.
+    const seenAbove = document.seenAbove.filter((seen) => !(isEntered(RECIPE) && seen.id === id));
+    const changed = { ...document, components, seenAbove, loads: withRecord(document.loads, record) };
     const saved = withPartsLeft(withRoundsAsLoaded(changed, stored), stored);
     return isOfFormerBarrel(form, document)
       ? saved

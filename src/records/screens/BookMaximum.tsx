@@ -8,6 +8,7 @@ import { Button } from '../../ui/Button';
 import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
+import { readBefore } from '../charges/ended-warnings';
 import { knownCharge, type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
@@ -106,7 +107,7 @@ function MaximumSheet(props: MaximumSheetProps) {
   function keep(mostGrains: number, overrules?: string[]) {
     const other = leftByCorrection(mostGrains);
     lastEntered.current = { editedId, powder: rounds.powder };
-    documents.update(withMaximumOfBook(rounds, mostGrains, overrules));
+    documents.update(readBefore(withMaximumOfBook(rounds, mostGrains, overrules), warned()));
     onClose();
     if (other) takeBack(mostGrains, other, `Is ${weighed(mostGrains)} right for ${other.powder}, too?`);
   }
@@ -161,7 +162,7 @@ function MaximumSheet(props: MaximumSheetProps) {
       },
       ifStillSo(
         () => {
-          documents.update(withMaximumOfBook(of, 0));
+          documents.update(readBefore(withMaximumOfBook(of, 0), warned()));
           onClose();
         },
         () => {

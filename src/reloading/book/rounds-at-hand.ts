@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
-import type { WarnedIn } from '../../records/charges/warned-rounds';
+import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
 import type { LoadProfile } from '../../records/record-types';
@@ -15,10 +15,11 @@ import { localDateOnly } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { Choice } from '../../ui/ChoiceRow';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import { knownForRounds } from '../batch/known-rounds';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
 import { batchNotice, isOnlyInDoubt, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
-import { isUnknown } from '../editor/held-powder';
+import { heldIn, isUnknown } from '../editor/held-powder';
 import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
 
@@ -33,6 +34,8 @@ export interface RoundsCaution extends LoadCaution {
   title?: string;
   /** The runs of load development whose boxes it is told of. */
   runIds?: readonly string[];
+  /** The rounds being fired are others: it is told wherever boxes are, and not of the next shot. */
+  isBeside?: boolean;
 }
 
 /** For which rifle and cartridge rounds are. */
@@ -209,13 +212,34 @@ const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
     };
   });
 
-/** Every batch that holds too much, and that somebody may fire. */
-export const warnedBatches: WarnedIn = (document) =>
-  batchRows(document).flatMap((row) =>
-    !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE
-      ? `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`
-      : [],
+function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | undefined {
+  const { published, of } = knownForRounds(row, document);
+  return (
+    of && {
+      id: row.id,
+      line: `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`,
+      grains: heldIn(row).grains,
+      recipe: of.recipe,
+      mostGrains: published?.mostGrains,
+      isWarnedOf: batchNotice(row, document) !== '',
+    }
   );
+}
+
+/** The batches whose rounds somebody may fire. */
+export const BATCHES: Omit<RoundsKept, 'open'> = {
+  *above(document) {
+    for (const row of batchRows(document)) {
+      const isAbove =
+        !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE;
+      yield (isAbove && heldByBatch(row, document)) || null;
+    }
+  },
+  now(id, document) {
+    const row = findBatchRow(document, id);
+    return row && !areRoundsSpent(row, document) ? heldByBatch(row, document) : undefined;
+  },
+};
 
 /** From which box the next rounds come; null where they are as their load is now, undefined where nobody has said it. */
 export type BoxAtHand = string | null | undefined;
@@ -235,15 +259,30 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
   if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  return [...firingCautions(load, document), ...cautionsOfBoxes(boxesMeant(load, document, box))];
+}
+
+/** The boxes that hold too much and that somebody may mean who says this of the rounds. */
+function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): BoxAbove[] {
   const above = boxesAbove(document, load);
-  if (box === undefined) return [...firingCautions(load, document), ...cautionsOfBoxes(above)];
+  if (box === undefined) return above;
+  if (box) return above.filter(({ id }) => id === box);
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same, be it in some of them.
   const others = otherBoxesBy(load, localDateOnly(), document)
     .filter((box) => isOtherRound(load, likestRound(box, load)))
     .map(({ id }) => id);
-  const meant = above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
-  return [...firingCautions(load, document), ...cautionsOfBoxes(meant)];
+  return above.filter(({ id, loadId }) => loadId === load.id && !others.includes(id));
 }
+
+/** The boxes that hold too much and lie beside the one that is said to be shot: a hand takes the wrong one out of the bag. */
+export function cautionsBeside(load: LoadProfile, document: LocalData, box: BoxAtHand): RoundsCaution[] {
+  if (isReadLater(document.reloadBatches)) return [];
+  const meant = boxesMeant(load, document, box);
+  const beside = boxesAbove(document, load).filter((above) => !meant.includes(above));
+  return cautionsOfBoxes(beside).map(asBeside);
+}
+
+export const asBeside = (caution: RoundsCaution): RoundsCaution => ({ ...caution, isBeside: true });
 
 /** Whether both are of the load, of its boxes, or of load development's. */
 export const isToldWith = (one: RoundsCaution, other: RoundsCaution): boolean =>

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
-import { unwarnedBy } from '../../records/charges/warned-rounds';
+import { allAbove, NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
-import { warnedBatches } from '../book/rounds-at-hand';
+import { BATCHES } from '../book/rounds-at-hand';
 import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -106,7 +106,7 @@ test('a round that holds too much by its weight stays marked, whatever charge wa
     const row = findBatchRow(document, 'reload-1')!;
     return [
       ...[tooMuchNotice, chargeNotice].map((notice) => notice(row, document)),
-      ...warnedBatches(document),
+      ...allAbove(BATCHES, document).map(({ line }) => line),
       ...chargeRemarks(batch, { publishedMaxGrains: 41, bulletWeightGrains: 140 }),
     ];
   };
@@ -152,9 +152,11 @@ test('whoever deletes or raises a maximum hears of each batch that it warned of'
   const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140 };
   const load = { ...documents.latest().loads[0]!, ...parts };
   documents.update((document) => withMaximumOfBook(load, 44)({ ...document, loads: [load] }));
-  const runs = () => [];
   const told = (rounds: typeof load, mostGrains = 0) =>
-    unwarnedBy(withMaximumOfBook(rounds, mostGrains), documents.latest(), { batches: warnedBatches, runs });
+    unwarnedBy(withMaximumOfBook(rounds, mostGrains), documents.latest(), {
+      batches: BATCHES,
+      runs: NO_ROUNDS,
+    });
   expect(told(load)).toEqual(['The batch “N1”: 45.5 gr']);
   expect(told(load, 46)).toEqual(told(load));
   expect(told(load, 45)).toEqual([]);

@@ -13,8 +13,13 @@ import { createSolution } from '../solution';
 import { CautionLine, type CautionLineProps } from './CautionLine';
 import { useCautionsNow } from './use-cautions-now';
 
+interface ChargeCautionProps extends Pick<CautionLineProps, 'onStrong' | 'style'> {
+  /** Beside the clicks: without boxes that lie beside the rounds of that shot. */
+  ofNextShot?: boolean;
+}
+
 /** Says in a line that the load in use, or a box of it, is not to be fired; what stands there is told behind that. */
-export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>) {
+export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProps) {
   const core = useCore();
   const { platform, documents, navigation } = core;
   const { open } = useSubject(createFormRequests);
@@ -51,7 +56,9 @@ export function ChargeCaution(look: Pick<CautionLineProps, 'onStrong' | 'style'>
       ],
     });
   };
-  return gravestOf(useCautionsNow()).map((caution) => (
-    <CautionLine key={caution.line} onPress={() => check(caution)} text={caution.line} {...look} />
-  ));
+  return gravestOf(useCautionsNow())
+    .filter(({ isBeside }) => !isBeside || !ofNextShot)
+    .map((caution) => (
+      <CautionLine key={caution.line} onPress={() => check(caution)} text={caution.line} {...look} />
+    ));
 }

@@ -1454,7 +1454,8 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   await press('CALCULATE + ANNOUNCE');
   await press(/^Rounds being shot/);
   await press(/January.*40 gr/);
-  expect(screen.queryByRole('button', { name: /maximum/i })).toBeNull();
+  // The other box still lies in the same bag.
+  expect(screen.getAllByRole('button', { name: line })).toHaveLength(1);
   expect(screen.queryByText('FOR OTHER ROUNDS')).toBeTruthy();
   await press('ANNOUNCE CLICKS AGAIN');
   expect(tab.said.at(-1)).toMatch(/^[^.]+\. These clicks are for other rounds than those in the box/);

@@ -153,7 +153,7 @@ function SavedSolution({
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       {isOfActivePair && <OtherRounds solution={solution} />}
-      {isOfActivePair && <ChargeCaution style={styles.solutionDanger} />}
+      {isOfActivePair && <ChargeCaution ofNextShot style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}
@@ -225,7 +225,7 @@ function SavedSolution({
 /** Green would say that all is well, beside the weather of last week or a value whose proof has ended. */
 function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: BallisticSolution }) {
   const isOld = useDocument((document) => conditionNotices(document).some((notice) => notice.isOld));
-  const cautions = useCautionsNow();
+  const cautions = useCautionsNow().filter(({ isBeside }) => !isBeside);
   const isLoadInDoubt = cautions.some(({ batchId, runIds }) => !batchId && !runIds);
   const isCalibrationInDoubt = useDocument(
     (document) => openCautions(firingContext(document), document.settings).length > 0,

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
+import { atOnce } from '../../shared/in-turns';
+import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from './ended-warnings';
+import { withMaximumOfBook } from './published/entered-maximum';
+import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
+
+const WARNED = { batches: NO_ROUNDS, runs: NO_ROUNDS };
+const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
+const LOAD = {
+  ...{ id: 'l', name: 'Raven', rifleId: 'r', cartridge: '.308 Winchester', ...TIMES },
+  ...{ bullet: 'Raven', bulletWeightGrains: 180, powder: 'Tarrok 9', powderChargeGrains: 44 },
+};
+
+const after = (document: LocalData, ...changes: readonly DocumentChange[]): LocalData =>
+  changes.reduce((before, change) => {
+    const changed = normalizeData(change(before));
+    return { ...changed, seenAbove: atOnce(seenAboveIn(changed, WARNED)) };
+  }, document);
+
+const withLoad =
+  (change: object): DocumentChange =>
+  (document) => ({ ...document, loads: document.loads.map((load) => ({ ...load, ...change })) });
+
+/** Its owner is warned of 44 gr above 43. */
+function warned() {
+  const rifle = { id: 'r', name: 'Longbow', caliber: '.308 Winchester', ...TIMES };
+  const document = normalizeData({ rifles: [rifle], loads: [LOAD] });
+  return after(document, withMaximumOfBook(document.loads[0]!, 43));
+}
+
+const takenBack = withMaximumOfBook(LOAD as unknown as LocalData['loads'][number], 0);
+
+test.each<[string, DocumentChange, boolean]>([
+  ['their maximum is gone', takenBack, true],
+  ['their powder is called otherwise', withLoad({ powder: 'Smyril 20' }), true],
+  ['they hold less', withLoad({ powderChargeGrains: 42 }), false],
+  ['they are gone', (document) => ({ ...document, loads: [] }), false],
+  ['it goes on', withLoad({ notes: 'For August' }), false],
+  ['their owner has read before that it would end', readBefore(takenBack, WARNED), false],
+])('the end of a warning is asked about unless nothing is left to fire or ask: %s', (_, change, isAsked) => {
+  const document = after(warned(), change);
+  expect(endedWarnings(document, WARNED)).toHaveLength(isAsked ? 1 : 0);
+});
+
+test('whoever says that the maximum still holds is warned again, and nobody is asked twice', () => {
+  const document = after(warned(), takenBack);
+  const [ended] = endedWarnings(document, WARNED);
+  const { question, answers } = saidOfEnded(ended!);
+  expect(question).toMatch(
+    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for Tarrok 9 behind/,
+  );
+  const [yes, no] = answers.map(({ change }) => after(document, change));
+  expect(allAbove(LOADS, yes!)).toHaveLength(1);
+  expect(allAbove(LOADS, no!)).toHaveLength(0);
+  for (const answered of [yes!, no!]) expect(endedWarnings(answered, WARNED)).toEqual([]);
+});

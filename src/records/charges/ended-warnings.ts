@@ -1,0 +1,157 @@
+import type { PhonePart } from '../../document/document-part';
+import type { DocumentChange } from '../../document/document-store';
+import { phoneList } from '../../document/items/item-part';
+import type { LocalData } from '../../document/local-data';
+import { grouped } from '../../shared/grouped';
+import type { Steps } from '../../shared/in-turns';
+import { preferStored } from '../../shared/prefer-stored';
+import { remembered, rememberedFor } from '../../shared/remembered';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
+import { answerTo, withConfirmed } from '../called-right';
+import { isAboveMaximum } from './known-charge';
+import { canHaveMaximum, maximumIsFor, withMaximumOfBook } from './published/entered-maximum';
+import { publishedIn } from './published/published-charges';
+import { type HeldRounds, LOADS, NO_ROUNDS, type WarnedRounds } from './warned-rounds';
+
+// A maximum goes by names, and names are corrected: an answer at one load may end the warning at another one's box. No warning ends by itself:
+// whoever was warned of rounds is asked before that is over.
+
+const SUBJECTS = ['loads', 'batches', 'runs'] as const;
+
+/** Rounds that this phone has warned of, and above what. */
+export interface SeenAbove {
+  of: (typeof SUBJECTS)[number];
+  id: string;
+  mostGrains: number;
+}
+
+const isSeenAbove = (stored: unknown): stored is SeenAbove => {
+  const { of, id, mostGrains } = membersOf(stored);
+  return SUBJECTS.some((each) => each === of) && textOf(id) !== '' && Number.isFinite(mostGrains);
+};
+
+export const seenAbove: PhonePart<SeenAbove[]> = phoneList(isSeenAbove);
+
+const keptBy = (of: SeenAbove['of'], warned: WarnedRounds) => (of === 'loads' ? LOADS : warned[of]);
+
+const answerOf = ({ id, mostGrains }: SeenAbove, { recipe }: HeldRounds): string =>
+  answerTo(`${weighed(mostGrains)} is not the most for ${maximumIsFor(recipe)}.`, id);
+
+/** As they are by now, if they still hold more than that and nobody has said that it ended. */
+function heldNow(seen: SeenAbove, document: LocalData, warned: WarnedRounds): HeldRounds | undefined {
+  const held = keptBy(seen.of, warned).now(seen.id, document);
+  return held &&
+    isAboveMaximum(held.grains, seen.mostGrains) &&
+    !document.confirmedChanges.includes(answerOf(seen, held))
+    ? held
+    : undefined;
+}
+
+/** Of which rounds somebody is warned now, or was. What can't be fired any more is forgotten. */
+export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<SeenAbove[]> {
+  const seen: SeenAbove[] = [];
+  for (const of of SUBJECTS) {
+    const kept = keptBy(of, warned);
+    const before = document.seenAbove.filter((each) => each.of === of);
+    // What isn't read yet tells nothing.
+    if (kept === NO_ROUNDS) {
+      seen.push(...before);
+      continue;
+    }
+    const above = new Map<string, SeenAbove>();
+    for (const held of kept.above(document)) {
+      const { id = '', grains = 0, mostGrains = grains } = held ?? {};
+      if (isAboveMaximum(grains, mostGrains)) above.set(id, { of, id, mostGrains });
+      yield;
+    }
+    const isLeft = (each: SeenAbove) => !above.has(each.id) && heldNow(each, document, warned);
+    seen.push(...before.filter(isLeft), ...above.values());
+  }
+  return preferStored(document.seenAbove, seen);
+}
+
+/** Rounds of which nobody is warned any more, though they are as they were. */
+export interface EndedWarning {
+  mostGrains: number;
+  seen: readonly SeenAbove[];
+  held: readonly HeldRounds[];
+}
+
+/** What decides of which rounds somebody is warned. */
+export const JUDGED_BY = [
+  'loads',
+  'rifles',
+  'components',
+  'confirmedChanges',
+  'publishedCharges',
+  'formerRecords',
+  'reloadBatches',
+  'chronographSessions',
+] as const satisfies (keyof LocalData)[];
+
+const endedIn = rememberedFor<LocalData, (warned: WarnedRounds) => EndedWarning[]>(
+  [...JUDGED_BY, 'seenAbove'],
+  (document) =>
+    remembered((warned) => {
+      const ended = document.seenAbove.flatMap((seen) => {
+        const held = heldNow(seen, document, warned);
+        return held && !held.isWarnedOf ? { seen, held } : [];
+      });
+      const byAnswer = grouped(ended, ({ seen, held }) => answerOf({ ...seen, id: '' }, held));
+      return [...byAnswer.values()].map((alike) => ({
+        mostGrains: alike[0]!.seen.mostGrains,
+        seen: alike.map(({ seen }) => seen),
+        held: alike.map(({ held }) => held),
+      }));
+    }),
+);
+
+/** All of them: those with the same parts, which were held to the same, are asked about at once. */
+export const endedWarnings = (document: LocalData, warned: WarnedRounds): EndedWarning[] =>
+  endedIn(document)(warned);
+
+/** What its owner can say of such rounds. */
+export interface SaidOfEnded {
+  question: string;
+  answers: readonly { label: string; change: DocumentChange }[];
+}
+
+export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnded {
+  const [{ recipe, mostGrains: since }] = held as [HeldRounds];
+  const hasEnded = withConfirmed(seen.map((each, i) => answerOf(each, held[i]!)));
+  const most = weighed(mostGrains);
+  const begin = [
+    'After what was changed, nobody is warned of this any more:',
+    ...held.map(({ line }) => `• ${line}`),
+    `Until now, ${most} was the most.`,
+  ].join('\n');
+  if (!canHaveMaximum(recipe)) {
+    return { question: begin, answers: [{ label: 'I HAVE LOOKED', change: hasEnded }] };
+  }
+  if (since !== undefined) {
+    return {
+      question: `${begin} For ${maximumIsFor(recipe)}, ${weighed(since)} is known. Is it surely that?`,
+      answers: [{ label: `YES, ${weighed(since).toUpperCase()} COUNTS`, change: hasEnded }],
+    };
+  }
+  return {
+    question: `${begin} Does your book give that for ${maximumIsFor(recipe)}, too?`,
+    answers: [
+      { label: `YES, ${most.toUpperCase()}`, change: withMaximumOfBook(recipe, mostGrains) },
+      { label: 'NO', change: hasEnded },
+    ],
+  };
+}
+
+/** A change whose owner has read of which rounds it ends the warning: they aren't asked about those again. */
+export const readBefore =
+  (change: DocumentChange, warned: WarnedRounds): DocumentChange =>
+  (document) => {
+    const changed = change(document);
+    const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
+    const openIn = (each: LocalData) => endedWarnings(each, warned).flatMap(({ seen }) => seen);
+    const open = openIn(document);
+    const read = openIn(after).filter((seen) => !open.includes(seen));
+    return { ...changed, seenAbove: changed.seenAbove.filter((seen) => !read.includes(seen)) };
+  };
