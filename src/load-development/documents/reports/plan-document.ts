@@ -45,7 +45,7 @@ import {
   responsibility,
   textMm,
 } from './report-page';
-import { BODY_MM } from './report-style';
+import { BODY_MM, ROUNDS_IN_ROW } from './report-style';
 import { exactShown, twoDecimalText } from './report-texts';
 
 /** The frozen plan, and a form to fill in at the range for each of its steps. */
@@ -177,9 +177,7 @@ const inPasses = ({ firingOrder, testPoints }: DevelopmentStep): string =>
     ? 'ROUND ROBIN: fire one round of each point, from the top of the list to its end, and begin again at the top until all are fired.'
     : '';
 
-/** Rounds beside each other on a sheet, each with room for a tick: whoever was interrupted sees which one comes next. */
-const ROUNDS_IN_ROW = 7;
-
+/** Each round has room for a tick: whoever was interrupted sees which one comes next. */
 function drawnPart(step: DevelopmentStep): Part<readonly string[]> {
   const rounds = drawnRounds(step).map((point, i) => {
     const number = `#${step.testPoints.indexOf(point) + 1}`;

@@ -81,7 +81,9 @@ export function pageHeader(
 const FOOTER_Y = PAGE.heightMm - 4.4;
 
 /** Without that, the numbers in the cells tell nobody else anything. */
-export const MEASURED_AT = `DISTANCE ${'_'.repeat(16)}  VELOCITIES IN ${'_'.repeat(10)}`;
+export const MEASURED_AT = ['DISTANCE', 'GROUPS IN', 'VELOCITIES IN']
+  .map((name) => `${name} ${'_'.repeat(9)}`)
+  .join('  ');
 
 function pageFooter(content: string, above = ''): string {
   const { marginMm: edge } = PAGE;
@@ -156,8 +158,8 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
 const BLANK = '_'.repeat(7);
 /** Some rules go by where a group lies, and nobody measures that once the target is gone. */
 const RESULTS = [
-  { names: ['GROUP', 'X RIGHT', 'Y HIGH'], unit: ' mm' },
-  { names: ['AVG V', 'ES', 'SD'], unit: '' },
+  ['GROUP', 'X RIGHT', 'Y HIGH'],
+  ['AVG V', 'ES', 'SD'],
 ];
 const RESULTS_MM = 8;
 const NOTED = { sizePt: 7, look: 'strong' };
@@ -165,9 +167,9 @@ const NOTED = { sizePt: 7, look: 'strong' };
 /** For the pencil on the range. What was noted of the rounds stands beneath it, where a warning has its place above. */
 function results({ left, right, area }: CellPlace, notes: string, noted: string): string {
   const column = (right - left) / 3;
-  const blanks = RESULTS.flatMap(({ names, unit }, row) =>
+  const blanks = RESULTS.flatMap((names, row) =>
     names.map((name, i) =>
-      fittedText(`${name} ${BLANK}${unit}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
+      fittedText(`${name} ${BLANK}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
         sizePt: 6.5,
         widthMm: column - 1.5,
         look: 'strong',

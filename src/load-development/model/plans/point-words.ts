@@ -62,7 +62,7 @@ export const ownWords = (points: readonly Point[]): string[] =>
   });
 
 /** "40 gr to 42.4 gr, 35 shots": what tells two plans of one name apart. Empty until something is to be tested. */
-export function ladderText(testPoints: readonly (Point & { shotsPlanned: number })[]): string {
+export function testedText(testPoints: readonly (Point & { shotsPlanned: number })[]): string {
   const values = testPoints.filter((point) => point.quantity || point.value !== null).map(variedText);
   if (values.length === 0) return '';
   const ends = [...new Set([values[0], values.at(-1)])].join(' to ');

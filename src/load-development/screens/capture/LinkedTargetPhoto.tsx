@@ -54,9 +54,10 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
   const form = useRef<View>(null);
   const bindings = useMemo(() => resultsTargetPhotoBindingsForRun(artifacts, run), [artifacts, run]);
   const ofPoint = bindings.filter(({ assignment }) => assignment.testPointId === result.testPointId);
-  const scanned = bindings.find(({ printInstance }) => printInstance.qrPayload === code.trim());
-  const binding = scanned && ofPoint.includes(scanned) ? scanned : ofPoint[0];
-  const itsResult = run.results.find(({ testPointId }) => testPointId === scanned?.assignment.testPointId);
+  const isScanned = ({ printInstance }: (typeof bindings)[number]) => printInstance.qrPayload === code.trim();
+  const binding = ofPoint.find(isScanned) ?? ofPoint[0];
+  const itsPoint = bindings.find(isScanned)?.assignment.testPointId;
+  const itsResult = run.results.find(({ testPointId }) => testPointId === itsPoint);
   const target = validateResultsTargetPhotoBinding(run, result, binding);
   const qr = validateResultsTargetPhotoQr(binding, code);
   if (!binding || !target.ready) return <Text style={common.warning}>{target.message}</Text>;

@@ -19,7 +19,7 @@ export function BoxesCountedApart({ place: { run, snapshot } }: { place: Places[
   return batchesOfRun(snapshot.developmentBatches, run).map((box) => {
     const counts = contradictingCounts(box);
     if (counts.length === 0) return null;
-    const told = `Two phones have counted the rounds of ${labelOf(box.testPointId)}, and say ${listed(counts.map(String))}. Until you say how many were loaded, the app goes by ${box.actualRoundsLoaded}.`;
+    const told = `Two phones have counted ${listed(counts.map(String))} rounds of ${labelOf(box.testPointId)}. How many were loaded? Until you say so, the app goes by ${box.actualRoundsLoaded}.`;
     return (
       <View key={box.id} style={{ gap: 8 }}>
         <LdNotice warning>{told}</LdNotice>

@@ -9,7 +9,7 @@ import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels'
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isSound } from '../../kinds/record-members';
 import { lifecycleOf } from '../../model/plans/lifecycle';
-import { ladderText } from '../../model/plans/point-words';
+import { testedText } from '../../model/plans/point-words';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
 import { planMarks } from '../../workflow/plan-marks';
@@ -114,7 +114,7 @@ function PlanCard({ plan, isHere, children }: PlanCardProps) {
   const steps = revision && isSound(revision) ? revision.steps : [];
   const facts = [
     inWords(lifecycleOf(plan, snapshot.runs)),
-    ...steps.flatMap(({ testPoints }) => ladderText(testPoints) || []).slice(0, 1),
+    ...steps.flatMap(({ testPoints }) => testedText(testPoints) || []).slice(0, 1),
     ...(hiddenAt ? [`HIDDEN ${localTimeText(hiddenAt)}`] : []),
     `updated ${localTimeText(updatedAt)}`,
   ];
