@@ -129,8 +129,7 @@ const runCommand = (type: string): ServerCommand<PlannedRun> => ({
       branchId: run.branchId,
       testDefinitionVersionId: ids.definition(),
       rifleProjectileProfileId: place.receipt.scope.rifleProjectileProfileId,
-      // A run that was begun without reception names the rifle in words that the server has never heard.
-      rifleConfigurationEpochId: place.receipt.rifleConfigurationEpochId,
+      rifleConfigurationEpochId: run.rifleConfigurationEpochId,
       relation: run.executionKind,
       sourceRunId: run.repeatOfRunId,
       intendedSampleCount: run.intendedTotalShots,

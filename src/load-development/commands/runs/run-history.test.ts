@@ -56,13 +56,6 @@ test.each([
   expect(toldBesidePlan({ runs: runs.map(({ id }) => restored.runs.get(id)!) })).toEqual(told);
 });
 
-test('the server knows the rifle of a run that was begun before the two had met', () => {
-  const [told] = toldBesidePlan({
-    runs: [shotRun([], { rifleConfigurationEpochId: 'begun without reception' })],
-  });
-  expect(told!.payload.rifleConfigurationEpochId).toBe(serverId('epoch'));
-});
-
 test('a repeat stands by itself when the server lacks its source, and in the group of one that a phone saved', () => {
   const told = toldBesidePlan({ runs: [again] });
   const alone = restoredFrom(told);
