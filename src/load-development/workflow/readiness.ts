@@ -74,16 +74,13 @@ const isCurrent = ({ plan, revision }: PlannedWork): boolean =>
 const findStep = ({ revision, stepId }: StepAtHand): DevelopmentStep | undefined =>
   revision.steps.find(({ id }) => id === stepId);
 
-/** Whether the server takes the workspace for another account’s. One that it hasn’t met yet is its owner’s. */
-const isOfAnother = ({ accountId, canonicalScope }: RifleProjectileProfile): boolean =>
-  canonicalScope !== null && canonicalScope.ownerUserId !== accountId;
-
 /** Why no ammunition can be loaded for the step; null when it can. Whether it is shot at targets is no matter here. */
 export function ammunitionCreationBlocker(
   at: PlannedWork & { verifiedAccountId: string },
   stepId: string,
 ): string | null {
   const { profile, plan, verifiedAccountId } = at;
+  const { canonicalScope } = profile;
   const checks: [isRefused: boolean, reason: string][] = [
     [
       !isInScope(at) || profile.accountId !== verifiedAccountId,
@@ -96,12 +93,15 @@ export function ammunitionCreationBlocker(
     ],
     [!findStep({ ...at, stepId }), 'The selected step is not part of this committed revision.'],
     [
-      isOfAnother(profile),
+      canonicalScope?.ownerUserId !== verifiedAccountId,
       'Connected Workspace reconciliation for this verified account is required before creating ammunition work.',
     ],
   ];
   return checks.find(([isRefused]) => isRefused)?.[1] ?? (revisionBlocker({ ...at, stepId }) || null);
 }
+
+export const CANONICAL_TARGET_RUN_PREREQUISITE =
+  'CONNECTED SYNC UNAVAILABLE — the committed plan is safe. You can print an unlinked offline plan target set now. A linked run and QR targets require successful Connected Workspace reconciliation.';
 
 export type ReadinessCode =
   | 'scope_mismatch'
@@ -110,6 +110,7 @@ export type ReadinessCode =
   | 'step_missing'
   | 'target_not_expected'
   | 'test_points_missing'
+  | 'canonical_workspace_required'
   | 'canonical_workspace_mismatch'
   | 'safety_or_plan_incomplete'
   | 'ready';
@@ -152,6 +153,7 @@ const OFFLINE: Road = {
 /** The first thing that closes the road, in the order in which it would have to be mended. */
 function closed(at: StepAtHand, road: Road): [ReadinessCode, string] | undefined {
   const { profile, plan } = at;
+  const { canonicalScope, accountId } = profile;
   const step = findStep(at);
   const name = `“${step?.name}”`;
   const blocker = revisionBlocker(at);
@@ -182,8 +184,9 @@ function closed(at: StepAtHand, road: Road): [ReadinessCode, string] | undefined
       'test_points_missing',
       `${name} has no committed test points. Add and apply at least one point, then commit the revision.`,
     ],
+    [road.isLinked && !canonicalScope, 'canonical_workspace_required', CANONICAL_TARGET_RUN_PREREQUISITE],
     [
-      road.isLinked && isOfAnother(profile),
+      road.isLinked && canonicalScope?.ownerUserId !== accountId,
       'canonical_workspace_mismatch',
       'Connected Workspace reconciliation returned a different account identity. Nothing was created. Sign out, sign in to the correct account and reopen this exact rifle/projectile workspace.',
     ],

@@ -33,7 +33,7 @@ const abandoned: DevelopmentPlan = { ...plan, status: 'abandoned' };
 
 test.each([
   ['all is there', {}, 'ready', 'ready'],
-  ['the server was never met', { profile: unmet }, 'ready', 'ready'],
+  ['the server was never met', { profile: unmet }, 'canonical_workspace_required', 'ready'],
   [
     'another revision is current',
     { plan: { ...plan, activeRevisionId: 'newer' } },
@@ -53,11 +53,11 @@ test.each([
   expect(resolveOfflinePlanTargetsReadiness({ ...at, ...change }).code).toBe(offline);
 });
 
-test('a run can be loaded without targets and without reception, but not from a given-up plan', () => {
+test('a run can be loaded without targets, but not from a given-up plan or before the server is met', () => {
   const bench = { ...at, verifiedAccountId: 'account-1' };
   expect(ammunitionCreationBlocker(bench, 'step-2')).toBeNull();
   expect(ammunitionCreationBlocker({ ...bench, plan: abandoned }, 'step-2')).toContain('abandoned');
-  expect(ammunitionCreationBlocker({ ...bench, profile: unmet }, 'step-2')).toBeNull();
+  expect(ammunitionCreationBlocker({ ...bench, profile: unmet }, 'step-2')).toContain('reconciliation');
 });
 
 const planned = createRun(ready);

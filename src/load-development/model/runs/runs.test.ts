@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { branchDevelopmentPlan } from '../plans/plans';
-import type { CanonicalScope } from '../records/plan-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
-import { rifleEpochOf, updateDevelopmentPointResult } from './runs';
+import { updateDevelopmentPointResult } from './runs';
 
 const ready = createReadyPlan();
 const first = createRun(ready);
@@ -41,17 +40,6 @@ test('a repeat has the same test and shares the sample', () => {
     additionalSampleCountsByTestPoint: { ...counts, 'point-2': 10 },
   });
   expect(more).toMatchObject({ repeatNumber: 3, sampleGroupId: first.id, intendedTotalShots: 20 });
-});
-
-test('a run that was begun without reception has the same test as those that follow it', () => {
-  const { profile } = ready;
-  const met = {
-    ...profile,
-    canonicalScope: { rifleConfigurationEpochId: 'of the server' } as CanonicalScope,
-  };
-  const offline = createRun(ready, { rifleConfigurationEpochId: rifleEpochOf(profile, []) });
-  expect(rifleEpochOf(met, [offline])).toBe(offline.rifleConfigurationEpochId);
-  expect(rifleEpochOf(met, [])).toBe('of the server');
 });
 
 const additional = (additionalSampleCountsByTestPoint: Record<string, number>) => ({

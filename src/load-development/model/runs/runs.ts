@@ -6,7 +6,6 @@ import type {
   DevelopmentSafetyAcknowledgement,
   DevelopmentStep,
   DevelopmentTestPoint,
-  RifleProjectileProfile,
 } from '../records/plan-types';
 import type {
   DevelopmentPointResult,
@@ -97,18 +96,6 @@ export function createDevelopmentRun(
     updatedAt: createdAt,
   };
 }
-
-/**
- * How a new run names its rifle as it is set up. Only runs that name it alike are analysed together, so each follows those before it; the
- * first one goes by the server’s name, or by the workspace’s own where there was no reception yet.
- */
-export const rifleEpochOf = (
-  { id, workspaceId, canonicalScope }: RifleProjectileProfile,
-  runs: readonly DevelopmentRun[],
-): string =>
-  runs.findLast((run) => run.rifleProjectileProfileId === id)?.rifleConfigurationEpochId ??
-  canonicalScope?.rifleConfigurationEpochId ??
-  workspaceId;
 
 export const testConfigurationFingerprint = (
   { contentFingerprint, fixedRecipe }: DevelopmentRevision,

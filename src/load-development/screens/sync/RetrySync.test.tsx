@@ -1,15 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { createLoadDevelopment } from '../../load-development';
 import { openedPlan } from '../testing/opened-plan';
 
 test('whoever tries to synchronise without reception reads what to do, until the server is heard', async () => {
-  const { core, workbench } = await openedPlan({ isOffline: true });
-  const { id } = workbench.place().profile!;
-  const { sync } = core.subject(createLoadDevelopment).getState()!;
-  await act(async () =>
-    sync.setState({ workspaceProblems: { [id]: 'The server did not take this workspace.' } }),
-  );
+  const { core } = await openedPlan({ isOffline: true });
   const hint = () => screen.queryByText('Reconnect this device, then retry reconciliation.');
   expect(hint()).toBeNull();
   const retry = await screen.findByRole('button', { name: 'RETRY' });

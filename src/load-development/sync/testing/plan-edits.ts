@@ -99,8 +99,9 @@ export const publishTemplate: Edit = async ({ world, records, does }) => {
   await does.saveTemplate({ ...template, publicationStatus, updatedAt: nowAfter(template.updatedAt) });
 };
 
-export const planRun = inPlan(async ({ does }, { revision, acknowledgement }) => {
+export const planRun = inPlan(async ({ does }, { profile, revision, acknowledgement }) => {
   // Who went back to the first revision has no powder yet, and may load nothing.
   const isComplete = revision.fixedRecipe.powderName !== '';
-  if (acknowledgement && isComplete) await does.createRun(revision.steps[0]!.id);
+  // The server names the state of the rifle that a run belongs to.
+  if (profile.canonicalScope && acknowledgement && isComplete) await does.createRun(revision.steps[0]!.id);
 });

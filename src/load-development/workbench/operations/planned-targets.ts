@@ -1,5 +1,5 @@
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { createDevelopmentRun, rifleEpochOf } from '../../model/runs/runs';
+import { createDevelopmentRun } from '../../model/runs/runs';
 import type { CreationOptions } from '../../model/values/creation';
 import { resolvePlannedTargetsReadiness, type StepAtHand } from '../../workflow/readiness';
 import { type LoadDevelopmentRoute, targetsRoute } from '../route/route';
@@ -23,7 +23,7 @@ export function createPlannedTargetsTransition(
       safetyAcknowledgement,
       stepId,
       existingRuns,
-      rifleConfigurationEpochId: rifleEpochOf(profile, existingRuns),
+      rifleConfigurationEpochId: profile.canonicalScope?.rifleConfigurationEpochId ?? '',
     },
     options,
   );

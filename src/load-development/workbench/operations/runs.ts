@@ -26,12 +26,7 @@ import {
   createDevelopmentRunBatchAllocations,
   roundsLeft,
 } from '../../model/runs/reload-batches';
-import {
-  createDevelopmentRun,
-  type RunEntry,
-  rifleEpochOf,
-  setDevelopmentRunStatus,
-} from '../../model/runs/runs';
+import { createDevelopmentRun, type RunEntry, setDevelopmentRunStatus } from '../../model/runs/runs';
 import { countedAnew, takenOver } from '../../model/runs/taken-over';
 import { timeAfter } from '../../model/values/newest';
 import {
@@ -62,7 +57,7 @@ function created(
   const planned = createDevelopmentRun({
     revision,
     safetyAcknowledgement: acknowledgement,
-    rifleConfigurationEpochId: rifleEpochOf(profile, snapshot.runs),
+    rifleConfigurationEpochId: profile.canonicalScope?.rifleConfigurationEpochId ?? '',
     existingRuns: snapshot.runs,
     ...entry,
   });
