@@ -241,6 +241,9 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
     /^“max 40 gr” is written here\. .* enter it as the published maximum/,
   );
   expect(told('40 gr max')).toContain('“40 gr max” is written here');
+  expect(told('new edition, p. 212: max 40.5')).toContain('“max 40.5” is written here');
+  expect(told('the new book says 40 at most')).toContain('“40 at most” is written here');
+  expect(told('max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
 });

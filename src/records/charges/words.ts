@@ -10,6 +10,7 @@ import {
   chargeAbove,
   chargeBeside,
   isAbove,
+  isNear,
   isSameCharge,
   mayBeGramsAbove,
   perhapsAbove,
@@ -18,6 +19,7 @@ import {
 } from './numbers/charge-words';
 import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
+import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams } from './published/published-charges';
 
@@ -176,15 +178,24 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
 }
 
 const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
-const NOTED_MAXIMUM = new RegExp(
-  `${MAXIMUM}[^\\d\\n]{0,20}${DIGITS}[\\s-]*${UNIT}|${DIGITS}[\\s-]*${UNIT}[\\s(]*${MAXIMUM}`,
-  'iu',
-);
+const AT_MOST = `(?:${MAXIMUM}|${word(
+  'at most|no more than|höchstens|nicht mehr als|hoogstens|niet meer dan|högst|høyst|au plus|como mucho|al massimo',
+)})`;
+const notedMaximum = (weight: string): RegExp =>
+  new RegExp(`${AT_MOST}[^\\d\\n]{0,20}(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
+const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);
+const BARE = notedMaximum(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d)`);
 
-/** A maximum in words that is lower than this one: "max 40 gr". */
-export function lowerMaximumIn(words: string, most: number): string | undefined {
-  const [shown = ''] = NOTED_MAXIMUM.exec(words) ?? [];
-  return weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains)) ? shown : undefined;
+/** A maximum in words that is lower than this one: "max 40 gr", and "max 40" beside a charge of about as much. */
+export function lowerMaximumIn(words: string, most: number, charge = 0): string | undefined {
+  const [shown = ''] = WITH_UNIT.exec(words) ?? [];
+  if (weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains))) return shown;
+  const [bare, behind, before] = BARE.exec(words) ?? [];
+  const number = behind ?? before;
+  const mayBeCharge = numbersIn(words).some(
+    (at) => at.shown === number && isNear(at.number, charge) && !meaningOf(at),
+  );
+  return mayBeCharge && isAboveMaximum(most, decimal(number!)) ? bare : undefined;
 }
 
 const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
@@ -194,7 +205,8 @@ export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.
 
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const shown = lowerMaximumIn(words, mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY);
+  const most = mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY;
+  const shown = lowerMaximumIn(words, most, known.ofLoad);
   return shown
     ? {
         message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too.`,
