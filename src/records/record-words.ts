@@ -28,11 +28,15 @@ export const ABOUT = {
     title: textOf(name),
     rifle: { id: textOf(id), caliber: textOf(caliber) },
   }),
-  component: (part: Stored): Subject => ({
-    ...subjectOf(part),
-    bulletWeightGrains:
-      partKind(textOf(part.categoryCode)) === 'projectile' ? weightsInName(textOf(part.name))[0] : undefined,
-  }),
+  component: (part: Stored): Subject => {
+    const about = subjectOf(part);
+    const kind = partKind(textOf(part.categoryCode));
+    return {
+      ...about,
+      powder: kind === 'powder' ? about.title : undefined,
+      bulletWeightGrains: kind === 'projectile' ? weightsInName(about.title)[0] : undefined,
+    };
+  },
   equipment: subjectOf,
   equipmentSetting: (
     { title, equipmentId, rifleId, loadId }: Stored,

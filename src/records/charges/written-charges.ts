@@ -10,6 +10,7 @@ import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powder-names';
+import { whichPowder } from './names/which-powder';
 import { chargeBeside } from './numbers/charge-words';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
@@ -34,6 +35,8 @@ export interface Subject {
   loads?: readonly Pick<Recipe, 'powder'>[];
   /** It may name the powder. */
   title: string;
+  /** Of a powder itself: what is published for others says nothing of it. */
+  powder?: string;
   /** Of a bullet itself: that is no charge. */
   bulletWeightGrains?: number;
   /** Rounds are made by it: it should say what its load does. */
@@ -52,7 +55,11 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 const LONGEST_CARTRIDGE = 4;
 
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
-function publishedAbout(words: string, { rifle, loads = [] }: Subject, { publishedCharges }: Maxima) {
+function publishedAbout(words: string, { rifle, loads = [], powder = '' }: Subject, maxima: Maxima) {
+  const meant = whichPowder(powder);
+  const publishedCharges = maxima.publishedCharges.filter(
+    (said) => powder === '' || !['other', 'apart'].includes(meant(said)),
+  );
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
