@@ -13,7 +13,7 @@ import { effectiveObservationForShot } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
-import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
+import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
 import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
@@ -74,7 +74,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const told =
     isNow && needed.every(Boolean)
       ? few
-        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: ${isNoGroup(few) ? `shoot a group of ${SHOTS_OF_GROUP} before you dial that` : 'your clicks stay until another group agrees'}.`
+        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: ${against ? 'your clicks stay until another group agrees' : `shoot a group of ${SHOTS_OF_GROUP} before you dial that`}.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
       : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
   return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]

@@ -57,20 +57,6 @@ test.each(['-7', '+30'])(
   },
 );
 
-test('one group against several is told where it was shot, and changes no clicks until another one agrees', () => {
-  const shooter = createShooter({ conditions: CALM });
-  const isToDial = (rightCm: string) => {
-    shooter.enterResult(shooter.fire(500), { impactHorizontal: rightCm, shotCount: '5' });
-    return [500, 700].map((distanceM) => {
-      const miss = sidewaysMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load);
-      return miss && !miss.isUnconfirmed;
-    });
-  };
-  for (const rightCm of ['0', '+2', '-2']) isToDial(rightCm);
-  expect(isToDial('+50')).toEqual([false, null]);
-  expect(isToDial('+50')).toEqual([true, true]);
-});
-
 test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
   ['went where spin drift takes it', [{ rightCm: '+5.5' }], false],
   ['went against its spin drift', [{ rightCm: '-7' }], true],

@@ -36,39 +36,28 @@ interface KnownSideways {
 
 /**
  * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds
- * may have done it. What the last group here asks for alone, against several, is unconfirmed.
+ * may have done it.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
   solution: BallisticSolution,
   load: LoadProfile,
-  known: KnownSideways = {},
+  {
+    turnedAt = '',
+    saidAt = turnedAt,
+    addedRad = 0,
+    wasKnocked = false,
+    tellsOfFlight = () => false,
+  }: KnownSideways = {},
 ): RepeatedMiss | null {
-  const { turnedAt = '', saidAt = turnedAt } = known;
   const ofNow = resultsFor(ledger, solution, load, turnedAt);
   // Until one was shot since, the last ones here are still worth knowing.
   const isZeroOpen = ofNow.length === 0;
-  const results = isZeroOpen
-    ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution))
-    : ofNow;
-  const read = results.flatMap((each) => readSideways(each) ?? []);
+  const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
+  const read = known.flatMap((each) => readSideways(each) ?? []);
   if (read.length === 0) return null;
-  const scope = scopeBeside(read);
-  const miss = missOfScope(scope, solution, known, isZeroOpen);
-  const last = read.find(
-    (result) => result.isGroup && isNearlyAt(result.shot.target.distanceM, solution.distanceM),
-  );
-  if (miss || !last || scope.telling.includes(last)) return miss;
-  const alone = missOfScope(scopeBeside([last]), solution, known, isZeroOpen);
-  return alone && { ...alone, isUnconfirmed: true };
-}
-
-function missOfScope(
-  { telling: results, missedRad, spreadRad }: ReturnType<typeof scopeBeside<SidewaysResult>>,
-  solution: BallisticSolution,
-  { addedRad = 0, wasKnocked = false, tellsOfFlight = () => false }: KnownSideways,
-  isZeroOpen: boolean,
-): RepeatedMiss | null {
+  const { count, missedRad, spreadRad } = scopeBeside(read);
+  const results = read.slice(0, count);
   const openRad = SURE_DEVIATIONS * spreadRad;
   if (!wasKnocked && isOfWind(results, addedRad)) return null;
   const [last] = results;
@@ -164,7 +153,6 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
     windRad: openWindRad / 2,
     worstWindRad: (isFelt ? worstWindRad(calculation) : openWindRad) / 2,
     isFelt,
-    isGroup: !isNoGroup(result),
   };
 }
 

@@ -1,5 +1,4 @@
 import { grouped } from '../../../shared/grouped';
-import { SEVERAL } from './told-miss';
 
 /** How far a result went beside, and what may have sent it there. */
 export interface Beside {
@@ -12,7 +11,6 @@ export interface Beside {
   windRad: number;
   /** So much at worst. */
   worstWindRad: number;
-  isGroup: boolean;
 }
 
 /** What makes results go beside as they did. */
@@ -95,31 +93,14 @@ function explained(results: readonly Beside[]): Explained {
 /** So many tell enough. */
 const MOST_RESULTS = 12;
 
-const isSeveral = (results: readonly Beside[]): boolean =>
-  results.filter(({ isGroup }) => isGroup).length >= SEVERAL - 1;
-
-/**
- * Which of the results, the latest first, tell of the scope as it is, and how far that is off sideways. One group against several doesn't,
- * nor does it tell that the scope was moved.
- */
-export function scopeBeside<Result extends Beside>(
-  results: readonly Result[],
-): Explained & { telling: readonly Result[] } {
+/** How many of the results, the latest first, tell of the scope as it is, and how far that is off sideways. */
+export function scopeBeside(results: readonly Beside[]): Explained & { count: number } {
   const latest = results.slice(0, MOST_RESULTS);
-  const ofAll = { ...explained(latest), telling: results };
-  if (ofAll.oddness <= IS_MOVED) return ofAll;
-  const movedSince = latest
-    .slice(1)
-    .map((_, index) => ({ telling: latest.slice(0, index + 1), others: latest.slice(index + 1) }))
-    .filter(({ telling, others }) => isSeveral(telling) || !isSeveral(others));
-  const withoutOne = latest
-    .filter(({ isGroup }) => isGroup)
-    .map((stray) => ({ telling: latest.filter((each) => each !== stray), others: [stray] }))
-    .filter(({ telling }) => isSeveral(telling));
-  return [...movedSince, ...withoutOne]
-    .map(({ telling, others }) => {
-      const known = explained(telling);
-      return { ...known, oddness: known.oddness + IS_MOVED + explained(others).oddness, telling };
-    })
-    .reduce((best, each) => (each.oddness < best.oddness ? each : best), ofAll);
+  let best = { ...explained(latest), count: results.length };
+  for (let count = latest.length - 1; count > 0 && best.oddness > IS_MOVED; count--) {
+    const now = explained(latest.slice(0, count));
+    const oddness = now.oddness + IS_MOVED + explained(latest.slice(count)).oddness;
+    if (oddness < best.oddness) best = { ...now, oddness, count };
+  }
+  return best;
 }
