@@ -3,6 +3,7 @@ import type { SolutionInputs } from '../ballistics/firing-solution-types';
 import type { ClickUnit } from '../records/record-types';
 import { doubtDial } from './dial-doubt';
 
+const EIGHTHS = ['moa', 0.125] as const;
 const TENTHS = ['mil', 0.1] as const;
 const QUARTERS = ['moa', 0.25] as const;
 /** Tenths of a scope that tracks short. */
@@ -30,6 +31,11 @@ test.each<
   [QUARTERS, [4, 0], [1, 0], '4 CLICKS'],
   [QUARTERS, [60, 0], [15, 0], '60 CLICKS'],
   [QUARTERS, [60, 0], [0, 0], null],
+  // Who reads one turret reads the other, too, however little that moves the hit.
+  [EIGHTHS, [33, 5], [4, 1], '32 AND 8 CLICKS'],
+  [EIGHTHS, [5, 33], [1, 4], '8 AND 32 CLICKS'],
+  [EIGHTHS, [33, 5], [4, 5], '32 CLICKS'], // as it stood there
+  [EIGHTHS, [33, 5], [4, 3], '32 CLICKS'], // 3 MOA would be far from it
 ])('%j, solved %j, typed %j: meant %j', ([clickUnit, clickValue], solved, typed, meant) => {
   const dialOf = ([elevationClicks, windClicks]: [number, number]) => ({ elevationClicks, windClicks });
   const inputs = { clickUnit, clickValue } as SolutionInputs;

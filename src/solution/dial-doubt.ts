@@ -74,7 +74,12 @@ export function doubtDial(
   // A turret left at zero is no reading: it is asked about once the other one is in clicks.
   const set = allDoubtful.filter(({ key }) => typed[key] !== 0);
   const isMisread = set.length > 0 && set.every(isReading);
-  const doubtful = isMisread ? set : allDoubtful;
+  /** Nobody notes one turret in clicks and the other as it reads, unless its clicks are those that stood there. */
+  const isReadWithIt = (turret: Turret) =>
+    typed[turret.key] !== 0 && typed[turret.key] !== solved[turret.key] && isReading(turret);
+  const doubtful = isMisread
+    ? TURRETS.filter((turret) => set.includes(turret) || isReadWithIt(turret))
+    : allDoubtful;
   const withClicks = (turrets: readonly Turret[], clicksOf: (key: Turret['key']) => number): ActualDial => ({
     ...typed,
     ...Object.fromEntries(turrets.map(({ key }) => [key, clicksOf(key)])),
