@@ -36,11 +36,18 @@ const SLOWED_PER_M = 0.00022;
 /** Of a usual bullet in a wind straight from the side. */
 const JUMP_MOA_PER_KMH = 0.024;
 
-/** A velocity that is so much off moves the elevation by twice as much. */
+/** How far a bullet falls beyond its zero, seen from the muzzle: the scope sits higher. */
+function fallenMoa({ elevationRadSigned, distanceM, inputs }: BallisticSolution): number {
+  const { sightHeightMm, zeroDistanceM } = inputs;
+  const ofSightRad = (sightHeightMm / 1000) * (1 / zeroDistanceM - 1 / distanceM);
+  return Math.abs(elevationRadSigned + ofSightRad) / RADIANS_PER_MOA;
+}
+
+/** A velocity that is so much off moves that by twice as much. */
 const USUAL_VELOCITY_ERROR = 0.02;
 
-const offByVelocityMoa = ({ elevationMoa }: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
-  elevationMoa * 2 * error;
+const offByVelocityMoa = (solution: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
+  fallenMoa(solution) * 2 * error;
 
 /** Whether a target is so far out that such an error of the velocity shows there, or a greater one. */
 export const showsVelocityError = (solution: BallisticSolution, error = 0): boolean =>
