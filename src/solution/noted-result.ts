@@ -3,12 +3,18 @@ import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { toldLedger } from '../calibration/shots/put-away';
-import { firedWithText } from '../calibration/shots/result-texts';
-import { formerSetupText, formerZeroText, zeroOfShot } from '../calibration/shots/scope/former-setup';
+import { firedWithText, firedWithTextOn } from '../calibration/shots/result-texts';
+import {
+  formerClick,
+  formerSetupText,
+  formerZeroText,
+  zeroOfShot,
+} from '../calibration/shots/scope/former-setup';
 import { slopeText } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
+import type { RifleProfile } from '../records/record-types';
 import { firedAt } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import { distanceText, inChosenUnits } from '../shared/units';
@@ -46,11 +52,17 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
     .join(' ');
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
   return [
-    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${setup} at ${where}${zero}: “${told}”.`,
+    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${otherClicksText(result, rifle)}${setup} at ${where}${zero}: “${told}”.`,
     changedFlightText(shot.snapshot.calculation, solution, settings),
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+/** Whoever reads that a dial was dead on dials it again. */
+function otherClicksText(result: ShotResult, rifle: RifleProfile): string {
+  const click = formerClick(result.shot, rifle);
+  return click && ` in clicks of ${click}, which are ${firedWithTextOn(rifle, result)} in those of now,`;
 }
 
 /** What today’s clicks have in them already. What else has changed, such as the powder, may still show. */
