@@ -14,7 +14,7 @@ import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shot
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
-import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
+import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
@@ -228,7 +228,7 @@ function settlePlan(
         // Pressed out of habit, the main button must say nothing of the zero.
         { label: 'CANCEL' },
         {
-          label: 'SCALES READ 0 THERE',
+          label: TURNED_SINCE,
           onPress: () =>
             askZeroedSince(dialogs, document, solution, (since) => goOn({ ...settled, zeroed: { since } })),
         },

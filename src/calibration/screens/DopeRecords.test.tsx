@@ -235,7 +235,7 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   answer('NOT YET');
   expect(core.documents.latest().calibration.rangeDays).toEqual([]);
   start();
-  answer('SCALES READ 0 THERE');
+  answer('TURNED SINCE, SCALES SET TO 0');
   expect(lastDialog()?.title).toBe('Range Day started');
   elsewhere(({ completeDay, fire, enterResult }) => {
     completeDay();
