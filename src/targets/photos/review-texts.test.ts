@@ -57,6 +57,11 @@ test.each([
     const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
     const { lines } = measuredTexts(measured, createDefaultData().settings);
     expect(lines[3]).toBe(text);
+    if (!text) {
+      const inYards = { ...createDefaultData().settings, distanceUnit: 'yd' } as const;
+      const told = measuredTexts({ ...measured, next: 'Next at 274.32 m: 13 UP.' }, inYards).lines[3];
+      expect(told).toMatch(/^Next at 300\syd .*: 13 UP/);
+    }
     // Beside clicks of the scale, others would contradict them.
     expect(lines[2]).toMatch(/1 click RIGHT, from the 5 UP \/ 2 RIGHT it was fired with$/);
   },
