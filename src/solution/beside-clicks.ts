@@ -1,4 +1,4 @@
-import { clickRadians, moreClicks, wholeClicks } from '../ballistics/angles';
+import { clickRadians, moreClicks, roundedClicks, wholeClicks } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -47,7 +47,7 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
 export function correctionText(correction: Correction): string {
   const { why, clicks, direction, exactClicks = clicks } = correction;
   // Nobody adds what is included: by what its sum was rounded to, it would be less here and there for a longer way.
-  const told = isIncluded(correction) ? Math.max(1, Math.round(Math.abs(exactClicks))) : clicks;
+  const told = isIncluded(correction) ? Math.max(1, Math.abs(roundedClicks(exactClicks))) : clicks;
   return TEXTS[why](`${told}\u00a0${direction}`);
 }
 
