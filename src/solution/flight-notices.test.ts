@@ -103,7 +103,7 @@ test.each([
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });
 
-const [QUIETLY, LOUDLY] = [true, false];
+const [QUIETLY, LOUDLY] = ['quietly', 'aloud'];
 
 test.each([
   ['measured in air that nobody has noted', 900, 15, null, [], QUIETLY],
@@ -113,10 +113,10 @@ test.each([
   ['calibrated since', 900, 15, null, [15], undefined],
   ['copied from a box, near', 200, 15, undefined, [], undefined],
   ['the same, in the cold', 300, -15, undefined, [], LOUDLY],
-  ['the same, far away', 500, 15, undefined, [], LOUDLY],
+  ['the same, far away', 500, 15, undefined, [], QUIETLY],
 ])(
   'what nobody knows of a velocity stands beside the clicks where it moves them: %s',
-  (_, targetDistanceM, temperatureC, atC, calibratedAtC, isQuiet) => {
+  (_, targetDistanceM, temperatureC, atC, calibratedAtC, told) => {
     const environment = { ...createDefaultEnvironment(), targetDistanceM, temperatureC };
     const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
     const measured = {
@@ -125,9 +125,10 @@ test.each([
       velocityAtC: () => atC,
       isVelocityOnlyTyped: () => atC === undefined,
     };
-    expect(unsureVelocity(solution, measured)?.isQuiet).toBe(isQuiet);
+    const unsure = unsureVelocity(solution, measured);
+    expect(unsure ? (unsure.aloud ? LOUDLY : QUIETLY) : undefined).toBe(told);
     // A group tells more than a box.
-    if (isQuiet === LOUDLY) expect(unsureVelocity(solution, measured, true)).toBeNull();
+    if (atC === undefined) expect(unsureVelocity(solution, measured, true)).toBeNull();
   },
 );
 

@@ -6,6 +6,7 @@ import { grouped } from '../shared/grouped';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { measuredVelocityText, temperatureText } from '../shared/units';
 import { capitalized, listed } from '../shared/words';
+import type { SpokenDoubt } from './announcement';
 import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import type { FlightNotice } from './flight-notices';
@@ -88,8 +89,8 @@ const SLOWER_THAN_BOX = 0.03;
 /** What can’t be told of a velocity without knowing how it was measured. */
 interface UnsureVelocity {
   text: string;
-  /** Nobody has to do anything about it now. */
-  isQuiet: boolean;
+  /** For whoever only hears the clicks; without it, nobody has to do anything about it now. */
+  aloud?: SpokenDoubt;
 }
 
 /** Said where the powder may move this hit, or the barrel, and nobody can tell by how much. */
@@ -109,7 +110,6 @@ export function unsureVelocity(
   if (velocityAtC() === null && showsVelocityError(solution, byPowder)) {
     return {
       text: 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.',
-      isQuiet: true,
     };
   }
   // Where it is warm, faster powder makes up for the barrel.
@@ -118,7 +118,8 @@ export function unsureVelocity(
   return isOff && isVelocityOnlyTyped()
     ? {
         text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group, or enter how warm it was when you measured yours.',
-        isQuiet: false,
+        // What stands beside every far shot is soon read by nobody.
+        ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),
       }
     : null;
 }
