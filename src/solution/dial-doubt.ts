@@ -4,12 +4,13 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/entry/actual-dial';
 import { markedClick } from '../records/rifle/scope-click';
 import { roundTo } from '../shared/numbers';
+import { counted } from '../shared/words';
 
 /** Why a dial may not be the one that was set. */
 export interface DialDoubt {
   message: string;
   /** The clicks that were meant, where the shooter seems to have typed what the turret reads. */
-  meant: { dial: ActualDial; label: string } | null;
+  meant: ActualDial | null;
   /**
    * What the turrets may make with a hold in the reticle, where they may have been set for a part of it or not at all: one for
    * each dial that the solution asks for.
@@ -95,7 +96,7 @@ export function doubtDial(
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
     const size = Math.abs(clicks);
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
-    return `${size} clicks${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
+    return `${counted(size, 'click')}${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
   };
   return {
     message: [
@@ -109,9 +110,7 @@ export function doubtDial(
           ]
         : []),
     ].join('\n\n'),
-    meant: meant
-      ? { dial: meant, label: `${doubtful.map(({ key }) => meant[key]).join(' AND ')} CLICKS` }
-      : null,
+    meant,
     held,
   };
 }

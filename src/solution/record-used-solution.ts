@@ -146,8 +146,8 @@ function settleDial(
   if (meant) {
     // The phone offers the last one most. In clicks, the dial may show that the wind was held.
     buttons.push({
-      label: meant.label,
-      onPress: () => settleDial(ports, document, textsOf(meant.dial), goOn),
+      label: textOfDial(meant),
+      onPress: () => settleDial(ports, document, textsOf(meant), goOn),
     });
   }
   ports.dialogs.show({ title: 'Is the dial right?', message, buttons });

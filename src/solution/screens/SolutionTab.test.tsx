@@ -643,7 +643,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
   await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
-  answer(`${elevationClicks} CLICKS`);
+  answer(`${elevationClicks} UP / 2 LEFT`);
 
   const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
   const sheet = core.subject(createTargets).inUse.getState();
