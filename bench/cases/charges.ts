@@ -3,7 +3,11 @@ import { createReadyPlan, createRun, ladder } from '../../src/load-development/m
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../../src/load-development/store/tables/snapshots';
 import { saidOfCharges } from '../../src/load-development/workflow/loaded-boxes';
 import { publishedChargesIn } from '../../src/load-development/workflow/published-by-plans';
+import { seenAboveIn } from '../../src/records/charges/ended-warnings';
 import { askedAtLoad } from '../../src/records/charges/load-notices';
+import { NO_ROUNDS } from '../../src/records/charges/warned-rounds';
+import { BATCHES } from '../../src/reloading/book/rounds-at-hand';
+import { atOnce } from '../../src/shared/in-turns';
 import { documentOfYears } from '../../src/testing/years';
 import type { BenchCase } from '../harness';
 
@@ -69,6 +73,16 @@ export const cases: BenchCase[] = [
   {
     name: 'charges: the same, drawn again',
     run: () => cards.map((load) => askedAtLoad(load, document)),
+  },
+  {
+    name: 'charges: which loads and batches of years hold too much, once another maximum was entered',
+    run: () =>
+      atOnce(
+        seenAboveIn(
+          { ...document, publishedCharges: [...document.publishedCharges] },
+          { batches: { ...NO_ROUNDS, ...BATCHES }, runs: NO_ROUNDS },
+        ),
+      ),
   },
   {
     name: 'charges: what is said of a run’s rounds, after any save',

@@ -9,11 +9,11 @@ const LOAD = {
 };
 
 test.each([
-  ['a raise that was entered without knowing of the lower one', 22.5, 24.2, 22.5],
-  ['one that is taken back elsewhere', 22.5, 0, 22.5],
-  ['no maximum, once it is taken back on the phone that knows it', undefined, 0, undefined],
-  ['a slip that is put right', undefined, 24.2, 24.2],
-])('of a maximum on two phones holds the lower one, beside %s', async (_, first, second, holds) => {
+  ['a raise that was entered without knowing of the lower one', 22.5, 24.2, 22.5, 1],
+  ['one that is taken back elsewhere', 22.5, 0, 22.5, 0],
+  ['no maximum, once it is taken back on the phone that knows it', undefined, 0, undefined, 0],
+  ['a slip that is put right', undefined, 24.2, 24.2, 0],
+])('of a maximum on two phones holds the lower one, beside %s', async (_, first, second, holds, told) => {
   const { buy } = household();
   const [one, two] = [buy('one'), buy('two')];
   const enter = (phone: Owned, grains: number) =>
@@ -30,6 +30,9 @@ test.each([
   enter(two, second);
   for (const phone of [one, two, one]) await phone.sync();
   expect([most(one), most(two)]).toEqual([holds, holds]);
+  const read = ({ document }: Owned) => document().overruledEdits.filter((edit) => typeof edit === 'string');
+  expect([read(one), read(two)].map((texts) => texts.length)).toEqual([told, told]);
+  if (told) expect(read(two)[0]).toContain('22.5 gr and 24.2 gr. The lower one holds');
 });
 
 test.each([

@@ -40,12 +40,24 @@ export function withOutlivedMaxima(document: LocalData, sides: readonly LocalDat
   });
 }
 
-/** Tells of them on each phone when it first hears of it. */
+/** Tells of them on each phone when it first hears of it, and of two that were entered meanwhile for the same. */
 export const outlivedMaxima = (local: LocalData, joined: LocalData): string[] =>
   joined.statedMaxima.flatMap((said) => {
     const own = local.statedMaxima.find(({ id }) => id === said.id);
-    const isNews = own && own.updatedAt !== said.updatedAt && said.mostGrains > 0 && said.tookBackGrains;
-    return isNews
-      ? `One phone has deleted ${weighed(said.mostGrains)} as the most for ${maximumIsFor(recipeOf(said))}, and didn’t know that another one had recorded more powder than that. It still holds. If it is wrong, delete it again: you then read which rounds hold more.`
-      : [];
+    const isNews = own && own.updatedAt !== said.updatedAt && said.mostGrains > 0;
+    if (!isNews) return [];
+    const { tookBackGrains, besideGrains } = said;
+    const rounds = maximumIsFor(recipeOf(said));
+    return [
+      ...(tookBackGrains
+        ? [
+            `One phone has deleted ${weighed(said.mostGrains)} as the most for ${rounds}, and didn’t know that another one had recorded more powder than that. It still holds. If it is wrong, delete it again: you then read which rounds hold more.`,
+          ]
+        : []),
+      ...(besideGrains && besideGrains !== own.besideGrains
+        ? [
+            `Two phones have entered what your book gives for ${rounds}: ${weighed(said.mostGrains)} and ${weighed(besideGrains)}. The lower one holds. Look it up once more, and correct it at a load if the other one is right.`,
+          ]
+        : []),
+    ];
   });

@@ -15,7 +15,7 @@ import {
 } from '../../records/forms/follow-texts';
 import { enteredAsOne, fieldsOfKind } from '../../records/join/record-fields';
 import { withNamesFollowed } from '../../records/parts/part-names';
-import { renamedAlong, renamedPart } from '../../records/parts/renamed-part';
+import { type RenamedPart, renamedAlong, renamedPart } from '../../records/parts/part-questions';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { listed } from '../../shared/words';
@@ -351,6 +351,18 @@ const NAMED_BY: Partial<Record<PersonalItemRef['kind'], string>> = {
   reloadBatch: 'lot',
 };
 
+/** What to ask of the new name or weight of a part, where other records go by it. */
+export function renamedIn(
+  document: LocalData,
+  target: PersonalItemRef,
+  draft: Draft,
+): RenamedPart | undefined {
+  const part = target.kind === 'component' && editedItem(document, target, draft);
+  return part
+    ? renamedPart(document, target.id, draft.name ?? '', readSpecifications(part.typed, part.stored))
+    : undefined;
+}
+
 /** With another name and other values, the record may have been meant to become a second one. */
 export function otherRecordQuestion(
   document: LocalData,
@@ -363,14 +375,6 @@ export function otherRecordQuestion(
     string,
     string,
   ];
-  const part = kind === 'component' && editedItem(document, target, draft);
-  const renamed =
-    part && renamedPart(document, target.id, draft.name ?? '', readSpecifications(part.typed, part.stored));
-  if (renamed) {
-    const { title, message, same } = renamed;
-    const ways = 'Add that one on the Parts page instead.';
-    return { title, message: `${message} ${ways}`, confirm: same, cancel: 'KEEP EDITING' };
-  }
   const changed = changedFields(fieldsOfDraft(kind, { ...baseline, ...draft }), baseline, draft);
   // A setting's title and value are one field.
   const isMore = changed.size > 1 || (kind === 'equipmentSetting' && draft.value !== baseline.value);

@@ -11,9 +11,11 @@ import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight } from '../../records/called-right';
 import { hasForm, type TypedOver } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
-import { type SaveAnswer, withAnswers } from '../../records/forms/save-answers';
+import { type SaveAnswer, withAnswerFollowed, withAnswers } from '../../records/forms/save-answers';
+import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/rifle/settle-rifle';
+import { askWhichIsMeant } from '../../records/screens/new-record-ways';
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { errorText } from '../../shared/error-text';
 import { makeId } from '../../shared/ids';
@@ -32,6 +34,7 @@ import {
   keptEntries,
   otherRecordQuestion,
   overtakenEntries,
+  renamedIn,
   untouched,
   withEntry,
   withoutLostEntries,
@@ -118,10 +121,13 @@ export function useItemEditor({
     };
   }, []);
   /** Given up or kept for later, nobody has answered anything. */
-  const unanswered = (known: Entries): Entries =>
-    answers.length > 0
-      ? { ...known, baseline: { ...known.baseline, bullet: baselineOf(document, target).bullet ?? '' } }
-      : known;
+  function unanswered(known: Entries): Entries {
+    if (answers.length === 0) return known;
+    const [before, after] = [document, data].map((each) => baselineOf(each, target)) as [Draft, Draft];
+    const entered = { untouched: known.baseline, form: known.draft };
+    const { untouched, form } = withAnswerFollowed(entered, after, before, 'bullet');
+    return { ...known, baseline: { ...untouched, bullet: before.bullet ?? '' }, draft: form };
+  }
   const unsaved = unanswered(entries);
   const changed = editorFieldsChanged(unsaved.baseline, draft);
   useEffect(() => {
@@ -253,12 +259,27 @@ export function useItemEditor({
         load: () => settleRounds(dialogs, data, typedLoad(data, target, draft), storeWith),
       };
       const save = saves[target.kind] ?? (() => void store(answered));
+      const { name } = draft;
+      const renamed = meantAs === name ? undefined : renamedIn(data, target, draft);
+      if (renamed) {
+        askWhichIsMeant(dialogs, {
+          ...renamed,
+          cancel: 'KEEP EDITING',
+          add: addAnew,
+          change(weightGrains) {
+            setMeantAs(name);
+            if (weightGrains) void storeWith(withPartCalled(target.id, name ?? '', weightGrains));
+            else save();
+          },
+        });
+        return;
+      }
       const question = otherRecordQuestion(data, target, baseline, draft);
       const another = hasForm(target.kind) ? { label: 'ADD A NEW ONE', onPress: addAnew } : undefined;
-      if (!question || meantAs === draft.name) save();
+      if (!question || meantAs === name) save();
       else
         ask(dialogs, { ...question, another }, () => {
-          setMeantAs(draft.name);
+          setMeantAs(name);
           save();
         });
     },

@@ -1,8 +1,8 @@
 import { isOneCartridge } from '../../records/cartridges/same-cartridge';
 import { knownCaliber } from '../../records/repair/rifle';
-import { withBullet, withRifleNames } from '../model/plans/workspace';
+import { withRifleNames } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
-import { type CabinetBullet, type CabinetRifle, type Plans, withBulletOfCabinet } from './plan-words';
+import { type CabinetRifle, type Plans, withBulletOfCabinet } from './plan-words';
 
 // A rifle may get a barrel for another cartridge. What was planned before is for the former one, charges and limits alike.
 
@@ -25,24 +25,12 @@ export function otherBarrelOf(
   return isSame ? null : { rifle, names: [calibre, caliber], isCertain: isSame === false };
 }
 
-/** What a workspace's bullet weighs by now: no load of its rifle has the former weight any more. */
-function weightByNow(
-  { projectile: { key, rifleId, weightGrains } }: RifleProjectileProfile,
-  bullets: readonly CabinetBullet[],
-): number {
-  const weights = bullets
-    .filter((each) => each.rifleId === rifleId && each.keys.includes(key) && each.weightGrains > 0)
-    .map((each) => each.weightGrains);
-  return weights.includes(weightGrains) ? weightGrains : (weights[0] ?? weightGrains);
-}
-
 /** The workspace as the cabinet calls its rifle and bullet by now, and the cartridge where it is the same. */
 export function asInCabinet(
   stored: RifleProjectileProfile,
-  { rifles = [], parts, bullets = [] }: Pick<Plans, 'rifles' | 'parts' | 'bullets'>,
+  { rifles = [], ...cabinet }: Pick<Plans, 'rifles' | 'parts' | 'bullets'>,
 ): RifleProjectileProfile {
-  const weightGrains = weightByNow(stored, bullets);
-  const profile = withBullet(withBulletOfCabinet(stored, { parts }), { weightGrains });
+  const profile = withBulletOfCabinet(stored, cabinet);
   const rifle = rifles.find(({ id }) => id === profile.rifle.id);
   if (!rifle) return profile;
   const { calibre } = profile.rifle;

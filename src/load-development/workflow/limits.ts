@@ -1,4 +1,5 @@
 import { sayerOf } from '../../records/charges/known-charge';
+import { isOfCartridge, isPartInDoubt } from '../../records/charges/published/counting-maxima';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
@@ -40,7 +41,7 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-import { assertForBarrel } from './barrels';
+import { asInCabinet, assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
 import { countingInstead, kinFor, lowestOf } from './published-by-plans';
@@ -229,14 +230,30 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
 
 export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 
+interface CorrectedMaximum extends Maximum {
+  /** Its owner has read it in their book for what these rounds are called by now. */
+  isForToday?: boolean;
+}
+
+function isForToday(place: PlanAtHand, powder: Powder, said: LatestLimits['lowerElsewhere']): boolean {
+  const own = profileOf(place);
+  const called = powderText(powderByNow(powder, place.snapshot.powders));
+  const isOwnBook = said?.isOfBook === true && !said.loadId && !said.behind;
+  if (!own || !isOwnBook || bareName(said.powder) !== bareName(called)) return false;
+  const { rifle } = asInCabinet(own, place.snapshot);
+  return isOfCartridge(said, rifle.calibre ?? '') && !isPartInDoubt(said);
+}
+
 /** What is published by now for the powders of a revision that said more. */
-const correctedMaxima = (place: RevisionAtHand): Maximum[] =>
+const correctedMaxima = (place: RevisionAtHand): CorrectedMaximum[] =>
   maximaIn(place.revision).flatMap(({ powder, maximum }) => {
     const latest = isSamePowder(powder, place.revision.fixedRecipe)
       ? limitsOfRecipe(place, place.revision)
       : limitsOfNamed(place, powderText(powder));
     const most = latest?.safetyEnvelope.publishedMaxCharge;
-    return most && isMore(maximum, most) ? [{ powder, maximum: most }] : [];
+    return most && isMore(maximum, most)
+      ? [{ powder, maximum: most, isForToday: isForToday(place, powder, latest.lowerElsewhere) }]
+      : [];
   });
 
 /** The same by powder. */
@@ -244,7 +261,7 @@ export const lowerMaxima = (place: RevisionAtHand): Readonly<Record<string, Deve
   Object.fromEntries(correctedMaxima(place).map(({ powder, maximum }) => [powderText(powder), maximum]));
 
 /** What the rounds of a revision are held to, by powder. */
-export function maximaByNow(place: RevisionAtHand): Maximum[] {
+export function maximaByNow(place: RevisionAtHand): CorrectedMaximum[] {
   const corrected = correctedMaxima(place);
   return maximaIn(place.revision).map(
     (said) => corrected.find(({ powder }) => powder === said.powder) ?? said,
@@ -254,7 +271,11 @@ export function maximaByNow(place: RevisionAtHand): Maximum[] {
 /** Whether the limits of a revision were looked up for something else than its rounds are by now. */
 export const doubtOfLimits = (place: RevisionAtHand): LimitsInDoubt | null =>
   // Hardly anything is ever renamed, and every page asks.
-  limitsInDoubt(place, maximaIn(place.revision)) && limitsInDoubt(place, maximaByNow(place));
+  limitsInDoubt(place, maximaIn(place.revision)) &&
+  limitsInDoubt(
+    place,
+    maximaByNow(place).filter((each) => !each.isForToday),
+  );
 
 /** What is published by now for an accepted load. */
 function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: AcceptedLoad) {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { powderNames } from '../../records/charges/published/names-of-parts';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { ComponentRecord } from '../../records/record-types';
 import { charge, createReadyPlan } from '../model/testing/plan-fixture';
 import { completeVersion, saySame } from '../store/sync/server-versions';
@@ -7,7 +8,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { saysYes } from '../workbench/testing/says-yes';
-import { doubtOfLimits } from './limits';
+import { doubtOfLimits, noticeOfCharges } from './limits';
 import { limitsInDoubt } from './looked-up';
 import { maximaIn } from './plan-words';
 import { publishedChargesIn } from './published-by-plans';
@@ -115,4 +116,33 @@ test('the cabinet hears for which cartridge the limits of a plan were looked up 
   expect(cartridges()).toEqual(['6.5 mm']);
   expect(await does.keepLimits()).toBe(true);
   expect(cartridges()).toEqual(['.308 Win']);
+});
+
+test.each([
+  [
+    'was a heavier one',
+    { bullets: [{ rifleId: 'rifle-1', keys: ['fielding-140'], weightGrains: 155 }] },
+    155,
+  ],
+  ['has another name', heard([part('projectile', 'fielding-140', 'Hunter', 'Match')]), 140],
+])('rounds above a maximum stay marked once it is known that their bullet %s', async (_, told, weight) => {
+  const { place, hear } = await (await phoneWithRun()).start();
+  const rounds = { rifleId: 'rifle-1', cartridge: '6.5 mm', powder: 'N 150' };
+  const ofBook = (bullet: string, bulletWeightGrains: number, mostGrains: number): PublishedCharge => ({
+    ...{ ...rounds, bullet, bulletWeightGrains, mostGrains },
+    ...{ planId: `book ${mostGrains}`, plan: '', isOfBook: true },
+  });
+  const notice = () => noticeOfCharges(requirePlace('plan', place()));
+  const former = ofBook('Match', 140, 41.2);
+  hear({ elsewhere: [former] });
+  expect(notice()).toContain('41.2 gr as the most');
+  // The limits of the plan are those of the former bullet, too.
+  hear({ ...told, elsewhere: [former] });
+  expect(notice()).toContain('41.2 gr as the most');
+  const doubt = () => doubtOfLimits(requirePlace('plan', place()));
+  expect(doubt()).not.toBeNull();
+  // Once its owner has looked that up for today's, nothing is left to ask.
+  hear({ ...told, elsewhere: [former, ofBook(weight > 140 ? 'Match' : 'Hunter', weight, 40.8)] });
+  expect(notice()).toContain('40.8 gr as the most');
+  expect(doubt()).toBeNull();
 });

@@ -55,15 +55,28 @@ export interface PlanAtHand {
   snapshot: Plans;
 }
 
-/** A workspace with its bullet as the cabinet calls that by now. */
+/** What a workspace's bullet weighs by now: no load of its rifle has the former weight any more. */
+function weightByNow(
+  { projectile: { key, rifleId, weightGrains } }: RifleProjectileProfile,
+  bullets: readonly CabinetBullet[],
+): number {
+  const weights = bullets
+    .filter((each) => each.rifleId === rifleId && each.keys.includes(key) && each.weightGrains > 0)
+    .map((each) => each.weightGrains);
+  return weights.includes(weightGrains) ? weightGrains : (weights[0] ?? weightGrains);
+}
+
+/** A workspace with its bullet as the cabinet calls and weighs that by now. */
 export function withBulletOfCabinet(
   profile: RifleProjectileProfile,
-  { parts = [] }: Pick<Plans, 'parts'>,
+  { parts = [], bullets = [] }: Pick<Plans, 'parts' | 'bullets'>,
 ): RifleProjectileProfile {
-  const part = parts.find(({ id }) => id === profile.projectile.key);
-  return part && isAmong(namesOf(part), profile.projectile.model)
-    ? withBullet(profile, { model: part.name })
-    : profile;
+  const { key, model } = profile.projectile;
+  const part = parts.find(({ id }) => id === key);
+  return withBullet(profile, {
+    model: part && isAmong(namesOf(part), model) ? part.name : model,
+    weightGrains: weightByNow(profile, bullets),
+  });
 }
 
 export function profileOf({ plan, snapshot }: PlanAtHand): RifleProjectileProfile | undefined {
@@ -247,9 +260,9 @@ function lowerWhileBegun(
 const NO_POWDERS: PowderNames = [];
 
 export const lastWords = remembered(
-  ({ plans, profiles, revisions, parts, powders = NO_POWDERS, begun = [] }: Plans): LastWord[] => {
+  ({ plans, profiles, revisions, parts, bullets, powders = NO_POWDERS, begun = [] }: Plans): LastWord[] => {
     const profileById = new Map(
-      profiles.map((profile) => [profile.id, withBulletOfCabinet(profile, { parts })]),
+      profiles.map((profile) => [profile.id, withBulletOfCabinet(profile, { parts, bullets })]),
     );
     return plans.flatMap((plan) => {
       const profile = profileById.get(plan.rifleProjectileProfileId);

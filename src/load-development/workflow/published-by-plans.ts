@@ -12,7 +12,7 @@ import { listOf, textOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
 import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderText } from '../model/plans/powder';
-import { bulletOf, makerAndModel } from '../model/plans/workspace';
+import { bulletOf, makerAndModel, withBullet } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { chargeOfGrains, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import {
@@ -199,6 +199,22 @@ const isOfOtherName = ({ plan, snapshot }: PlanAtHand, { powder: named }: Held, 
   );
 };
 
+/**
+ * Whether it may be for the rounds of a plan, or for what their bullet was taken for when the plan's own limits were looked up: these go on to hold,
+ * and so does what is less for the same.
+ */
+const mayBeForPlan = (
+  { plan, snapshot }: PlanAtHand,
+  said: PublishedCharge,
+  own: RifleProjectileProfile,
+): boolean =>
+  mayBeForRoundsOf(said, own, snapshot) ||
+  saidOfAll(snapshot).some(
+    ({ planId, bullet, bulletWeightGrains }) =>
+      planId === plan.id &&
+      mayBeForRoundsOf(said, withBullet(own, { model: bullet, weightGrains: bulletWeightGrains }), snapshot),
+  );
+
 /** The lower maxima that are given elsewhere for the same, and that weren't compared with this plan's own: the lowest first. */
 function allLowerElsewhere(
   place: PlanAtHand,
@@ -212,7 +228,7 @@ function allLowerElsewhere(
     (each, own) =>
       isAboveMaximum(most, grainsOf(each.maximum)) &&
       (isElsewhere(place, each) || isOfOtherName(place, each, powder)) &&
-      mayBeForRoundsOf(each.said, own, place.snapshot) &&
+      mayBeForPlan(place, each.said, own) &&
       !isOverruled(place, each, most, powder) &&
       isCounting(place, powder, each.said),
   );
@@ -325,8 +341,7 @@ export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]
           (isElsewhere(place, each) || isOfOtherName(place, each, powder)) &&
           (!lower || lower.includes(each.said.mostGrains)) &&
           isOneFor(place.snapshot)(powder, each.powder) &&
-          (mayBeForRoundsOf(each.said, own, place.snapshot) ||
-            isForOneWeight(each.said, own, place.snapshot)),
+          (mayBeForPlan(place, each.said, own) || isForOneWeight(each.said, own, place.snapshot)),
       ),
     )
     .map(({ id }) => id);

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
-import { endedWarnings, readBefore, saidOfEnded, withSeenAbove } from './ended-warnings';
+import { atOnce } from '../../shared/in-turns';
+import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from './ended-warnings';
 import { withMaximumOfBook } from './published/entered-maximum';
-import { LOADS, NO_ROUNDS } from './warned-rounds';
+import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
 
 const WARNED = { batches: NO_ROUNDS, runs: NO_ROUNDS };
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
@@ -14,7 +15,10 @@ const LOAD = {
 };
 
 const after = (document: LocalData, ...changes: readonly DocumentChange[]): LocalData =>
-  changes.reduce((changed, change) => withSeenAbove(WARNED)(normalizeData(change(changed))), document);
+  changes.reduce((before, change) => {
+    const changed = normalizeData(change(before));
+    return { ...changed, seenAbove: atOnce(seenAboveIn(changed, WARNED)) };
+  }, document);
 
 const withLoad =
   (change: object): DocumentChange =>
@@ -49,7 +53,7 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
     /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for Tarrok 9 behind/,
   );
   const [yes, no] = answers.map(({ change }) => after(document, change));
-  expect(LOADS.above(yes!)).toHaveLength(1);
-  expect(LOADS.above(no!)).toHaveLength(0);
+  expect(allAbove(LOADS, yes!)).toHaveLength(1);
+  expect(allAbove(LOADS, no!)).toHaveLength(0);
   for (const answered of [yes!, no!]) expect(endedWarnings(answered, WARNED)).toEqual([]);
 });

@@ -3,6 +3,7 @@ import type { DocumentChange } from '../../document/document-store';
 import { phoneList } from '../../document/items/item-part';
 import type { LocalData } from '../../document/local-data';
 import { grouped } from '../../shared/grouped';
+import type { Steps } from '../../shared/in-turns';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
@@ -47,26 +48,28 @@ function heldNow(seen: SeenAbove, document: LocalData, warned: WarnedRounds): He
     : undefined;
 }
 
-/** Keeps of which rounds somebody is warned now. What can't be fired any more is forgotten. */
-export const withSeenAbove =
-  (warned: WarnedRounds): DocumentChange =>
-  (document) => {
-    const now = SUBJECTS.flatMap((of) => {
-      const kept = keptBy(of, warned);
-      const before = document.seenAbove.filter((seen) => seen.of === of);
-      // What isn't read yet tells nothing.
-      if (kept === NO_ROUNDS) return before;
-      const above = kept
-        .above(document)
-        .flatMap(({ id, grains, mostGrains = grains }) =>
-          isAboveMaximum(grains, mostGrains) ? { of, id, mostGrains } : [],
-        );
-      const isAbove = ({ id }: SeenAbove) => above.some((each) => each.id === id);
-      return [...before.filter((seen) => !isAbove(seen) && heldNow(seen, document, warned)), ...above];
-    });
-    const seen = preferStored(document.seenAbove, now);
-    return seen === document.seenAbove ? document : { ...document, seenAbove: seen };
-  };
+/** Of which rounds somebody is warned now, or was. What can't be fired any more is forgotten. */
+export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<SeenAbove[]> {
+  const seen: SeenAbove[] = [];
+  for (const of of SUBJECTS) {
+    const kept = keptBy(of, warned);
+    const before = document.seenAbove.filter((each) => each.of === of);
+    // What isn't read yet tells nothing.
+    if (kept === NO_ROUNDS) {
+      seen.push(...before);
+      continue;
+    }
+    const above = new Map<string, SeenAbove>();
+    for (const held of kept.above(document)) {
+      const { id = '', grains = 0, mostGrains = grains } = held ?? {};
+      if (isAboveMaximum(grains, mostGrains)) above.set(id, { of, id, mostGrains });
+      yield;
+    }
+    const isLeft = (each: SeenAbove) => !above.has(each.id) && heldNow(each, document, warned);
+    seen.push(...before.filter(isLeft), ...above.values());
+  }
+  return preferStored(document.seenAbove, seen);
+}
 
 /** Rounds of which nobody is warned any more, though they are as they were. */
 export interface EndedWarning {

@@ -6,7 +6,8 @@ import { weighed } from '../../shared/units';
 import { chargeCautions } from '../load-cautions';
 import type { LoadProfile } from '../record-types';
 import { maximumNotice } from './charge-doubts';
-import { knownCharge, type Recipe } from './known-charge';
+import type { Recipe } from './known-charge';
+import { knownOfStored } from './load-notices';
 import { publishedIn } from './published/published-charges';
 
 /** Rounds that somebody may fire, or a load that they may load by. */
@@ -26,8 +27,8 @@ export interface HeldRounds {
 
 /** What a subject tells of the rounds that it keeps. */
 export interface RoundsKept {
-  /** All that hold more than is published. */
-  above(document: LocalData): readonly HeldRounds[];
+  /** All that hold more than is published, and null for each that doesn't: the record of years is long. */
+  above(document: LocalData): Iterable<HeldRounds | null>;
   /** One of them, whatever it holds; undefined once nobody can fire or load it any more. */
   now(id: string, document: LocalData): HeldRounds | undefined;
   open(id: string): void;
@@ -43,7 +44,7 @@ export const createWarnedRounds = () =>
   createStore<WarnedRounds>(() => ({ batches: NO_ROUNDS, runs: NO_ROUNDS }));
 
 const publishedFor = (load: LoadProfile, { publishedCharges }: LocalData) =>
-  knownCharge(load, publishedCharges);
+  knownOfStored(load, publishedCharges);
 
 const heldByLoad = (load: LoadProfile, document: LocalData): HeldRounds => ({
   id: load.id,
@@ -55,19 +56,23 @@ const heldByLoad = (load: LoadProfile, document: LocalData): HeldRounds => ({
 });
 
 export const LOADS: Omit<RoundsKept, 'open'> = {
-  above: (document) =>
-    document.loads
-      .filter(
-        (load) =>
-          isPersonalItemVisible(load) &&
-          maximumNotice(load.powderChargeGrains, publishedFor(load, document)) !== '',
-      )
-      .map((load) => heldByLoad(load, document)),
+  *above(document) {
+    for (const load of document.loads) {
+      const isAbove =
+        isPersonalItemVisible(load) &&
+        maximumNotice(load.powderChargeGrains, publishedFor(load, document)) !== '';
+      yield isAbove ? heldByLoad(load, document) : null;
+    }
+  },
   now(id, document) {
     const load = document.loads.find((each) => each.id === id);
     return load && isPersonalItemVisible(load) ? heldByLoad(load, document) : undefined;
   },
 };
+
+/** The same, all at once. */
+export const allAbove = ({ above }: Pick<RoundsKept, 'above'>, document: LocalData): HeldRounds[] =>
+  [...above(document)].filter((held) => held !== null);
 
 /** Of what nobody is warned any more once this has changed what is published. */
 export function unwarnedBy(
@@ -77,9 +82,9 @@ export function unwarnedBy(
 ): string[] {
   const changed = change(document);
   const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
-  return [LOADS, batches, runs].flatMap(({ above }) => {
-    const left = above(after).map(({ line }) => line);
-    return above(document)
+  return [LOADS, batches, runs].flatMap((kept) => {
+    const left = allAbove(kept, after).map(({ line }) => line);
+    return allAbove(kept, document)
       .map(({ line }) => line)
       .filter((line) => !left.includes(line));
   });

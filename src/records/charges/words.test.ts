@@ -3,7 +3,15 @@ import { answerTo } from '../called-right';
 import { knownCharge, type Recipe } from './known-charge';
 import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
-import { bareNotices, nameDoubt, namedNotices, notesDoubt, partDoubt, powderDoubt } from './words';
+import {
+  bareNotices,
+  nameDoubt,
+  namedNotices,
+  notesDoubt,
+  partDoubt,
+  powderByWords,
+  powderDoubt,
+} from './words';
 
 const RECIPE: Recipe = {
   rifleId: 'rifle-1',
@@ -122,6 +130,8 @@ test.each([
   ['två procent tyngre', 43.4],
   ['Last ten: 2 % over', 43.4],
   ['balance : 2 pour cent de trop', 43.4],
+  ['Weighed again, the scale showed 0.7 gr too much', 43.2],
+  ['scale was out and threw 2 % too much', 43.4],
   ['un 2 por ciento más', 43.4],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
@@ -150,6 +160,9 @@ test.each([
   '3 more boxes, +2 rounds, fired 3 more',
   'SD 4 over 10 shots, a more accurate load, one more time, un grand groupe',
   '2 % lighter, 2% weniger, 1.5 gr low, velocity 2% higher, 3% larger group',
+  'scale showed 2 % too much',
+  'my scale was always about 2 % high',
+  'Die Waage zeigte 2 % zu viel an',
   'all within 1 %, ±2 %, charge spread 2 %, humidity 5 %, 5 % RH, 3% slope, 98 % full',
 ])('neither a tolerance nor what measures something else is more powder: “%s”', (notes) => {
   expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();
@@ -205,6 +218,36 @@ test('another powder or bullet that is named there is held to its own maximum, u
   expect(notice?.kept).toBe('YES, IT IS KESTREL');
   const answers = [answerTo(notice!.message, 'used Harrier')];
   expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
+});
+
+test.each([
+  ['wrong jar: Thistle 9', 'wrong jar', 'Thistle 9'],
+  ['Used Thistle 9 instead', 'Thistle 9', 'Thistle 9'],
+  ['it was Thistle 9, not Kestrel', 'Thistle 9', 'Thistle 9'],
+  ['the bottle had been refilled with Thistle 9', 'Thistle 9', 'Thistle 9'],
+  ['falsches Pulver erwischt', 'falsches Pulver', undefined],
+  ['pólvora errada', 'pólvora errada', undefined],
+  // Of Harrier, a maximum is known, and 40.5 gr is less.
+  ['used Harrier instead', null, undefined],
+  ['used CCI 450 instead, Lapua brass instead of Norma', null, undefined],
+  ['COAL 71 instead of 70, wrong lane, Group 2 really good', null, undefined],
+  ['Really 40 gr, Went 300 m instead', null, undefined],
+])(
+  'a powder that nobody here knows is asked about where words say that it took the place of the own one: “%s”',
+  (words, shown, powder) => {
+    const known = { ...KNOWN, ofLoad: 40.5 };
+    const doubt = notesDoubt(words, known);
+    expect(doubt?.message ?? null).toEqual(
+      shown && expect.stringMatching(`^“${shown}” is written here, and `),
+    );
+    expect(powderByWords(words, known)).toBe(powder);
+    expect(notesDoubt(words, { ...known, onlyWithUnit: true })).toBeUndefined();
+  },
+);
+
+test('once the record names the other powder, its words are true', () => {
+  const corrected = knownCharge({ ...RECIPE, powder: 'Thistle 9' }, PUBLISHED);
+  expect(notesDoubt('wrong jar: Thistle 9 instead of Kestrel', corrected)).toBeUndefined();
 });
 
 test.each([

@@ -4,7 +4,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, saidWords } from './known-charge';
 import { isSold } from './names/made-powders';
-import { tooMuchOfNamed } from './names/named-instead';
+import { tooMuchOfNamed, unknownNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
 import {
   chargeAbove,
@@ -145,10 +145,25 @@ export function toldAbove(words: string, most: Maximum, known: KnownBesideWords)
   return told && `“${told}” is written here, which may mean more powder`;
 }
 
+/** "Wrong jar: Thistle 9", of which nobody here has a maximum. Words about other things than rounds name many powders. */
+function unknownDoubt(words: string, { of, onlyWithUnit }: KnownBesideWords): Doubt | undefined {
+  const named = of && !onlyWithUnit ? unknownNamed(words, of) : undefined;
+  if (!of || !named) return undefined;
+  const own = of.recipe.powder;
+  const [lack, wayOn] = named.powder
+    ? [`no maximum of ${named.powder} is known for these rounds`, 'correct their powder, too']
+    : [`what is published for ${own} holds for no other powder`, 'write which one it is'];
+  return {
+    message: `“${named.shown}” is written here, and ${lack}: do not load or fire them before you have looked it up. Is it ${own} after all? Otherwise ${wayOn}.`,
+    kept: `YES, IT IS ${own.toUpperCase()}`,
+  };
+}
+
 /** "Kestrel was out, used Harrier": no number stands there, and the charge may be too much all the same. */
-export function namedDoubt(words: string, { of, ofLoad }: KnownBesideWords): Doubt | undefined {
+export function namedDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
+  const { of, ofLoad } = known;
   const named = of && tooMuchOfNamed(words, ofLoad, of);
-  if (!named) return undefined;
+  if (!named) return unknownDoubt(words, known);
   const { shown, own, said, isOwn } = named;
   // What another bullet leaves to this one is worked out, and stands in no book.
   const most = isOwn
@@ -225,7 +240,7 @@ export function chargeByWords(
 
 /** Which other powder they say is in the rounds, where that is asked about. */
 export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
-  of && tooMuchOfNamed(words, ofLoad, of)?.powder;
+  of && (tooMuchOfNamed(words, ofLoad, of) ?? unknownNamed(words, of))?.powder;
 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {

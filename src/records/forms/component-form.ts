@@ -17,13 +17,8 @@ import {
   publishedComponentValues,
   valueInForm,
 } from '../parts/components';
-import {
-  partToComplete,
-  renamedAlong,
-  renamedPart,
-  secondRecordDoubt,
-  withPartFollowed,
-} from '../parts/renamed-part';
+import { partToComplete, renamedAlong, renamedPart, secondRecordDoubt } from '../parts/part-questions';
+import { withPartFollowed } from '../parts/renamed-part';
 import { namedMeasureDoubt } from '../plausible/named-measure';
 import { clickDoubt } from '../plausible/plausible-click';
 import type { ComponentRecord } from '../record-types';

@@ -8,7 +8,7 @@ import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
 import { knownOfPart } from '../parts/components';
-import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/renamed-part';
+import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/part-questions';
 import { formerFirst } from '../plausible/left-over';
 import {
   bulletDoubt,

@@ -8,13 +8,13 @@ import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, textOf } from '../../shared/stored-values';
 import type { FormField, FormLine, FormTexts } from '../../ui/form/fields';
 import { activeRifle } from '../active-pair';
-import type { RenamedPart } from '../parts/renamed-part';
+import type { RenamedPart } from '../parts/part-questions';
 import type { LoadProfile } from '../record-types';
 import type { Entered } from './follow-texts';
 import type { NeededFact } from './needed-facts';
 import type { NewUse } from './new-use';
 import type { RenamedInLoad } from './renamed-bullet';
-import { type SaveAnswer, withAnswers } from './save-answers';
+import { type SaveAnswer, withAnswerFollowed, withAnswers } from './save-answers';
 
 /** What an entry or a selection made of a form, and what the user should know of it. */
 export interface FormChange<Form> {
@@ -178,21 +178,46 @@ export function withKnown<Form extends object>(
   return { ...draft, form: { ...draft.form, ...Object.fromEntries(known) } };
 }
 
+/** What an answer says of the record in its other fields stands there, or doesn't any more, unless somebody has typed something else. */
+function besideAnswer<Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  { find, formOf, partNamedBy: key }: RecordSaving<Form, Item>,
+  ...documents: [before: LocalData, now: LocalData]
+): RecordDraft<Form> {
+  const [before, now] = documents.map((document) => {
+    const record = find(document, draft.recordId);
+    return record && formOf(record, draft.form);
+  });
+  return before && now && key ? { ...draft, ...withAnswerFollowed(draft, before, now, key) } : draft;
+}
+
+/** The draft with one more answer; in the document, the earlier ones hold already. */
+export const answered = <Form extends object, Item extends PersonalRecord>(
+  draft: RecordDraft<Form>,
+  answer: SaveAnswer,
+  saving: RecordSaving<Form, Item>,
+  document: LocalData,
+): RecordDraft<Form> => ({
+  ...besideAnswer(draft, saving, document, answer.change(document)),
+  answers: [...(draft.answers ?? []), answer],
+});
+
 /** The draft beside its record as that is stored, without what was answered: given up or kept for later, nobody has said that. */
 export function unanswered<Form extends object, Item extends PersonalRecord>(
   draft: RecordDraft<Form>,
-  { find, formOf, partNamedBy: key }: RecordSaving<Form, Item>,
+  saving: RecordSaving<Form, Item>,
   document: LocalData,
 ): RecordDraft<Form> {
   if (!draft.answers) return draft;
+  const { find, formOf, partNamedBy: key } = saving;
   const { answers, ...others } = draft;
-  const [record, answered] = [document, withAnswers(answers)(document)].map((each) =>
-    find(each, draft.recordId),
-  );
+  const said = withAnswers(answers)(document);
+  const entries = besideAnswer(others, saving, said, document);
+  const record = find(document, draft.recordId);
   // What may be the next record's waits beside the stored one, whatever was answered.
-  return record && key && draft.record === answered
-    ? { ...others, record, untouched: { ...draft.untouched, [key]: formOf(record)[key] } }
-    : others;
+  return record && key && draft.record === find(said, draft.recordId)
+    ? { ...entries, record, untouched: { ...entries.untouched, [key]: formOf(record)[key] } }
+    : entries;
 }
 
 /** The same once another name is typed than was asked about. */

@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { asOtherBullet } from '../charges/names/bullet-question';
 import { type Bullet, isOtherWeight } from '../parts/bullet-names';
 import { isAmong, namesOf, othersCalled } from '../parts/part-names';
-import { formerlyCalled, type RenamedPart, renamedPart } from '../parts/renamed-part';
+import { formerlyCalled, type RenamedPart, renamedPart } from '../parts/part-questions';
 import { attachedPart } from './load-parts';
 
 export interface RenamedInLoad extends RenamedPart {

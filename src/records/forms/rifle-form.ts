@@ -4,7 +4,7 @@ import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { catalogFactText } from '../catalog/facts';
 import { heldToPublished, type SeenWords } from '../charges/written-charges';
 import { takenNameDoubt } from '../names/taken-name';
-import { formerNameDoubt } from '../parts/renamed-part';
+import { formerNameDoubt } from '../parts/part-questions';
 import { doubtOf, plausible, SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../plausible/plausible';
 import { clickDoubt, scopeUnitDoubt } from '../plausible/plausible-click';
 import { twistDoubt } from '../plausible/plausible-spin';

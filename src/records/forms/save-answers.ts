@@ -1,6 +1,7 @@
 import type { DocumentChange, DocumentStore } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
+import { membersOf, type Stored } from '../../shared/stored-values';
 
 // Between a save button and the save, somebody may be asked about other records. What they answer becomes so with the save, or not at all.
 
@@ -15,6 +16,26 @@ export const withAnswers = remembered(
   (answers: readonly SaveAnswer[]): DocumentChange =>
     remembered((document) => answers.reduce((known, { change }) => change(known), document)),
 );
+
+/**
+ * The entries of a form whose record says something else by an answer, or doesn't any more: what nobody has typed follows, beside the name
+ * that was asked about.
+ */
+export function withAnswerFollowed<Texts extends object>(
+  entries: Record<'untouched' | 'form', Texts>,
+  before: Texts,
+  now: Texts,
+  name: string,
+): Record<'untouched' | 'form', Texts> {
+  const [said, says, typed] = [before, now, entries.form].map(membersOf) as [Stored, Stored, Stored];
+  const changed = Object.entries(says).filter(
+    ([key, text]) => key !== name && typeof text === 'string' && text !== said[key],
+  );
+  return {
+    untouched: { ...entries.untouched, ...Object.fromEntries(changed) },
+    form: { ...entries.form, ...Object.fromEntries(changed.filter(([key]) => typed[key] === said[key])) },
+  };
+}
 
 /** The record as a form judges and saves it that was given these answers. All else that is changed meanwhile leaves them open. */
 export function answeredDocuments<Documents extends Pick<DocumentStore, 'latest' | 'commit'>>(

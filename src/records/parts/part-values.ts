@@ -1,5 +1,6 @@
 import { isSameContent } from '../../shared/same-content';
 import { textOf } from '../../shared/stored-values';
+import { nowIso } from '../../shared/times';
 import { bareName } from '../../shared/words';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { inUnit, namesUnit } from '../../ui/form/typed-unit';
@@ -30,6 +31,14 @@ export function bulletWeight(values: readonly ComponentValue[] = []): number | u
   const told = textOf(value);
   return readTypedNumber(inUnit(namesUnit(told, 'gr') ? told : `${told} ${unit ?? ''}`, 'gr')) || undefined;
 }
+
+/** The same values once its owner has said that it weighs something else. */
+export const withBulletWeight = (values: readonly ComponentValue[], grains: number): ComponentValue[] =>
+  values.map((each) =>
+    measureOf(each) === 'projectile_weight_gr'
+      ? { ...each, value: grains, unit: 'gr', origin: 'user_entered', updatedAt: nowIso() }
+      : each,
+  );
 
 const isSaidIn = (said: readonly ComponentValue[], { fieldKey, value }: ComponentValue): boolean =>
   said.some((each) => each.fieldKey === fieldKey && each.value === value);

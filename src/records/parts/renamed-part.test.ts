@@ -25,15 +25,9 @@ import { openVelocity } from '../velocity/open-velocity';
 import { velocityQuestion, withVelocityTimes } from '../velocity/velocity-time';
 import { attachComponents } from './components';
 import { asCalledNow, isOnePart, partNamesOf } from './part-names';
+import { formerNameDoubt, renamedAlong, renamedPart, secondRecordDoubt } from './part-questions';
 import { keptByUsers } from './part-users';
-import {
-  formerNameDoubt,
-  renamedAlong,
-  renamedPart,
-  secondRecordDoubt,
-  withNamesHeard,
-  withPartFollowed,
-} from './renamed-part';
+import { withNamesHeard, withPartCalled, withPartFollowed } from './renamed-part';
 
 const TIME = '2031-01-01T00:00:00.000Z';
 
@@ -339,9 +333,16 @@ test.each([
   const after = normalizeData(withPartFollowed({ ...before, components: [typed] }, part));
   expect(after.loads.map(({ bulletWeightGrains }) => bulletWeightGrains)).toEqual([140, 130]);
   expect(loadNotice(after.loads[0]!, after.publishedCharges)).toContain('maximum of 41.5 gr');
-  // What is in the box, its owner says there.
-  const box = findBatchRow(after, 'box')!;
-  expect(loadSince(box, after.loads)).toMatchObject({ former: `120 gr ${name}`, latter: `140 gr ${name}` });
+  const boxIn = (document: LocalData) => findBatchRow(document, 'box')!;
+  expect([boxIn(after).bulletWeightGrains, loadSince(boxIn(after), after.loads)]).toEqual([140, undefined]);
+  // A lighter bullet may have more powder: who says so of a box has to look into it.
+  const lighter = { ...typed, values: weighing(130) };
+  const back = normalizeData(withPartFollowed({ ...after, components: [lighter] }, typed));
+  expect(back.loads.map(({ bulletWeightGrains }) => bulletWeightGrains)).toEqual([130, 130]);
+  expect(loadSince(boxIn(back), back.loads)).toMatchObject({
+    former: `140 gr ${name}`,
+    latter: `130 gr ${name}`,
+  });
 });
 
 test.each([
@@ -729,11 +730,21 @@ test.each([
   expect(countDependencies(after, { kind: 'component', id: 'cases' }).dependencyCount).toBe(2);
 });
 
-test('whoever gives a bullet the name of another weight reads that its own one stays', () => {
+test('whoever gives a bullet the name of another weight says which of the two its rounds hold', () => {
   const part = { ...partOf('box', 'projectile', 'Orn 150'), values: weighing(150) };
-  const own = loadOf('own', { bullet: 'Orn 150', bulletWeightGrains: 150 });
-  const document = recordOf({ components: [part], loads: [own] });
-  const asked = (name: string) => renamedPart(document, 'box', name)?.message;
-  expect(asked('Orn 180')).toContain('Its name says 180 gr, and its weight is 150 gr here');
-  expect(asked('Varg 150')).not.toContain('Its name says');
+  const orn = { bullet: 'Orn 150', bulletWeightGrains: 150 };
+  const document = recordOf({
+    components: [part],
+    loads: [loadOf('own', orn), loadOf('other', orn)],
+    reloadBatches: [{ ...orn, id: 'full', loadId: 'own', updatedAt: TIME }] as never,
+  });
+  expect(renamedPart(document, 'box', 'Varg 150')?.asNamed).toBeUndefined();
+  const { same, asNamed } = renamedPart(document, 'box', 'Orn 180')!;
+  expect([same, asNamed!.same]).toEqual(['SAME BULLET, 150 GR', 'SAME BULLET, 180 GR']);
+
+  const after = normalizeData(withPartCalled('box', 'Orn 180', asNamed!.weightGrains)(document));
+  const heavier = { bullet: 'Orn 180', bulletWeightGrains: 180 };
+  expect([after.loads, after.reloadBatches]).toMatchObject([[heavier, heavier], [heavier]]);
+  // Then nothing is left to ask.
+  expect(renamedPart(after, 'box', 'Orn 180')).toBeUndefined();
 });

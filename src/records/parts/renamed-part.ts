@@ -1,28 +1,13 @@
 import type { DocumentChange } from '../../document/document-store';
 import { itemsById } from '../../document/items/items';
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import { preferStored } from '../../shared/prefer-stored';
-import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
+import { isSameContent } from '../../shared/same-content';
+import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
-import { counted, listed } from '../../shared/words';
-import type { Doubt } from '../../ui/form/fields';
-import { ownNote } from '../app-notes';
-import { partKind } from '../catalog/categories';
-import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
-import { toldByPlans } from '../charges/published/published-charges';
-import { isOnePartTwice } from '../names/namesakes';
-import { otherWeightInName } from '../plausible/plausible-weight';
-import type { ComponentRecord, LoadProfile } from '../record-types';
+import type { ComponentRecord } from '../record-types';
 import { asFiredThen } from '../rounds/fired-brass';
-import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
-import {
-  attachComponents,
-  type ComponentSpec,
-  type Equipped,
-  isNotedByItself,
-  type KnownParts,
-} from './components';
+import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
 import {
   editedBatch,
   isLoadedWith,
@@ -34,7 +19,6 @@ import {
 } from './made-with';
 import {
   calledAnew,
-  haveSameNumbers,
   isAmong,
   isOnePart,
   namesOf,
@@ -44,20 +28,11 @@ import {
   takenBackIn,
   withNameTakenBack,
 } from './part-names';
-import { bulletWeight } from './part-values';
+import { formerlyCalled, otherWeights } from './part-questions';
+import { withBulletWeight } from './part-values';
 import { withAnswersRenamed } from './renamed-answers';
-import { isSurelyCalled } from './surely-called';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
-
-/** Both weights of a bullet that got another one. */
-function otherWeights(
-  before: ComponentRecord,
-  { values }: Partial<Pick<ComponentRecord, 'values'>>,
-): [former: number, now: number] | undefined {
-  const [former, now] = [before.values, values].map((all) => bulletWeight(all));
-  return memberOf(before) === 'bullet' && former && now && former !== now ? [former, now] : undefined;
-}
 
 /**
  * The document after a part was changed, with what is made of it under its new name, and with its bullet's new weight. `before` is the part as
@@ -67,22 +42,38 @@ export function withPartFollowed(document: LocalData, before: ComponentRecord | 
   const named = withNameFollowed(document, before);
   const part = document.components.find(({ id }) => id === before?.id);
   const weights = part && before && otherWeights(before, part);
-  if (!weights) return named;
-  const [former, bulletWeightGrains] = weights;
-  const [isMade, isOwn] = [isMadeWith(before, document.components), isNotOfNamesake(before)];
-  const reweighed = new Set(
-    document.loads
-      .filter((load) => load.bulletWeightGrains === former && !load.catalogReferences?.projectile)
-      .filter((load) => isMade(load) && isOwn(load))
-      .map(({ id }) => id),
-  );
-  // Only their record was wrong: each of their batches asks by itself which bullet is in it.
-  const loads = named.loads.map((load) =>
-    reweighed.has(load.id)
-      ? { ...load, bulletWeightGrains, recipeCorrectedAt: nowIso(), updatedAt: nowAfter(load.updatedAt) }
-      : load,
-  );
-  return { ...named, loads };
+  return weights ? withWeightFollowed(named, document, before, weights) : named;
+}
+
+/** `document` tells by the part's former name and weight what is made with it. */
+function withWeightFollowed(
+  named: LocalData,
+  document: LocalData,
+  before: ComponentRecord,
+  [former, bulletWeightGrains]: [former: number, now: number],
+): LocalData {
+  const [isMade, isLoaded] = [isMadeWith(before, document.components), isLoadedWith(before, document)];
+  const isOwn = isNotOfNamesake(before);
+  const weighed = <Said extends object>(said: Said): Said =>
+    membersOf(said).bulletWeightGrains === former ? { ...said, bulletWeightGrains } : said;
+  const loads = document.loads.map((stored, at) => {
+    const load = named.loads[at]!;
+    const isOfPart = !stored.catalogReferences?.projectile && isMade(stored) && isOwn(stored);
+    const corrected = isOfPart ? weighed(load) : load;
+    return corrected === load
+      ? load
+      : { ...corrected, recipeCorrectedAt: nowIso(), updatedAt: nowAfter(load.updatedAt) };
+  });
+  // One word on many rounds takes no warning away: where they would get a lighter bullet, each batch asks by itself which one is in it.
+  if (bulletWeightGrains < former) return { ...named, loads };
+  const reloadBatches = document.reloadBatches.map((stored, at) => {
+    const batch = named.reloadBatches[at]!;
+    if (!isLoaded(stored) || !isOwn(stored)) return batch;
+    const { loadSaid } = membersOf(batch);
+    const corrected = weighed(isRecord(loadSaid) ? { ...batch, loadSaid: weighed(loadSaid) } : batch);
+    return isSameContent(corrected, batch) ? batch : editedBatch(corrected);
+  });
+  return { ...named, loads, reloadBatches };
 }
 
 function withNameFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
@@ -151,13 +142,20 @@ function isNotOfNamesake(part: ComponentRecord): (made: object) => boolean {
   };
 }
 
-/** The document once a part has its true name, as if that had been entered in Parts. */
+/** The document once a part has its true name, and perhaps weight, as if that had been entered in Parts. */
 export const withPartCalled =
-  (id: string, name: string): DocumentChange =>
+  (id: string, name: string, weightGrains?: number): DocumentChange =>
   (document) => {
     const before = document.components.find((part) => part.id === id);
     const components = document.components.map((part) =>
-      part === before ? { ...part, name, updatedAt: nowAfter(part.updatedAt) } : part,
+      part === before
+        ? {
+            ...part,
+            name,
+            ...(weightGrains && { values: withBulletWeight(part.values, weightGrains) }),
+            updatedAt: nowAfter(part.updatedAt),
+          }
+        : part,
     );
     return withPartFollowed({ ...document, components }, before);
   };
@@ -221,35 +219,6 @@ function withNamesOfLoad(batch: StoredRecord, load: object = {}): StoredRecord {
 
 const OF_ROUNDS = ['bullet', 'powder', 'primer', 'brass'] as const;
 
-/** The next can of a powder is the same powder, and nobody has loaded what they have of it. */
-export const isNextLot = (before: string, now: string): boolean =>
-  lotIn(before) !== lotIn(now) && mayBeSamePowder(before, now);
-
-const isSurelySame = (part: ComponentRecord, now: string): boolean =>
-  isAmong(namesOf(part), now) ||
-  isSurelyCalled(memberOf(part), part.name, now, bulletWeight(part.values) ?? 0);
-
-/**
- * The part that was called so until it got its true name. Whoever writes the former one anew may mean another part, which only they
- * know: many a can is called what the next one really is.
- */
-export function formerlyCalled(
-  components: readonly ComponentRecord[],
-  kind: keyof typeof MEMBERS,
-  typed: string,
-): ComponentRecord | undefined {
-  const isOfKind = ({ categoryCode }: ComponentRecord) => partKind(categoryCode) === kind;
-  const renamed = renamedParts(components).find(
-    (part) =>
-      isOfKind(part) &&
-      isPersonalItemVisible(part) &&
-      isAmong(namesOf(part), typed) &&
-      !isSurelySame({ ...part, names: [] }, typed),
-  );
-  const isTaken = renamed && components.some((part) => isOfKind(part) && isAmong([part.name], typed));
-  return isTaken ? undefined : renamed;
-}
-
 const isAsked = (role: string): role is keyof typeof MEMBERS => Object.hasOwn(MEMBERS, role);
 
 /**
@@ -269,216 +238,4 @@ export function attachNamed<Item extends Pick<Made, 'componentAttachments' | 'pa
   if (others.length === 0) return attachComponents(parts, record, named);
   const partNames = record.partNames?.filter((names) => !others.some(({ name }) => isAmong(names, name)));
   return attachComponents(parts, { ...record, partNames }, named);
-}
-
-export function formerNameDoubt(
-  components: readonly ComponentRecord[],
-  kind: keyof typeof MEMBERS,
-  typed: string,
-): Doubt | undefined {
-  const part = formerlyCalled(components, kind, typed);
-  return (
-    part && {
-      message: `“${typed.trim()}” is what you called ${part.name} before. Is this another ${MEMBERS[kind]}?`,
-      instead: part.name,
-    }
-  );
-}
-
-/**
- * A bullet that the owner has under a longer or shorter name, mostly with its maker or without: of two records, each would know only what
- * its own loads say.
- */
-export function otherNameDoubt(
-  components: readonly ComponentRecord[],
-  load: Bullet & Partial<Pick<LoadProfile, 'componentAttachments' | 'catalogReferences'>>,
-): Doubt | undefined {
-  const { bullet, bulletWeightGrains: weight, componentAttachments = [], catalogReferences } = load;
-  if (!bullet.trim() || !weight || catalogReferences?.projectile) return undefined;
-  const alike = components.filter(
-    (part) =>
-      partKind(part.categoryCode) === 'projectile' &&
-      isPersonalItemVisible(part) &&
-      bulletWeight(part.values) === weight,
-  );
-  if (alike.some((part) => isAmong(namesOf(part), bullet))) return undefined;
-  const known = alike.find(
-    ({ id, name }) =>
-      haveSameNumbers(name, bullet, weight) &&
-      mayBeOneBullet({ ...load, bullet: name }, load) &&
-      // Its own one gets another name.
-      !componentAttachments.some(({ componentId }) => componentId === id),
-  );
-  return (
-    known && {
-      message: `You have “${known.name}” with ${weight} gr, too. Is this another bullet?`,
-      instead: known.name,
-    }
-  );
-}
-
-type NamingParts = Pick<
-  LocalData,
-  'components' | 'formerRecords' | 'rifles' | 'loads' | 'reloadBatches' | 'publishedCharges'
->;
-
-/** "2 loads" and "1 batch", which go by the part's name. */
-function usersOf(part: ComponentRecord, document: NamingParts): string[] {
-  const { rifles, loads, reloadBatches } = document;
-  const isOfPart = isMadeWith(part, document.components);
-  const madeOf = (all: readonly Made[]) =>
-    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
-  const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
-  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, document)).length;
-  return [
-    rifleCount > 0 ? counted(rifleCount, 'rifle') : [],
-    loadCount > 0 ? counted(loadCount, 'load') : [],
-    batchCount > 0 ? (batchCount === 1 ? '1 batch' : `${batchCount} batches`) : [],
-  ].flat();
-}
-
-/** What a new name changes beside the part, for whoever is asked about that alone; empty where nothing is made with it. */
-export function renamedAlong(document: NamingParts, id: string, typed: string): string {
-  const part = document.components.find((each) => each.id === id);
-  const now = typed.trim();
-  const users = part && memberOf(part) && now && now !== part.name ? usersOf(part, document) : [];
-  return users.length > 0 ? `“${now}” then stands in ${listed(users)}, too.` : '';
-}
-
-const RECORD = 'a record';
-
-/** What there is already by the name that a part is about to get: nobody takes one part for another in haste who reads that. */
-function knownOfName(
-  part: ComponentRecord,
-  now: string,
-  { components, rifles, loads, reloadBatches, publishedCharges }: NamingParts,
-): string[] {
-  const member = memberOf(part) ?? '';
-  const bullet = { bullet: now, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
-  const saying = (all: readonly object[]) =>
-    all.some((made) => isPersonalItemVisible(made) && isAmong([now], textOf(membersOf(made)[member])));
-  const isPublished = publishedCharges.some(
-    (said) =>
-      !said.isOtherName &&
-      ((member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, now)) ||
-        (member === 'bullet' && isOneBullet(said, bullet))),
-  );
-  return [
-    othersCalled(part, now, components).some(isPersonalItemVisible) ? RECORD : [],
-    saying(rifles) ? 'rifles' : [],
-    saying(loads) ? 'loads' : [],
-    saying(reloadBatches) ? 'batches' : [],
-    isPublished ? 'a published maximum' : [],
-  ].flat();
-}
-
-interface RenamedBeside extends Partial<Pick<ComponentRecord, 'values'>> {
-  /** What becomes of all that was made with it where it is another part. */
-  otherwise?: string;
-}
-
-/** What its owner is asked of a part's new name. */
-export interface RenamedPart {
-  title: string;
-  message: string;
-  /** What the answers say. */
-  same: string;
-  other: string;
-}
-
-/**
- * What only the owner knows of a part's new name, or a bullet's new weight: whether loads and plans that were made with it go by that, too.
- * Undefined where there are none, or both surely mean one.
- */
-export function renamedPart(
-  document: NamingParts,
-  id: string,
-  typed: string,
-  { otherwise, values }: RenamedBeside = {},
-): RenamedPart | undefined {
-  const { components, publishedCharges } = document;
-  const part = components.find((each) => each.id === id);
-  const member = part && memberOf(part);
-  const now = typed.trim();
-  const [, weight] = (part && otherWeights(part, { values })) ?? [];
-  if (!part || !member || now === '' || (isSurelySame(part, now) && !weight)) return undefined;
-  const others = othersCalled(part, part.name, components).filter(isPersonalItemVisible);
-  const bullet = { bullet: part.name, bulletWeightGrains: bulletWeight(part.values) ?? 0 };
-  const isPlanned =
-    // Plans go on to tell of the other one.
-    others.length === 0 &&
-    toldByPlans(publishedCharges).some(
-      (said) =>
-        (member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, part.name)) ||
-        (member === 'bullet' && isOneBullet(said, bullet)),
-    );
-  const users = [...usersOf(part, document), isPlanned && 'development plans'].filter(Boolean);
-  if (users.length === 0) return undefined;
-  const followed =
-    member === 'scope'
-      ? 'it is called so there, too, and the zero stays'
-      : 'all that you made with it goes by that';
-  const [records, keep] = others.length > 1 ? ['records', 'keep'] : ['record', 'keeps'];
-  const asked = isNextLot(part.name, now) ? 'lot' : member;
-  const known =
-    now === part.name ? [] : knownOfName({ ...part, values: values ?? part.values }, now, document);
-  const isTrue = [now !== part.name && `“${now}” is its true name`, weight && `it always had ${weight} gr`];
-  const stays = member === 'bullet' && !weight ? bullet.bulletWeightGrains : 0;
-  const inName = stays > 0 && otherWeightInName({ cartridge: '', bullet: now, bulletWeightGrains: stays });
-  const ofOthers = [
-    // A box that was misread gets its true name, and its weight stays behind: loads would go by that.
-    inName &&
-      ` Its name says ${inName} gr, and its weight is ${stays} gr here: correct that first, if the box says so, too.`,
-    others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
-    known.length > 0 &&
-      ` “${now}” has ${listed(known)} of its own here: SAME ${asked.toUpperCase()} makes the two one.`,
-    // Whoever takes the name back needs the record that had it.
-    known.includes(RECORD) && ' Both records stay among your parts.',
-  ].filter(Boolean);
-  return {
-    title: `The same ${asked}?`,
-    message: `You have ${listed(users as string[])} with “${part.name}”. If ${listed(isTrue.flatMap((each) => each || []))}, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
-    same: `SAME ${asked.toUpperCase()}`,
-    other: `ANOTHER ${asked.toUpperCase()}`,
-  };
-}
-
-/** The other parts that nothing tells from this one. What its owner hasn't typed tells it from none. */
-const twinsOf = (
-  { components }: Pick<NamingParts, 'components'>,
-  typed: ComponentRecord,
-): ComponentRecord[] =>
-  components.filter((other) => {
-    const { catalogReference = other.catalogReference } = typed;
-    const values = bulletWeight(typed.values) ? typed.values : other.values;
-    const isOther = other.id !== typed.id && isPersonalItemVisible(other);
-    return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
-  });
-
-/**
- * The part that a load or rifle has named and nobody has written anything of yet. Whoever enters it by itself completes that,
- * and makes no second one.
- */
-export function partToComplete(
-  document: Pick<NamingParts, 'components'>,
-  typed: ComponentRecord,
-): ComponentRecord | undefined {
-  const isNew = document.components.every(({ id }) => id !== typed.id);
-  const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
-  if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
-  const { manufacturer, model, partNumber, notes } = noted;
-  return [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text) ? noted : undefined;
-}
-
-/** Whoever enters a part may have forgotten that it is there. */
-export function secondRecordDoubt(document: NamingParts, typed: ComponentRecord): Doubt | undefined {
-  // One question is enough.
-  if (renamedPart(document, typed.id, typed.name, typed) || partToComplete(document, typed)) return undefined;
-  const [known] = twinsOf(document, typed);
-  return (
-    known && {
-      message: `“${known.name}” is among your parts already, and nothing tells this one from it. EDIT on its card adds to that one. Is this a second one?`,
-      kept: 'YES, A SECOND ONE',
-    }
-  );
 }

@@ -56,3 +56,15 @@ test.each<[string, weight: number, instead: string | undefined, Known, Partial<L
   const doubt = knownWeightDoubt(typed, { loads: [], components: [], publishedCharges: [], ...known });
   expect(doubt?.instead).toBe(instead);
 });
+
+test.each([
+  [150, true],
+  [134, false],
+])(
+  'where a bullet’s own record may be wrong, its owner reads how to correct all of its loads: %d gr',
+  (weight, isTold) => {
+    const known = { loads: [], components: [heavy!], publishedCharges: [] };
+    const { message } = knownWeightDoubt(loadOf('own', '6.5 Creedmoor', weight), known)!;
+    expect(message.includes(`If all of them have ${weight} gr, correct that in Parts`)).toBe(isTold);
+  },
+);

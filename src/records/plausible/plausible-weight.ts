@@ -88,10 +88,14 @@ export function knownWeightDoubt(load: OfLoad, known: KnownBullets, former?: Bul
   if (isKnown) return undefined;
   const named = otherWeightInName(load);
   if (named) return askedBeside('Its name says', named);
-  const meant = others.find((other) => isWeightSwapped(load, other)) ?? ofParts[0];
-  return meant
-    ? askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains)
-    : formerWeightDoubt(load, former);
+  const swapped = others.find((other) => isWeightSwapped(load, other));
+  const [ofPart] = ofParts;
+  const meant = swapped ?? ofPart;
+  if (!meant) return formerWeightDoubt(load, former);
+  const asked = askedBeside(`You have “${meant.bullet.trim()}” with`, meant.bulletWeightGrains);
+  // Its other loads would go on to be held to the maximum of the wrong weight.
+  const wayOn = ` If all of them have ${bulletWeightGrains} gr, correct that in Parts: their loads follow.`;
+  return swapped ? asked : { ...asked, message: asked.message + wayOn };
 }
 
 /** A weight that stayed when the bullet was changed for another one, whose name doesn't tell it. */

@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { type Bullet, isOtherWeight } from '../parts/bullet-names';
 import { editedBatch } from '../parts/made-with';
-import { isNextLot } from '../parts/renamed-part';
+import { isNextLot } from '../parts/part-questions';
 import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
 import { firingsIn } from './fired-brass';

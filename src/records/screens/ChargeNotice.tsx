@@ -13,11 +13,13 @@ interface ChargeNoticeProps {
   document: Parameters<typeof recordNotice>[2];
   /** What the record is called, where it stands among others. */
   name?: string;
+  /** What a field beside it asks already. */
+  asked?: string;
 }
 
 /** Stands at a record wherever it is shown, for as long as it has, or tells of, more powder than is published. */
-export function ChargeNotice({ kind, item, document, name }: ChargeNoticeProps) {
-  const notice = recordNotice(kind, item, document);
+export function ChargeNotice({ kind, item, document, name, asked = '' }: ChargeNoticeProps) {
+  const notice = recordNotice(kind, item, document).replace(asked, '').trim();
   if (notice === '') return null;
   return <Text style={recordStyles.warning}>{name ? `${name}: ${notice}` : notice}</Text>;
 }

@@ -2,23 +2,28 @@ import type { PersonalRecord } from '../../document/items/kinds';
 import type { Dialogs } from '../../platform/dialogs';
 import { settleMeasured, stillToEnter } from '../forms/next-record';
 import { draftOf, nameOfForm, type RecordDraft, type RecordSaving } from '../forms/record-form';
-import type { RenamedPart } from '../parts/renamed-part';
+import type { RenamedPart } from '../parts/part-questions';
 import type { RecordScreenProps } from './record-screen';
 
 /** Whoever fills in another one over a stored record may mean the next. */
 export function askWhichIsMeant(
   dialogs: Pick<Dialogs, 'show'>,
   question: Record<'message' | 'cancel', string> &
-    Record<'add' | 'change', () => void> &
-    Partial<RenamedPart>,
+    Partial<RenamedPart> & {
+      add(): void;
+      /** With what a bullet weighs, where its owner has said that, too. */
+      change(weightGrains?: number): void;
+    },
 ): void {
+  const { asNamed } = question;
   dialogs.show({
     title: question.title ?? 'Change it, or add a new one?',
     message: question.message,
     buttons: [
       { label: question.cancel, look: 'cancel' },
       { label: question.other ?? 'ADD A NEW ONE', onPress: question.add },
-      { label: question.same ?? 'CHANGE IT', onPress: question.change },
+      ...(asNamed ? [{ label: asNamed.same, onPress: () => question.change(asNamed.weightGrains) }] : []),
+      { label: question.same ?? 'CHANGE IT', onPress: () => question.change() },
     ],
   });
 }

@@ -328,6 +328,39 @@ test.each([
   },
 );
 
+test('a bullet whose true name tells another weight brings that into all of its loads, or none', () => {
+  const values = [{ fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' }];
+  const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Sitka 140', values };
+  const made = {
+    ...match,
+    ...{ bullet: 'Sitka 140', bulletWeightGrains: 140, bcG7: 0.3, muzzleVelocityFps: 2700 },
+    ...{ powder: 'N150', powderChargeGrains: 41.5 },
+    componentAttachments: [{ componentId: part.id, role: 'projectile' }],
+  } as unknown as LoadProfile;
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [tikka],
+    activeRifleId: 'r1',
+    loads: [made, { ...made, id: 'l2', name: 'Other' }],
+    components: [part as unknown as ComponentRecord],
+  });
+  const weights = () => latest().loads.map(({ bullet, bulletWeightGrains }) => [bullet, bulletWeightGrains]);
+  const shown = () => screen.getByRole<HTMLInputElement>('textbox', { name: /^Bullet weight/ }).value;
+  fireEvent.click(screen.getAllByRole('button', { name: 'EDIT' })[0]!);
+  type('Muzzle velocity', 'fast');
+  type('Bullet', 'Sitka 156');
+  press('SAVE CHANGES');
+  answerWith(dialogs, 'SAME BULLET, 156 GR');
+  expect(shown()).toBe('156');
+  // The save has something else to say, and the name was another slip.
+  type('Bullet', 'Sitka 140');
+  expect(shown()).toBe('140');
+  type('Muzzle velocity', '2700');
+  type('Bullet', 'Sitka 156');
+  press('SAVE CHANGES');
+  answerWith(dialogs, 'SAME BULLET, 156 GR');
+  expect(weights()).toEqual(Array(2).fill(['Sitka 156', 156]));
+});
+
 test('what a bullet’s new name means becomes so with the save, and is gone with what is discarded', () => {
   const part = { id: 'component-0123456789abcdef', categoryCode: 'projectile', name: 'Harrier', values: [] };
   const made = {
@@ -2364,6 +2397,22 @@ test('a charge that is typed into a load’s notes is asked about there, and tol
   type('Notes', 'Went to 45 gr');
   press('SAVE CHANGES');
   expect(screen.getAllByText(/^“45 gr” is written here/)).toHaveLength(1);
+});
+
+test('a charge that its field asks about has no second notice beneath it', () => {
+  const rounds = { ...match, bullet: 'Sitka', bulletWeightGrains: 140, powder: 'Kestrel' };
+  const load = { ...rounds, powderChargeGrains: 42 } as unknown as LoadProfile;
+  const { bullet, bulletWeightGrains, powder, rifleId, cartridge } = load;
+  const said = { ...{ bullet, bulletWeightGrains, powder, rifleId, cartridge }, planId: 'p', plan: 'Winter' };
+  const publishedCharges = [{ ...said, mostGrains: 43 }];
+  openRecords(LoadRecords, { rifles: [tikka], loads: [load], activeRifleId: 'r1', publishedCharges });
+  fireEvent.click(screen.getByRole('button', { name: 'EDIT' }));
+  type('Bullet weight', '156');
+  const notices = () => screen.getAllByText(/A heavier bullet takes less powder/);
+  expect(notices()).toHaveLength(1);
+  press('SAVE CHANGES');
+  screen.getByRole('button', { name: /^COMPARED/ });
+  expect(notices()).toHaveLength(1);
 });
 
 test.each([

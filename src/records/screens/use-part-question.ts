@@ -24,15 +24,15 @@ export function usePartQuestion<Way>({ dialogs, answers, answer, save }: Asking<
     if (!part || answers.some(({ part: said }) => said?.id === part.id && said.name === part.name))
       return false;
     const { id, name, keptAsOther } = part;
-    const goOn = (change: SaveAnswer['change']) => () => {
+    function goOn(change: SaveAnswer['change']) {
       answer({ part: { id, name }, change });
       saveOn(way);
-    };
+    }
     askWhichIsMeant(dialogs, {
       ...part,
       cancel: 'KEEP EDITING',
-      add: goOn(withConfirmed(keptAsOther)),
-      change: goOn(withPartCalled(id, name)),
+      add: () => goOn(withConfirmed(keptAsOther)),
+      change: (weightGrains) => goOn(withPartCalled(id, name, weightGrains)),
     });
     return true;
   };

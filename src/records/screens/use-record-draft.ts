@@ -10,6 +10,7 @@ import { overtakenIn, textsThen, withHeard, withSavedThen } from '../forms/follo
 import { missingFacts } from '../forms/needed-facts';
 import { isMeant, isNamesake, isOtherRecord } from '../forms/next-record';
 import {
+  answered,
   draftOf,
   enterText,
   type FormChange,
@@ -134,7 +135,7 @@ export function useRecordDraft<Form extends object, Item extends PersonalRecord>
     if (notice) dialogs.show(notice);
   }
 
-  const answer = (said: SaveAnswer) => setDraft({ ...draft, answers: [...answers, said] });
+  const answer = (said: SaveAnswer) => setDraft(answered(draft, said, saving, latest));
 
   return {
     draft,

@@ -7,9 +7,17 @@ import type { FormState } from '../../ui/form/Form';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
-import { draftOfRecord, ownerOf, type RecordDraft, type RecordSaving, seenFrom } from '../forms/record-form';
+import {
+  draftOfRecord,
+  nameOfForm,
+  ownerOf,
+  type RecordDraft,
+  type RecordSaving,
+  seenFrom,
+} from '../forms/record-form';
 import type { SaveAnswer } from '../forms/save-answers';
 import { saveDraft } from '../forms/save-record';
+import { withPartCalled } from '../parts/renamed-part';
 import { withRifleBack } from '../put-away';
 import { askWhichIsMeant, madeOfStored, type waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
@@ -133,8 +141,10 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       ...renamed,
       cancel: 'KEEP EDITING',
       add: () => saveAsNewOne(way),
-      change() {
+      change(weightGrains) {
         keepMeant();
+        if (weightGrains)
+          answer({ change: withPartCalled(draft.recordId, nameOfForm(draft.form, saving), weightGrains) });
         // What rests on the stored record couldn't be judged before.
         if (question) goOn();
         else saveAnswered(way);

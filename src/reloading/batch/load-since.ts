@@ -1,5 +1,5 @@
 import type { LocalData } from '../../document/local-data';
-import { lotIn } from '../../records/charges/names/powder-names';
+import { asOfLotThen, lotIn } from '../../records/charges/names/powder-names';
 import { editedBatch } from '../../records/parts/made-with';
 import { asCalledNow, type PartNames } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
@@ -58,6 +58,14 @@ export function followedOf(row: ReloadBatchRow, before: Recipe, now: Recipe): Fo
   ];
 }
 
+/** A name was wrong, and neither the lot that only these rounds tell nor how often their cases were fired. */
+function calledInRounds(row: ReloadBatchRow, part: 'powder' | 'primer' | 'brass', load: LoadProfile): string {
+  const said = textOf(row[part]);
+  const isLotOfRounds = lotIn(said) !== '' && lotIn(said) !== lotIn(textOf(row.loadSaid?.[part]));
+  const name = isLotOfRounds ? asOfLotThen(load[part], said) : load[part];
+  return part === 'brass' && said ? asFiredThen(name, said) : name;
+}
+
 /** The batch once its owner has compared it with its load: with these members of that, where only the record was wrong. */
 export function comparedBatch(
   row: ReloadBatchRow,
@@ -67,7 +75,9 @@ export function comparedBatch(
   const values = Object.fromEntries(
     corrected.map((member) => [
       member,
-      member === 'brass' && row.brass ? asFiredThen(load.brass, row.brass) : load[member],
+      member === 'powder' || member === 'primer' || member === 'brass'
+        ? calledInRounds(row, member, load)
+        : load[member],
     ]),
   );
   const says = corrected.length > 0 ? editReloadBatchRow(row, values, row.updatedAt) : row;

@@ -131,12 +131,13 @@ function batchWithSheet(
   const earlier = values ? photoDrafts(document).filter(isSameSheet) : [];
   for (const { targetBatchId } of earlier) {
     const batch = findActiveBatch(document, targetBatchId);
-    if (batch) return batch;
+    if (batch && hasSheet(batch)) return batch;
   }
   const number = bareName(sheet?.handwrittenBatchNumber ?? '');
   const rows = number ? batchRows(document).filter(({ loadId }) => loadId === load.id) : [];
   return rows
     .flatMap((row) => findActiveBatch(document, row.id) ?? [])
+    .filter(hasSheet)
     .find(
       ({ handwrittenBatchNumber, template, artifactRefs }) =>
         artifactRefs.some(({ kind }) => kind === 'photo') &&
@@ -146,23 +147,27 @@ function batchWithSheet(
     );
 }
 
+const filledSheets = ({ pages }: ReloadRecordBatch) =>
+  pages.filter(({ rows }) => rows.some((row) => row.cells.some(isFilled)));
+
+/** Whether anything measured stands in it: a sheet may have been taken out again. */
+const hasSheet = (batch: ReloadRecordBatch): boolean =>
+  batch.template.layout === 'basic_summary' ? batch.cells.some(isFilled) : filledSheets(batch).length > 0;
+
 /** Whether the sheet's own numbers place it in the batch, as far as that says anything yet. Another batch's number is no doubt. */
-function isContinuedBy(
-  { template, cells, pages, handwrittenBatchNumber, lot, notes, intendedRoundCount }: ReloadRecordBatch,
-  sheet: ReloadWorksheetPhotoExtraction,
-): boolean {
+function isContinuedBy(batch: ReloadRecordBatch, sheet: ReloadWorksheetPhotoExtraction): boolean {
+  const { template, handwrittenBatchNumber, lot, notes, intendedRoundCount } = batch;
   const isOneSheet = template.layout === 'basic_summary';
-  const sheets = pages.filter(({ rows }) => rows.some((row) => row.cells.some(isFilled)));
-  const hasSheet = isOneSheet ? cells.some(isFilled) : sheets.length > 0;
+  const isBegun = hasSheet(batch);
   // Whoever typed a batch may have photographed the next one's sheet.
-  if (!hasSheet && !lot && !notes && intendedRoundCount === null) return true;
+  if (!isBegun && !lot && !notes && intendedRoundCount === null) return true;
   if (sheet.handwrittenBatchNumber) return handwrittenBatchNumber !== null;
   // An unnumbered first sheet is as much "1" as the one that says so.
-  const isTaken = sheets.some(
+  const isTaken = filledSheets(batch).some(
     ({ handwrittenPageNumber, pageIndex }) =>
       !handwrittenPageNumber && String(pageIndex) === sheet.handwrittenPageNumber,
   );
-  return hasSheet && !isOneSheet && sheet.handwrittenPageNumber !== null && !isTaken;
+  return isBegun && !isOneSheet && sheet.handwrittenPageNumber !== null && !isTaken;
 }
 
 /** The document with the import done: the draft's work is finished. */

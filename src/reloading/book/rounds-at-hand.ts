@@ -228,12 +228,13 @@ function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | und
 
 /** The batches whose rounds somebody may fire. */
 export const BATCHES: Omit<RoundsKept, 'open'> = {
-  above: (document) =>
-    batchRows(document).flatMap((row) =>
-      !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE
-        ? (heldByBatch(row, document) ?? [])
-        : [],
-    ),
+  *above(document) {
+    for (const row of batchRows(document)) {
+      const isAbove =
+        !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE;
+      yield (isAbove && heldByBatch(row, document)) || null;
+    }
+  },
   now(id, document) {
     const row = findBatchRow(document, id);
     return row && !areRoundsSpent(row, document) ? heldByBatch(row, document) : undefined;

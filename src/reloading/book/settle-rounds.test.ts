@@ -137,6 +137,13 @@ test('rounds of an earlier lot are told of with that, and keep it', () => {
   );
 });
 
+test.each([
+  [{ powder: 'Kestrel N 155' }, { powder: 'Kestrel N 150, lot 87' }, { powder: 'Kestrel N 155, lot 87' }],
+  [{ primer: 'BR4' }, { primer: 'BR2 (lot K-4401)' }, { primer: 'BR4 (lot K-4401)' }],
+])('whoever corrects the name of a part keeps the lot of each box: %j', (corrected, rounds, meant) => {
+  expect(saved(corrected, WRONG, recordWith(rounds)).row).toMatchObject(meant);
+});
+
 test('what nobody has said of rounds is no word of their owner’s, whatever their load names since', () => {
   const unsaid = withRecordBatch(
     memoryDocuments({ loads: [{ ...LOAD, primer: '', powder: '' }] }).latest(),
@@ -194,7 +201,7 @@ test.each<[string, Partial<LoadProfile>, string]>([
   const noticeAfter = (answer: string) => {
     const { asked, row, after } = saved(changes, answer, document);
     expect(asked[0]).toMatch(
-      /“Box 7” with .*Kestrel N 150 \(60 rounds\)\. 44 gr exceeds .* maximum of 43 gr/,
+      /“Box 7” with .*Kestrel N 150\.\s+“Box 7” \(60 rounds\): 44 gr exceeds .* maximum of 43 gr/,
     );
     return chargeNotice(row, after);
   };

@@ -64,7 +64,8 @@ export function settleRounds(
       return { name: nameOf(rows), former, latter };
     },
   );
-  const loaded = listed(doubts.map(({ name, former }) => `${name} with ${former}`));
+  const each = doubts.map(({ name, former }) => `${name} with ${former}`);
+  const loaded = listed(each);
   const becomes = listed(
     doubts.map(({ name, latter }) => (doubts.length > 1 ? `${latter} for ${name}` : latter)),
   );
@@ -83,10 +84,17 @@ export function settleRounds(
   const correct = () => save(wasWrong);
   if (released[0]) {
     const [doubt] = doubts.length === 1 ? doubts : [];
-    const rounds = released.map(roundsText).filter(Boolean);
+    const warned = released.map((row) => {
+      const rounds = roundsText(row);
+      return `“${batchName(row, document)}”${rounds && ` (${rounds})`}: ${tooMuchNotice(row, document)}`;
+    });
     dialogs.show({
       title: 'What is in these rounds?',
-      message: `By the record, you loaded ${loaded}${rounds.length > 0 ? ` (${listed(rounds)})` : ''}. ${tooMuchNotice(released[0], document)}\n\nWhich is in them? What the load has from now on changes no round.`,
+      message: [
+        doubt ? `By the record, you loaded ${loaded}.` : ['By the record, you loaded', ...each].join('\n• '),
+        ...warned,
+        'Which is in them? What the load has from now on changes no round.',
+      ].join('\n\n'),
       buttons: [
         { label: 'KEEP EDITING', look: 'cancel' },
         { label: `THEY HOLD ${doubt?.former.toUpperCase() ?? 'WHAT WAS RECORDED'}`, onPress: keep },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
-import { NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
+import { allAbove, NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
@@ -106,7 +106,7 @@ test('a round that holds too much by its weight stays marked, whatever charge wa
     const row = findBatchRow(document, 'reload-1')!;
     return [
       ...[tooMuchNotice, chargeNotice].map((notice) => notice(row, document)),
-      ...BATCHES.above(document).map(({ line }) => line),
+      ...allAbove(BATCHES, document).map(({ line }) => line),
       ...chargeRemarks(batch, { publishedMaxGrains: 41, bulletWeightGrains: 140 }),
     ];
   };

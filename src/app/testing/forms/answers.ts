@@ -71,8 +71,9 @@ export function createAnswers(
     await say(label);
   };
 
-  const sayWhetherOneBullet: Reply = async ({ message }, { work }) => {
-    await phone().answer(work?.id === null ? 'ANOTHER BULLET' : 'SAME BULLET');
+  const sayWhetherOneBullet: Reply = async ({ message, buttons }, { work }) => {
+    // The last one says that it weighs what was recorded, whatever its name tells.
+    await phone().answer(work?.id === null ? 'ANOTHER BULLET' : buttons!.at(-1)!.label);
     const [, former, bullet] = /with “(.+?)”\. If “(.+?)” is/.exec(message ?? '') ?? [];
     if (work?.kind === 'load' && work.id && former && bullet) work.renamed = [former, bullet];
   };

@@ -3,7 +3,7 @@ import { cartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
-import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/renamed-part';
+import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
 import { formerFirst } from '../../../records/plausible/left-over';
 import {
   bulletDoubt,

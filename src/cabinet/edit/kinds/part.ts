@@ -1,6 +1,6 @@
 import { partKind } from '../../../records/catalog/categories';
+import { secondRecordDoubt } from '../../../records/parts/part-questions';
 import { keptByUsers } from '../../../records/parts/part-users';
-import { secondRecordDoubt } from '../../../records/parts/renamed-part';
 import type { ComponentRecord } from '../../../records/record-types';
 import { ABOUT } from '../../../records/record-words';
 import { textOf } from '../../../shared/stored-values';

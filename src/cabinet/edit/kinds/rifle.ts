@@ -1,4 +1,4 @@
-import { formerNameDoubt } from '../../../records/parts/renamed-part';
+import { formerNameDoubt } from '../../../records/parts/part-questions';
 import { SIGHT_HEIGHT_HINT, sightHeightDoubt } from '../../../records/plausible/plausible';
 import { scopeUnitDoubt } from '../../../records/plausible/plausible-click';
 import { ABOUT } from '../../../records/record-words';

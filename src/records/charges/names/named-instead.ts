@@ -12,6 +12,7 @@ import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
 import { isNamedItself, otherPowderIn, powderKinship } from './powder-names';
+import { replacedPowderIn } from './replaced-powder';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
 
@@ -62,6 +63,15 @@ function mostOf(recipe: Recipe, publishedCharges: readonly PublishedCharge[]): M
   const { published, similar } = knownCharge({ ...recipe, comparedWith: undefined }, publishedCharges);
   if (published) return { said: published, isOwn: true };
   return similar?.isClose ? { said: similar, isOwn: false } : undefined;
+}
+
+/** The same where nothing is published for it here: then any charge may be too much. */
+export function unknownNamed(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside) {
+  const replaced = replacedPowderIn(words, recipe.powder);
+  if (!replaced?.powder) return replaced;
+  const { powder } = replaced;
+  const isPlanned = alsoOwn.some((own) => powderKinship(powder, own) === 'same');
+  return isPlanned || mostOf({ ...recipe, powder }, publishedCharges)?.isOwn ? undefined : replaced;
 }
 
 interface Most {

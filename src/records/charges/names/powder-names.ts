@@ -127,6 +127,10 @@ export function withLot(name = '', lot: string | null): string {
 /** "Fielding 4" of "Fielding 4 (lot 87)". */
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
+/** What a part is called by now, of the lot that was said then: "Fielding 5 (lot 87)". */
+export const asOfLotThen = (now: string, then: string): string =>
+  withoutLot(now) + then.slice(withoutLot(then).length);
+
 /** Whoever writes a nickname in quotes means no other powder by them. */
 export const withoutQuotes = (name: string): string => name.replace(/["“”„«»]/g, '');
 

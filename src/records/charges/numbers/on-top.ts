@@ -13,11 +13,15 @@ const TOO_MUCH = [
   'te ?veel|för mycket|for mye',
   '(?:de|en) trop|de más|a mais|demais|di troppo',
 ].join('|');
+const TOO_HEAVY = [
+  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|hoog)',
+  'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?)',
+].join('|');
 const MORE = [
-  'more|above|extra|added|(?:too )?(?:heavy|high|hot)|heavier|higher|hotter|stronger|on top',
-  'mehr|drauf|erhöht|schwerer|höher|stärker|zu (?:schwer|hoch)|daneben',
-  'meer|erboven|zwaarder|hoger|te (?:zwaar|hoog)|ernaast',
-  'mer|över|ekstra|tyngre|högre|høyere|för (?:tung[at]?|högt?)|for (?:tunge?|høyt?)',
+  'more|above|extra|added|heavier|higher|hotter|stronger|on top',
+  'mehr|drauf|erhöht|schwerer|höher|stärker|daneben',
+  'meer|erboven|zwaarder|hoger|ernaast',
+  'mer|över|ekstra|tyngre|högre|høyere',
   '(?:de|en) plus|plus lourde?s?|más|mais|(?:di|in) più|più pesant[ei]',
 ].join('|');
 const LESS = [
@@ -30,7 +34,8 @@ const LESS = [
 const behind = (words: string) =>
   new RegExp(`^[\\s-]*(?:(?:${UNIT}|${PERCENT})[\\s-]*)?(?:${words})(?!${LETTER})`, 'iu');
 const TOO_MUCH_BEHIND = behind(TOO_MUCH);
-const MORE_BEHIND = behind(`${TOO_MUCH}|${MORE}`);
+const TOO_HEAVY_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}`);
+const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
 /** "Went up 0.5", "over by 0.7", and "off by 0.7", which may be more. */
@@ -42,11 +47,18 @@ const MORE_BEFORE = new RegExp(
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-/** What a scale shows too little is in the rounds on top of that. */
-const SCALE = new RegExp(
-  `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?)`)}[^,;.()\\n]*$`,
-  'iu',
+const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?)`)}[^,;.()\\n]*`;
+const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
+
+const SHOWS = word(
+  'show(?:s|ed)|reads?|display(?:s|ed)|weigh(?:s|ed)|was|is|zeigte?|wog|wiegt|war|ist|lag',
+  'toonde|toont|woog|weegt|stond|visade|visar|viste|viser|var|er',
+  'affich(?:e|ait)|indiqu(?:e|ait)|est|était|marca(?:ba)?|indica(?:ba|va)?|mostra(?:ba|va)?|segna(?:va)?|era',
 );
+const FILLING = word(
+  'about|around|roughly|always|all|by|etwa|rund|immer|um|ongeveer|altijd|alltid|toujours|siempre|sempre',
+);
+const SHOWN_BY_SCALE = new RegExp(`${SCALE}${SHOWS}(?:\\s+${FILLING})*\\s*$`, 'iu');
 
 interface Around {
   before: string;
@@ -58,9 +70,16 @@ interface Around {
 /** Nobody adds more to a charge and doubts it still fits: such a number is one itself. */
 export const MOST_ADDED_GRAINS = 10;
 
-export function isOnTop({ before, behind, mayCount }: Around): boolean {
+/** A scale that shows some percent too much is off itself: so much is missing in the rounds. Grains may be what was weighed again. */
+const isMissing = ({ before, behind }: Around): boolean =>
+  percentBehind(behind) !== '' && TOO_HEAVY_BEHIND.test(behind) && SHOWN_BY_SCALE.test(before);
+
+export function isOnTop(around: Around): boolean {
+  const { before, behind, mayCount } = around;
+  if (isMissing(around)) return false;
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
-  if (SCALE.test(before) && LESS_BEHIND.test(behind)) return true;
+  // What a scale shows too little is in the rounds on top of that.
+  if (BEHIND_SCALE.test(before) && LESS_BEHIND.test(behind)) return true;
   const [more] = MORE_BEHIND.exec(behind) ?? [];
   // Who notes nothing but "1 more" writes of the charge.
   return mayCount
@@ -71,7 +90,7 @@ export function isOnTop({ before, behind, mayCount }: Around): boolean {
 const PERCENT_BEHIND = new RegExp(`^[\\s-]*${PERCENT}(?!${LETTER})`, 'iu');
 export const percentBehind = (behind: string): string => PERCENT_BEHIND.exec(behind)?.[0] ?? '';
 
-export const isLess = ({ behind }: Around): boolean => LESS_BEHIND.test(behind);
+export const isLess = (around: Around): boolean => LESS_BEHIND.test(around.behind) || isMissing(around);
 
 /** With what tells it: "+0.7", "0.7 more". */
 export const withMore = (shown: string, { before, behind }: Around): string =>

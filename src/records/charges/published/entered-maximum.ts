@@ -227,6 +227,7 @@ export const withMaximumOfBook =
             overrules,
             partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
             tookBackGrains: mostGrains ? undefined : each.mostGrains,
+            besideGrains: undefined,
             updatedAt: nowAfter(each.updatedAt),
           }
         : each,

@@ -20,6 +20,8 @@ export interface StatedMaximum
   updatedAt: string;
   /** What it gave before it was taken back: who enters more after that hasn't compared the two yet. */
   tookBackGrains?: number;
+  /** What another phone had entered meanwhile, where this is the lower one of the two. */
+  besideGrains?: number;
   /** The records of its powder and bullet. A name that it was entered under may be taken back from them. */
   partIds?: readonly string[];
 }
@@ -48,10 +50,13 @@ const joinCopies: JoinCopies<StatedMaximum> = (local, remote, changedBy) =>
     const overrules = lower.overrules?.filter((said) => other.overrules?.includes(said));
     const { partIds: known = [] } = lower;
     const partIds = [...new Set([...known, ...(other.partIds ?? [])])].sort();
-    if (overrules?.length === lower.overrules?.length && partIds.length === known.length) return lower;
+    const isBeside = other.mostGrains > lower.mostGrains;
+    if (!isBeside && overrules?.length === lower.overrules?.length && partIds.length === known.length)
+      return lower;
     const [, later = ''] = [lower.updatedAt, other.updatedAt].sort();
+    const besideGrains = isBeside ? other.mostGrains : lower.besideGrains;
     // What neither has said as it stands now: both phones give it the same time of its own.
-    return { ...lower, overrules, partIds, updatedAt: nowAfter(later, later) };
+    return { ...lower, overrules, partIds, besideGrains, updatedAt: nowAfter(later, later) };
   });
 
 /** One that was taken back stays with 0 grains: another phone may still have it. */
@@ -64,7 +69,7 @@ export const statedMaxima = listPart<StatedMaximum>(
 export const toldByBook = (stated: readonly StatedMaximum[]): PublishedCharge[] =>
   stated
     .filter(({ mostGrains }) => mostGrains > 0)
-    .map(({ id, updatedAt, tookBackGrains: _, partIds: __, ...said }) => ({
+    .map(({ id, updatedAt, tookBackGrains: _, partIds: __, besideGrains: ___, ...said }) => ({
       ...said,
       // Entered anew, it says something new.
       id: `${id} ${updatedAt}`,
