@@ -31,7 +31,7 @@ type Side = 'low' | 'high' | 'left' | 'right';
 
 /** Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. */
 const ifNotZeroed = (side: Side) => (clicks: string) =>
-  `If not zeroed since this load hit ${side}: + ${clicks}`;
+  `If not zeroed since this load hit ${side}: +\u00a0${clicks}`;
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {

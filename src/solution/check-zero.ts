@@ -184,5 +184,7 @@ function asItStands(zero: Extract<ZeroOfLoad, { state: 'misses' }>): string {
     'shot' in result
       ? 'If the scope wasn’t zeroed since that shot'
       : 'If you have that very rifle, and it wasn’t zeroed since';
-  return `${asKnown}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
+  // Many hunters zero a little high on purpose.
+  const asMeant = result.missingClicks.elevation < 0 ? ', or is to hit high there' : '';
+  return `${asKnown}${asMeant}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
 }

@@ -153,7 +153,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
     expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^If not zeroed since this load hit low: \+ [56]\sUP$/);
+    expect(correction).toMatch(/^If not zeroed since this load hit low: \+\s[56]\sUP$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -460,7 +460,7 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
       expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
-      expect.stringMatching(/^If not zeroed since this load hit right: \+ 1[34]\sLEFT$/),
+      expect.stringMatching(/^If not zeroed since this load hit right: \+\s1[34]\sLEFT$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
@@ -1147,8 +1147,8 @@ test('a scope that was taken off a rifle’s record before it had a load had no 
 });
 
 test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
-  ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+ [56]\sUP$/],
-  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+ 4\sUP$/],
+  ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+\s[56]\sUP$/],
+  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+\s4\sUP$/],
 ])(
   'a corrected %s silences no miss at the zero and takes no confirmed one, while another mount ends both',
   (_, change, clicks) => {
@@ -1162,7 +1162,10 @@ test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
     // Nor does putting the first value back, after another shot.
     shoot(MATCH, 100, '-4');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
-    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(/^If not zeroed since .*\+ [56]\sUP$/)]);
+    expect(besideClicks(MATCH)).toEqual([
+      miss,
+      expect.stringMatching(/^If not zeroed since .*\+\s[56]\sUP$/),
+    ]);
 
     correct(change, 'IT WAS CHANGED');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
@@ -1208,7 +1211,7 @@ test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there wi
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
   expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
   edit({ zeroDistanceM: 91.44 });
-  const clicks = [/^If not zeroed since .*\+ 12\sUP$/, /^If not zeroed since .*\+ 7\sLEFT$/].map((each) =>
+  const clicks = [/^If not zeroed since .*\+\s12\sUP$/, /^If not zeroed since .*\+\s7\sLEFT$/].map((each) =>
     expect.stringMatching(each),
   );
   expect(besideClicks(MATCH)).toEqual([expect.stringMatching(/Zeroed since\?$/), ...clicks]);
