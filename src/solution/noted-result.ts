@@ -3,7 +3,7 @@ import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { toldLedger } from '../calibration/shots/put-away';
-import { firedWithText, firedWithTextOn } from '../calibration/shots/result-texts';
+import { firedWithText } from '../calibration/shots/result-texts';
 import {
   formerClick,
   formerSetupText,
@@ -14,7 +14,6 @@ import { slopeText } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
-import type { RifleProfile } from '../records/record-types';
 import { firedAt } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import { distanceText, inChosenUnits } from '../shared/units';
@@ -51,18 +50,14 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
     .filter(Boolean)
     .join(' ');
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
+  // Whoever reads that a dial was dead on dials it again.
+  const click = formerClick(shot, rifle);
   return [
-    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${otherClicksText(result, rifle)}${setup} at ${where}${zero}: “${told}”.`,
+    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${click && ` in clicks of ${click}`}${setup} at ${where}${zero}: “${told}”.`,
     changedFlightText(shot.snapshot.calculation, solution, settings),
   ]
     .filter(Boolean)
     .join(' ');
-}
-
-/** Whoever reads that a dial was dead on dials it again. */
-function otherClicksText(result: ShotResult, rifle: RifleProfile): string {
-  const click = formerClick(result.shot, rifle);
-  return click && ` in clicks of ${click}, which are ${firedWithTextOn(rifle, result)} in those of now,`;
 }
 
 /** What today’s clicks have in them already. What else has changed, such as the powder, may still show. */

@@ -1,4 +1,4 @@
-import { clickRadians, roundedClicks, wholeClicks } from '../../ballistics/angles';
+import { roundedClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAt, firedAtText } from '../../records/shot-time';
@@ -47,15 +47,6 @@ const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
 
 /** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
 export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
-
-/** The same in the clicks of another turret. */
-export function firedWithTextOn(turret: Parameters<typeof clickRadians>[0], { shot }: ShotResult): string {
-  const { actualInitialDial: dial } = shot;
-  const [up, right] = [dial.elevationClicks, dial.windClicks].map((clicks) =>
-    wholeClicks(clicks * clickRadians(dial), turret),
-  );
-  return inClicks(toldDial(true, up, right));
-}
 
 /** "32 UP missed, 28 UP was right" */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
