@@ -67,10 +67,13 @@ interface Settled {
   earlier?: { day: string; said: SaidOfDay };
 }
 
-/** The day of a shot that is recorded later, as typed, and what was chosen of it. */
-export interface EarlierShot {
+/** What was chosen beside the dial. */
+export interface SaidOfShot {
+  /** The day of a shot that is recorded later, as typed, and what was said of it. */
   shotOn?: string;
   saidOfDay?: SaidOfDay;
+  /** It went at no target of the Range Day. */
+  isBesidePlan?: boolean;
 }
 
 const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS TODAY.' };
@@ -79,7 +82,7 @@ const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS T
 export function recordUsedSolution(
   ports: UsedSolutionPorts,
   typed: DialTexts,
-  { shotOn, saidOfDay: said = {} }: EarlierShot = {},
+  { shotOn, saidOfDay: said = {}, isBesidePlan }: SaidOfShot = {},
 ): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
@@ -110,7 +113,7 @@ export function recordUsedSolution(
   settleDial(ports, document, typed, (dial) => {
     const goOn = (settled: Settled) => settleSheet(ports, settled, () => record(dial, settled, ports));
     // A plan is for what the load has now.
-    if (box) goOn({ box, isBesidePlan: true });
+    if (box || isBesidePlan) goOn({ box, isBesidePlan: true });
     else settlePlan(ports, goOn);
   });
 }

@@ -50,7 +50,7 @@ import { firingContext } from './firing-context';
 import { otherMeasure } from './other-measure';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
-import { type EarlierShot, recordUsedSolution } from './record-used-solution';
+import { recordUsedSolution, type SaidOfShot } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
@@ -59,7 +59,7 @@ import { createUnreadableConditions } from './unreadable-conditions';
 import { openInUse } from './velocity-in-use';
 
 /** What was opened and typed on the card of one solution. */
-interface CardState extends EarlierShot {
+interface CardState extends SaidOfShot {
   details: boolean;
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
@@ -163,9 +163,9 @@ export function createSolution(core: Core) {
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
     // Whole: what was said of the shot before must not come back.
     card.setState(next, true);
-    const { dial, shotOn, saidOfDay, solutionAt } = next;
-    const isTyped = dial !== null || shotOn !== undefined;
-    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, saidOfDay, solutionAt } : null);
+    const { details, isSheetNamed, ...typed } = next;
+    const isTyped = typed.dial !== null || typed.shotOn !== undefined;
+    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
   }
 
   /** What was said of one load's rounds holds for no other load, and for no other day. */
@@ -385,13 +385,14 @@ export function createSolution(core: Core) {
       sheetPutAway = sheet ? null : inUse.getState();
       changeCard(() => ({ isSheetNamed: true }));
     },
+    shootBesidePlan: (isBesidePlan: boolean) => changeCard(() => ({ isBesidePlan })),
 
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
       const document = documents.latest();
       const { lastSolution } = document;
       if (lastSolution) clicksWereSeen(documents, lastSolution);
-      const { shotOn, saidOfDay } = cardNow(document);
+      const { shotOn, saidOfDay, isBesidePlan } = cardNow(document);
       const said = shotOn === undefined ? { recipe: roundsSaid(document) } : saidOfDay;
       const targetInUse = () => sheetNow(documents.latest());
       const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
@@ -406,7 +407,7 @@ export function createSolution(core: Core) {
           endRangeDay,
         },
         dial,
-        { shotOn, saidOfDay: said },
+        { shotOn, saidOfDay: said, isBesidePlan },
       );
     },
 

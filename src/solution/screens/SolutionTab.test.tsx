@@ -834,11 +834,33 @@ test('a shot that doesn’t count for the Range Day says so before it is fired',
   type('Target distance', '300');
   await press('CALCULATE + ANNOUNCE');
   const warning = /^This shot doesn’t count for the Range Day .* planned for Range rifle \/ Match load\./;
-  screen.getByText(/^Sheet being shot: .*, as planned for this distance/);
+  screen.getByText(/, as planned for this distance$/);
   expect(screen.queryByText(warning)).toBeNull();
   act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'rifle-2', activeLoadId: 'load-2' })));
   await press('CALCULATE + ANNOUNCE');
   screen.getByText(warning);
+});
+
+test('a shot at something else than the planned sheet leaves that its row, also one that is sealed', async () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  for (const distance of ['300', '500']) {
+    type('Target distance', distance);
+    await press('CALCULATE + ANNOUNCE');
+    await press(/^Sheet being shot: .*, as planned for this distance/);
+    await press('No TallowVane sheet');
+    expect(screen.queryByText(/^First enter the result/)).toBeNull();
+    await shoot();
+  }
+  const { shotEvents } = core.documents.latest().calibration;
+  expect(shotEvents.map(({ evidenceRole, rangeDayRowId }) => [evidenceRole, rangeDayRowId])).toEqual([
+    ['record_only', null],
+    ['record_only', null],
+  ]);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/, as planned for this distance$/);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
