@@ -310,7 +310,7 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
       {planned && (isBesidePlan || !isSealed) && (
         <Text style={textStyles.smallMutedOnDark}>
           {isBesidePlan
-            ? 'The shot doesn’t count for the Range Day, whose target waits for its own.'
+            ? 'The shot doesn’t count for the Range Day: its target here is still to be shot.'
             : `The shot counts as ${inWords(planned.evidenceRole)}: ${ROLE_MEANINGS[planned.evidenceRole]}.`}
         </Text>
       )}
