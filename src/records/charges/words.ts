@@ -11,6 +11,7 @@ import {
   chargeBeside,
   isAbove,
   isSameCharge,
+  mayBeGramsAbove,
   perhapsAbove,
   weightAbove,
   weightBeside,
@@ -53,18 +54,17 @@ export function besideMost(
   return `${written}. ${similar ? saidWords(similar) : ''}`;
 }
 
-const besideWords = ({
-  bulletWeightGrains: bulletGrains,
-  onlyWithUnit,
-  ofLoad = 0,
-  published,
-  of,
-}: Partial<KnownBesideWords>) => ({
-  bulletGrains,
-  onlyWithUnit,
-  isInGrams:
-    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges)),
-});
+function besideWords(words: string, known: Partial<KnownBesideWords>) {
+  const { bulletWeightGrains: bulletGrains, onlyWithUnit, ofLoad = 0, published, of } = known;
+  const isInGrams =
+    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges));
+  const most = mostFor(known)?.mostGrains;
+  return {
+    bulletGrains,
+    onlyWithUnit,
+    isInGrams: isInGrams || (most !== undefined && mayBeGramsAbove(words, most)),
+  };
+}
 
 export interface WrittenAbove {
   charge: string;
@@ -78,7 +78,7 @@ export function writtenAbove(
 ): WrittenAbove | undefined {
   const { published: most } = known;
   const [charge] = most
-    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(known)) ?? [])
+    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
     : [];
   return charge && most ? { charge, most } : undefined;
 }
@@ -132,7 +132,7 @@ function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined 
 
 /** What in these words may mean more powder than this, as it is told. */
 export function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
-  const beside = besideWords({ ...known, published: most });
+  const beside = besideWords(words, { ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
@@ -220,7 +220,7 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 
 /** Which other charge than their own words give these rounds, in grains; undefined where they give none that could be in them. */
 export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
-  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(known))?.grains : undefined;
+  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
 
 /**
  * Which charge rounds have by the words that are asked about, also where these tell only a difference: "0.7 gr more", "2 % heavier". Undefined
@@ -234,7 +234,7 @@ export function chargeByWords(
   const isOfCharge = isFault || kept === undefined;
   if (!isOfCharge || known.ofLoad <= 0) return undefined;
   const most = mostFor(known)?.mostGrains ?? known.ofLoad;
-  const told = () => perhapsAbove(words, most, { ...besideWords(known), charge: known.ofLoad });
+  const told = () => perhapsAbove(words, most, { ...besideWords(words, known), charge: known.ofLoad });
   return otherChargeIn(words, known) ?? told()?.grains;
 }
 
@@ -245,7 +245,7 @@ export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;
+  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(name, known)) : undefined;
   return (
     aboveDoubt(name, known) ??
     namedDoubt(name, known) ??

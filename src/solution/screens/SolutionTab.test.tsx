@@ -802,7 +802,7 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   expect(core.subject(createTargetPhotos).targetOfShot(first!.targetId)).toEqual(first);
 
   await press('CALCULATE + ANNOUNCE');
-  await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId}`));
+  await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId} .* · has holes`));
   await press('No TallowVane sheet');
   await shoot();
   await press('CALCULATE + ANNOUNCE');

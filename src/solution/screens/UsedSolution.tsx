@@ -48,6 +48,7 @@ import {
   offeredSheets,
   plannedRow,
   sealedRowText,
+  sheetNote,
   sheetsFor,
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -271,7 +272,7 @@ function RoundsBeingShot() {
 const NO_SHEET = 'none';
 
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
+function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionProps, 'solution'>) {
   const { sheetNow, nameSheet, shootBesidePlan } = useSubject(createSolution);
   useStore(useSubject(createTargets).inUse);
   const { isBesidePlan = false } = useCard();
@@ -282,6 +283,8 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
   const settings = useDocument((document) => document.settings);
+  const rifles = useDocument((document) => document.rifles);
+  const loads = useDocument((document) => document.loads);
   const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
   const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
   if (!planned && sheets.every(isLeftHere)) return null;
@@ -300,7 +303,12 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
             ? [{ value: planned.targetId, label: `${planned.targetId}, as planned for this distance` }]
             : []),
           { value: NO_SHEET, label: 'No TallowVane sheet' },
-          ...others.map((hung) => ({ value: hung.sheet.targetId, label: sheetText(hung, settings) })),
+          ...others.map((hung) => ({
+            value: hung.sheet.targetId,
+            label: [sheetText(hung, settings), sheetNote({ rifles, loads }, loadId, hung)]
+              .filter(Boolean)
+              .join(' · '),
+          })),
         ]}
         label="Sheet being shot"
         onChange={choose}

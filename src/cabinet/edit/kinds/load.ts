@@ -29,7 +29,7 @@ import {
 import { verifiedDoubt } from '../../../records/rounds/verified';
 import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { numberOr, textOf } from '../../../shared/stored-values';
-import { knownOfLoad } from '../../charge-limits';
+import { knownOfLoad, saidOfLoad } from '../../charge-limits';
 import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';
 import {
   besideCharge,
@@ -167,6 +167,7 @@ export const LOAD: EditKind = {
       ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
       doubt: undefined,
       doubtAmong: chargeAmong,
+      saidBeside: saidOfLoad,
     },
     text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
