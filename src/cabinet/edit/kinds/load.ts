@@ -5,6 +5,7 @@ import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/on
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
 import { formerFirst } from '../../../records/plausible/left-over';
+import { asG7 } from '../../../records/plausible/named-drag';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -133,7 +134,7 @@ export const LOAD: EditKind = {
         ...ofLoadOrFormer(publishedG7Doubt, formerReferenceDoubt),
       },
       {
-        ...measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+        ...asG7(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC)),
         ...ofLoadOrFormer(g7Doubt, formerG7Doubt),
         hint: G7_HINT,
       },

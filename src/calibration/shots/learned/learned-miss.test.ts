@@ -182,7 +182,7 @@ test('the clicks that a result asked for in its own air are none for a later day
   const later = createShooter({ ledger: shooter.ledger, now, conditions: { windSpeedKmh: 0 } });
   later.enterResult(shot, {}, 2);
   expect(nextClicksText(documentOf(later), shot.id)).toBe(
-    'The SOLUTION tab tells this miss beside your next clicks for 600 m.',
+    'The SOLUTION tab tells what this asks for beside your next clicks for 600 m.',
   );
 });
 

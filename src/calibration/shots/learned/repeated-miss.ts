@@ -15,6 +15,7 @@ import {
   leastOf,
   type Missing,
   type RepeatedMiss,
+  SHOTS_OF_GROUP,
   shotCountOf,
   speaksFor,
   toldMiss,
@@ -204,7 +205,12 @@ function missOf(
   // Where the group was shot, its zero is part of what it shows.
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   const isZeroKnown = isZeroSure || isHere;
-  const neededRads = toDialOf(ways.flat(), isZeroKnown);
+  const shotCount = told.reduce((sum, each) => sum + shotCountOf(each), 0);
+  // Nobody dials by so few shots: what is told of them is what their shooter reckons from the same hit.
+  const isToldAsShot = isAlone && isHere && shotCount < SHOTS_OF_GROUP;
+  const neededRads = isToldAsShot
+    ? result.readings.map(({ missedRad }) => missedRad - observedRad)
+    : toDialOf(ways.flat(), isZeroKnown);
   // Whichever way is right, they surely miss: how far, a group here tells.
   if (!neededRads && !(isZeroKnown && leastOf(ways.flat()) !== 0)) return null;
   const miss = toldMiss(result, solution, {
@@ -213,7 +219,7 @@ function missOf(
     missedRads: neededRads ? ways.flatMap(likeliest) : likeliest(ways.flat()),
     neededRads,
     isOfOtherZero,
-    shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
+    shotCount,
   });
   const asksFor = ([least, most]: readonly [number, number]) =>
     result.readings.some(({ missedRad }) => {

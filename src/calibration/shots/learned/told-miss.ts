@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../../records/record-types';
-import { clickText, markedClick } from '../../../records/rifle/scope-click';
+import { markedClickText } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
@@ -177,7 +177,7 @@ export function toldMiss(
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
-    ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
+    ...(!isSameClick(dial, inputs) && { formerClick: markedClickText(dial) }),
   };
 }
 
