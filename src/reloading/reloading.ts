@@ -26,15 +26,16 @@ export function createReloading(core: Core) {
   session.onAccountChange(book.reset);
   const openBatch = (id: string) =>
     core.navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => book.openBatch(id));
-  core.subject(createWarnedRounds).setState({ batches: { ...BATCHES, open: openBatch } });
   const isConnected = ({ authPhase, transportOnline }: SessionState) =>
     authPhase === 'signedIn' && transportOnline;
   return {
     ...book,
-    /** Photos that were taken without reception are read as soon as there is some. */
-    watch: () =>
-      session.subscribe((now, before) => {
+    /** Batches are warned of from here on. Photos that were taken without reception are read as soon as there is some. */
+    watch() {
+      core.subject(createWarnedRounds).setState({ batches: { ...BATCHES, open: openBatch } });
+      return session.subscribe((now, before) => {
         if (isConnected(now) && !isConnected(before)) void book.photo.readQueued();
-      }),
+      });
+    },
   };
 }

@@ -151,9 +151,9 @@ const withAdded = (
     }
     if (at.number >= MOST_ADDED_GRAINS || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
-    // Half a gram too much is said of a charge, however much that is.
-    const upTo = at.unit && meant.length === 1 ? 2 * most : undefined;
     const meaning = meaningOf(at);
+    // Half a gram too much is said of a charge, however much that is.
+    const upTo = meaning === 'onTop' && at.unit && meant.length === 1 ? 2 * most : undefined;
     return meant
       .slice(0, isInGrams || NAMES_GRAMS.test(words) ? undefined : 1)
       .filter(
