@@ -111,7 +111,7 @@ type NamingParts = Pick<
 /** "2 loads" and "1 batch", which go by the part's name. */
 function usersOf(part: ComponentRecord, document: NamingParts): string[] {
   const { rifles, loads, reloadBatches } = document;
-  const isOfPart = isMadeWith(part, document.components);
+  const isOfPart = isMadeWith(part, document);
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
