@@ -14,7 +14,7 @@ import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import { isNotedByItself } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
-import { bulletWeight } from './part-values';
+import { bulletWeight, withLacking } from './part-values';
 import { isSurelyCalled } from './surely-called';
 
 // What only its owner can tell of a part: which one a name means, and what a bullet weighs.
@@ -241,7 +241,7 @@ const twinsOf = (
 ): ComponentRecord[] =>
   components.filter((other) => {
     const { catalogReference = other.catalogReference } = typed;
-    const values = bulletWeight(typed.values) ? typed.values : other.values;
+    const values = withLacking(typed.values, other.values, []);
     const isOther = other.id !== typed.id && isPersonalItemVisible(other);
     return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
   });
