@@ -80,7 +80,10 @@ const LINKS: Readonly<Record<PersonalItemKind, readonly Link[]>> = {
   ],
   equipment: [link('equipmentSetting', 'equipment-setting', 'equipmentId')],
   equipmentSetting: [],
-  reloadBatch: [link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId')],
+  reloadBatch: [
+    link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId'),
+    link('chronographSession', 'reload-batch-chronograph', ({ fromBox }) => [textOf(membersOf(fromBox).id)]),
+  ],
   reloadPhotoDraft: [link('reloadBatch', 'reload-batch-photo-review', 'photoDraftId')],
   dopeRecord: [],
   chronographSession: [],

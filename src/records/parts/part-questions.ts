@@ -223,7 +223,8 @@ export function renamedPart(
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
     known.length > 0 && ` “${now}” has ${listed(known)} of its own here: ${same} makes the two one.`,
     // Whoever takes the name back needs the record that had it.
-    known.includes(RECORD) && ' Both records stay among your parts.',
+    known.includes(RECORD) &&
+      ' Both records stay among your parts. Once one of them is deleted for good, the other has all that was made with both.',
   ].filter(Boolean);
   return {
     title: `The same ${asked}?`,
