@@ -266,7 +266,7 @@ test('a photographed sheet that goes to another load is judged by that alone', a
   });
   const cell = { proposed: 51, raw: '51', confidence: 0.99, review: 'unreviewed' } as const;
   const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'case_length' };
-  const { documents } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
+  const { documents, answer } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
   await act(async () =>
     documents.update(({ loads, ...document }) => ({
       ...document,
@@ -278,6 +278,8 @@ test('a photographed sheet that goes to another load is judged by that alone', a
   expect(alarms()).toEqual(['longer than the case of a 6.5 Creedmoor may be']);
   await press('CHANGE THE LOAD');
   await press('Short for Tikka');
+  expect(alarms()).toHaveLength(1);
+  await act(async () => answer('.308 Winchester'));
   expect(alarms()).toBeNull();
 });
 
