@@ -273,8 +273,13 @@ test('batches and sessions from before a load was changed name it by its charge 
 });
 
 test('a load that was changed and renamed since isn’t taken for what is in its rounds', () => {
-  const row = { id: 'reloadBatch', loadId: 'load', powder: 'Kestrel N 140', powderChargeGrains: 42.4 };
-  const told = (powder: string) => {
+  const told = (powder: string, lot = '') => {
+    const row = {
+      id: 'reloadBatch',
+      loadId: 'load',
+      powder: `Kestrel N 140${lot}`,
+      powderChargeGrains: 42.4,
+    };
     const { loads } = workspace();
     const document = workspace({
       loads: [{ ...loads[0]!, name: `Match ${powder}`, powder, powderChargeGrains: 42.4 }],
@@ -283,6 +288,8 @@ test('a load that was changed and renamed since isn’t taken for what is in its
     return buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] })[0]!.items[0]!.detail;
   };
   expect(told('Kestrel N 140')).toMatch(/Kestrel N 140 · Match Kestrel N 140 for/);
+  expect(told('Kestrel N 140', ', lot 7')).toMatch(/, lot 7 · Match Kestrel N 140 for/);
+  expect(told('Kestrel N 140 lot 8', ', lot 7')).toMatch(/, lot 7 · Load now: /);
   expect(told('Harrier')).toMatch(/Kestrel N 140 · Load now: Match Harrier for/);
 });
 
