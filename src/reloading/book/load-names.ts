@@ -4,6 +4,7 @@ import { linkedName, rifleOfLoad } from '../../records/names/former-records';
 import { linkedLoadThen, nameThen } from '../../records/names/load-then';
 import type { LoadProfile } from '../../records/record-types';
 import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/rounds/former-recipes';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 
@@ -31,7 +32,8 @@ export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean
   if (!load) return false;
   const rounds = roundsIn(row, load);
   // Whoever wrote the lot on a box has changed nothing at its load.
-  const asLoad = (part: 'powder' | 'bullet') => (lotIn(load[part]) ? rounds[part] : withoutLot(rounds[part]));
+  const asLoad = (part: 'powder' | 'bullet') =>
+    lotIn(textOf(load[part])) ? rounds[part] : withoutLot(textOf(rounds[part]));
   return isOtherRound(
     { ...UNSAID, ...load },
     { ...rounds, powder: asLoad('powder'), bullet: asLoad('bullet') },

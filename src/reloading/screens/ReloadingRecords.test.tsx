@@ -300,6 +300,18 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
+  const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
+  type('Date loaded', '2 May 2026');
+  type('Lot / batch', 'r-7');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
+  screen.getByText(/^You have a batch “R-7” of this load and day already/);
+  type('Lot / batch', 'R-8');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toHaveLength(2);
+});
+
 test('a quick batch that was begun is discarded with one press, and another one brings it back', async () => {
   const { documents } = openPage();
   await act(async () => documents.update(withAnotherLoad));
