@@ -29,7 +29,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
-import { roundsText } from '../batch/round-count';
+import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading, orCharge } from '../editor/inputs';
 import {
@@ -138,7 +138,7 @@ const FIELDS = [
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
     doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
   },
-  number('rounds', 'Rounds', { whole: true, min: 0 }),
+  { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
   CHARGE,
   {
     ...textField('powder', 'Powder'),
