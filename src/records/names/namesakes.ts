@@ -25,10 +25,13 @@ const isOtherValue = (one: ComponentValue, other: ComponentValue): boolean =>
  * have two cans, and what is published has its true name already.
  */
 export const isOnePartTwice = (one: ComponentRecord, other: ComponentRecord): boolean =>
+  isOneProduct(one, other) && lotOfPart(one) === lotOfPart(other);
+
+/** The same, whichever can each is. */
+export const isOneProduct = (one: ComponentRecord, other: ComponentRecord): boolean =>
   partKind(one.categoryCode) === partKind(other.categoryCode) &&
   isAmong([one.name], other.name) &&
   one.catalogReference?.researchKey === other.catalogReference?.researchKey &&
   bulletWeight(one.values) === bulletWeight(other.values) &&
-  lotOfPart(one) === lotOfPart(other) &&
   !(['manufacturer', 'model', 'partNumber'] as const).some((member) => differs(one[member], other[member])) &&
   !one.values.some((value) => other.values.some((each) => isOtherValue(value, each)));

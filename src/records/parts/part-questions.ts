@@ -7,7 +7,7 @@ import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
 import { toldByPlans } from '../charges/published/published-charges';
-import { isOnePartTwice } from '../names/namesakes';
+import { isOnePartTwice, isOneProduct } from '../names/namesakes';
 import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
@@ -16,6 +16,7 @@ import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-w
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
 import { bulletWeight, withLacking } from './part-values';
 import { isSurelyCalled } from './surely-called';
+import { lotOfPart } from './tins';
 
 // What only its owner can tell of a part: which one a name means, and what a bullet weighs.
 
@@ -239,12 +240,13 @@ export function renamedPart(
 const twinsOf = (
   { components }: Pick<NamingParts, 'components'>,
   typed: ComponentRecord,
+  isTwin = isOnePartTwice,
 ): ComponentRecord[] =>
   components.filter((other) => {
     const { catalogReference = other.catalogReference } = typed;
     const values = withLacking(typed.values, other.values, []);
     const isOther = other.id !== typed.id && isPersonalItemVisible(other);
-    return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
+    return isOther && isTwin({ ...typed, catalogReference, values }, other);
   });
 
 /**
@@ -256,8 +258,9 @@ export function partToComplete(
   typed: ComponentRecord,
 ): ComponentRecord | undefined {
   const isNew = document.components.every(({ id }) => id !== typed.id);
-  const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
-  if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
+  const [noted, ...others] = isNew ? twinsOf(document, typed, isOneProduct) : [];
+  // With a lot, it is a can of its own.
+  if (!noted || others.length > 0 || !isNotedByItself(noted) || lotOfPart(noted)) return undefined;
   const { manufacturer, model, partNumber, notes } = noted;
   return [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text) ? noted : undefined;
 }
