@@ -24,7 +24,7 @@ import { loadHasSourceBoundPublishedG7 } from '../velocity/provenance';
 import type { Bullet } from './bullet-names';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { bulletWeight, withLacking, withPublishedAnew } from './part-values';
-import { partSaid } from './tins';
+import { partCalled } from './tins';
 
 /** A part as a rifle, a load or the catalogue describes it. */
 export interface ComponentSpec {
@@ -143,7 +143,7 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
       // The catalogue has codes of its own.
       partKind(categoryCode) === partKind(spec.categoryCode) &&
       (names.some((known) => known.trim().toLowerCase() === name.toLowerCase()) ||
-        partSaid(component, names)(name)?.closeness === 'its lot')
+        partCalled(component, names)(name)?.closeness === 'its lot')
     );
   });
   // A former name is that of another part, once one has it.

@@ -1,4 +1,4 @@
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { partKind } from '../catalog/categories';
@@ -34,11 +34,13 @@ export interface SaidPart {
   closeness: (typeof BY_CLOSENESS)[number];
 }
 
+type SaidIn = (written: string) => SaidPart | undefined;
+
 /** What a text says of a part where it names that; undefined where it means another part, or another tin. */
-export function partSaid(
-  part: ComponentRecord,
-  names = namesOf(part),
-): (written: string) => SaidPart | undefined {
+export const partSaid = remembered((part: ComponentRecord): SaidIn => partCalled(part, namesOf(part)));
+
+/** The same by these of its names. Thousands of batches share a few texts, and each is held to all parts. */
+export function partCalled(part: ComponentRecord, names: readonly string[]): SaidIn {
   const lots = beginningsOf(lotToldIn(part)).map(lotIn).filter(Boolean);
   const unfired = partKind(part.categoryCode) === 'brass' ? withoutFirings : (name: string) => name;
   const ofAnyTin = names.map(unfired).flatMap((name) => [name, withoutLot(name)]);
@@ -50,14 +52,14 @@ export function partSaid(
     const isItsOwn = lots.includes(lotIn(isLot ? said : ` lot${said}`));
     return isItsOwn ? { tin, isLotSaid: true, closeness: 'its lot' } : undefined;
   };
-  return (written) => {
+  return rememberedText((written) => {
     if (isAmong(names, written)) return { tin: '', isLotSaid: false, closeness: 'its name' };
     if (!ofAnyTin.some((name) => bareName(written).startsWith(bareName(name)))) return undefined;
     return [...written.matchAll(/[\s,(]+/g)]
       .filter(({ index }) => isAmong(ofAnyTin, written.slice(0, index)))
       .map(({ index }) => tinOf(written.slice(index)))
       .find((said) => said !== undefined);
-  };
+  });
 }
 
 /** What a part of that tin is called once it has another name: "Short Cut, lot SF-2390". */
@@ -68,11 +70,11 @@ export const ofTin = (name: string, { tin }: SaidPart): string =>
 export function partMeant(
   part: ComponentRecord,
   parts: readonly ComponentRecord[],
-  names?: string[],
-): (written: string) => SaidPart | undefined {
-  const saidOf = partSaid(part, names);
+  names?: readonly string[],
+): SaidIn {
+  const saidOf = names ? partCalled(part, names) : partSaid(part);
   const surenessOf = (said: SaidPart | undefined) => (said ? BY_CLOSENESS.indexOf(said.closeness) : -1);
-  return (written) => {
+  return rememberedText((written) => {
     const said = saidOf(written);
     if (!said || said.closeness === 'its name') return said;
     const isOthers = parts.some(
@@ -82,5 +84,5 @@ export function partMeant(
         surenessOf(partSaid(other)(written)) > surenessOf(said),
     );
     return isOthers ? undefined : said;
-  };
+  });
 }
