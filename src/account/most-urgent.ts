@@ -1,7 +1,12 @@
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { findItem } from '../document/items/items';
 import type { PersonalItemRef } from '../document/items/kinds';
-import type { OverruledEdit, PairedValues, ReplacedValues } from '../document/join/overruled-edits';
+import {
+  isUnsent,
+  type OverruledEdit,
+  type PairedValues,
+  type ReplacedValues,
+} from '../document/join/overruled-edits';
 import type { LocalData } from '../document/local-data';
 import { hasNotice, recordNotice } from '../records/record-words';
 
@@ -35,19 +40,25 @@ const tellsWhatMatters = ({ values, paired }: Told): boolean =>
 const isInUse = ({ id }: Told, { activeRifleId, activeLoadId }: LocalData): boolean =>
   id === activeRifleId || id === activeLoadId;
 
+const tellingOf =
+  (holds: (told: Told, document: LocalData) => boolean) => (edit: OverruledEdit, document: LocalData) =>
+    recordsIn(edit).some((told) => holds(told, document));
+
 /** Why one is read before the others, the most urgent reason first. */
-const REASONS: readonly ((told: Told, document: LocalData) => boolean)[] = [
-  isWarnedOf,
-  (told, document) => isInUse(told, document) && tellsWhatMatters(told),
-  tellsWhatMatters,
-  isInUse,
+const REASONS: readonly ((edit: OverruledEdit, document: LocalData) => boolean)[] = [
+  tellingOf(isWarnedOf),
+  // Nothing reaches the other phones before it is read.
+  isUnsent,
+  tellingOf((told, document) => isInUse(told, document) && tellsWhatMatters(told)),
+  tellingOf(tellsWhatMatters),
+  tellingOf(isInUse),
 ];
 
 /** Of all that waits to be read; of those that are alike, the one that came first. */
 export function mostUrgent(document: LocalData): OverruledEdit | undefined {
   const { overruledEdits } = document;
   for (const holds of REASONS) {
-    const found = overruledEdits.find((edit) => recordsIn(edit).some((told) => holds(told, document)));
+    const found = overruledEdits.find((edit) => holds(edit, document));
     if (found !== undefined) return found;
   }
   return overruledEdits[0];

@@ -152,6 +152,9 @@ test('a batch tells its number on paper, and only those rounds that somebody has
   const [onPaper, few] = [expect.stringContaining('Batch no. 7'), expect.stringMatching(/(?<!\d)1 measured/)];
   expect(told(row)).toEqual([onPaper, onPaper, 'Batch no. 7', '']);
   expect(told(row).slice(0, 2)).toEqual([few, few]);
+  const found = (query: string) =>
+    buildPersonalItemCabinet(workspace({ reloadBatches: [row] }), { query }).length;
+  expect(['batch no. 7', 'Batch 7', 'no 7', 'batch 8'].map(found)).toEqual([1, 1, 1, 0]);
   // Somebody has counted them, and there are no others.
   const counted = editReloadBatchRow(row, { rounds: 1 }, LATER) as ReloadBatchRow;
   const one = expect.stringContaining('1 round');
@@ -244,9 +247,10 @@ test('finds a batch by what its owner knows of it, also by the number that stood
   const known = [
     ...['match rifle', '43.5', '43,5 N140', former],
     ...['26.12.2026', '2026-12-26', '12/26/2026', '26 Desember 2026 match', 'N140 Dec 26, 2026'],
+    ...['December', 'Dec 2026 N140', 'dezember 2026'],
   ];
   expect(known.filter((query) => !found(query))).toEqual([]);
-  expect(['43.6', '27.12.2026'].filter(found)).toEqual([]);
+  expect(['43.6', '27.12.2026', 'November', 'December 2025'].filter(found)).toEqual([]);
   const [section] = buildPersonalItemCabinet(data, { kinds });
   expect(section!.items[0]!.detail).toMatch(/^43\.5 gr N140 · 2026-12-26 · Match load for Match rifle/);
 });
@@ -269,8 +273,13 @@ test('batches and sessions from before a load was changed name it by its charge 
 });
 
 test('a load that was changed and renamed since isn’t taken for what is in its rounds', () => {
-  const row = { id: 'reloadBatch', loadId: 'load', powder: 'Kestrel N 140', powderChargeGrains: 42.4 };
-  const told = (powder: string) => {
+  const told = (powder: string, lot = '') => {
+    const row = {
+      id: 'reloadBatch',
+      loadId: 'load',
+      powder: `Kestrel N 140${lot}`,
+      powderChargeGrains: 42.4,
+    };
     const { loads } = workspace();
     const document = workspace({
       loads: [{ ...loads[0]!, name: `Match ${powder}`, powder, powderChargeGrains: 42.4 }],
@@ -279,6 +288,8 @@ test('a load that was changed and renamed since isn’t taken for what is in its
     return buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] })[0]!.items[0]!.detail;
   };
   expect(told('Kestrel N 140')).toMatch(/Kestrel N 140 · Match Kestrel N 140 for/);
+  expect(told('Kestrel N 140', ', lot 7')).toMatch(/, lot 7 · Match Kestrel N 140 for/);
+  expect(told('Kestrel N 140 lot 8', ', lot 7')).toMatch(/, lot 7 · Load now: /);
   expect(told('Harrier')).toMatch(/Kestrel N 140 · Load now: Match Harrier for/);
 });
 

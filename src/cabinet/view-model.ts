@@ -17,7 +17,7 @@ import { remembered } from '../shared/remembered';
 import { hasWord, misreadCode, searchable, searchedWords } from '../shared/search';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { datesMeant } from '../ui/form/typed-date';
+import { datesMeant, monthsMeant } from '../ui/form/typed-date';
 import { CABINET_KINDS } from './cabinet-kinds';
 
 export interface CabinetItem {
@@ -83,12 +83,13 @@ const readings = (word: string): string[] =>
 /** "Mon 7 June 1995" */
 const MOST_WORDS_OF_A_DATE = 4;
 
-/** Days are stored in one way, and written in many: "7 June 1995" among other words, or "7/6/1995", which can be two. */
+/** Days are stored in one way, and written in many: "7 June 1995" among other words, "7/6/1995", which can be two, or "June". */
 function withDatesAsStored(typed: string): string[] {
   const words = typed.trim().split(/\s+/);
   for (let length = Math.min(words.length, MOST_WORDS_OF_A_DATE); length > 0; length -= 1) {
     for (let start = 0; start + length <= words.length; start += 1) {
-      const dates = datesMeant(words.slice(start, start + length).join(' '));
+      const written = words.slice(start, start + length).join(' ');
+      const dates = [datesMeant(written), monthsMeant(written)].find(({ length: found }) => found > 0) ?? [];
       const [before, after] = [words.slice(0, start), words.slice(start + length)];
       if (dates.length > 0) return dates.map((date) => [...before, date, ...after].join(' '));
     }

@@ -67,6 +67,16 @@ test('a powder’s batches are those that hold it, whatever their load is made o
   expect(linked('next')).toBe('e f load unknown');
 });
 
+test('a session hangs on the batch whose rounds it measured', () => {
+  const document = workspace();
+  const [session] = document.chronographSessions;
+  const measured = { ...session!, loadId: 'other', fromBox: { id: 'reloadBatch', name: 'Lot 1' } };
+  expect(graph({ ...document, chronographSessions: [measured as never] }, 'reloadBatch')).toEqual([
+    '1 reload-batch-chronograph: chronographSession < reloadBatch',
+    '1 reload-batch-photo-review: reloadPhotoDraft < reloadBatch',
+  ]);
+});
+
 test('names each linked record and its state', () => {
   expect(dependenciesFor(trashed(workspace(), 'equipmentSetting'), own('equipment'))).toEqual([
     {

@@ -12,7 +12,7 @@ import type { LocalData, StoredRecord } from '../document/local-data';
 import { remembered } from '../shared/remembered';
 import { listOf, membersOf, type Stored, textOf } from '../shared/stored-values';
 import { compareText } from '../shared/text-order';
-import { allMadeWith, batchesLoadedWith, isLoadedOtherwise } from './parts/made-with';
+import { allMadeWith, batchesLoadedWith, tellsOfPlace } from './parts/made-with';
 import type { ComponentRecord, LoadProfile } from './record-types';
 import { hasAppliedValue } from './velocity/applied-values';
 import type { ChronographSession } from './velocity/chronograph-session';
@@ -80,7 +80,10 @@ const LINKS: Readonly<Record<PersonalItemKind, readonly Link[]>> = {
   ],
   equipment: [link('equipmentSetting', 'equipment-setting', 'equipmentId')],
   equipmentSetting: [],
-  reloadBatch: [link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId')],
+  reloadBatch: [
+    link('reloadPhotoDraft', 'reload-batch-photo-review', 'targetBatchId'),
+    link('chronographSession', 'reload-batch-chronograph', ({ fromBox }) => [textOf(membersOf(fromBox).id)]),
+  ],
   reloadPhotoDraft: [link('reloadBatch', 'reload-batch-photo-review', 'photoDraftId')],
   dopeRecord: [],
   chronographSession: [],
@@ -110,10 +113,10 @@ function madeOfPart(data: PersonalItemLists, target: PersonalItemRef) {
     ...batchesLoadedWith(part, { loads, reloadBatches, components, formerRecords }).map(
       found('reloadBatch', 'component-reload-batch'),
     ),
-    ...allMadeWith(part, rifles, components).map(found('rifle', 'component-attachment')),
-    ...allMadeWith(part, loads, components).map(found('load', 'component-attachment')),
+    ...allMadeWith(part, rifles, { components, formerRecords }).map(found('rifle', 'component-attachment')),
+    ...allMadeWith(part, loads, { components, formerRecords }).map(found('load', 'component-attachment')),
   ];
-  return { own, isOther: isLoadedOtherwise(part, loads) };
+  return { own, isOther: tellsOfPlace(part) };
 }
 
 const byTakenVelocity = link('load', 'chronograph-load-value', (load) => [

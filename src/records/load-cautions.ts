@@ -29,7 +29,7 @@ export interface LoadCaution {
 }
 
 type Held = Pick<LocalData, 'publishedCharges'> &
-  Partial<Pick<LocalData, 'confirmedChanges' | 'components' | 'reloadBatches'>>;
+  Partial<Pick<LocalData, 'confirmedChanges' | 'components' | 'formerRecords' | 'reloadBatches'>>;
 
 const caution = (line: string, onPaper: string, message = ''): LoadCaution => ({
   line,

@@ -1,15 +1,16 @@
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { isReadLater } from '../shared/read-later';
-import { remembered } from '../shared/remembered';
+import { remembered, rememberedFor } from '../shared/remembered';
 import { membersOf, textOf } from '../shared/stored-values';
 import { LETTER, word } from '../shared/words';
 import { ownNote } from './app-notes';
 import { answerTo } from './called-right';
 import { shortened } from './charges/noted-rounds';
 import type { WordsNotice } from './charges/words';
+import type { KnownParts } from './parts/components';
 import { isMadeWith } from './parts/made-with';
-import type { ComponentRecord, LoadProfile } from './record-types';
+import type { LoadProfile } from './record-types';
 
 // Makers call ammunition, powder and parts back, and whoever hears of that notes it where it comes to mind: at the load, or at one of its parts.
 
@@ -38,10 +39,10 @@ const notedAtLoad = remembered(
 );
 
 /** Of years of parts, hardly any. */
-const recalledParts = remembered((components: readonly ComponentRecord[]) =>
-  components.flatMap((part) => {
+const recalledParts = rememberedFor(['components', 'formerRecords'], (known: KnownParts) =>
+  known.components.flatMap((part) => {
     const note = [part.name, ownNote(textOf(part.notes))].find(tellsOfRecall);
-    return note ? [{ name: part.name, note, isIn: isMadeWith(part, components) }] : [];
+    return note ? [{ name: part.name, note, isIn: isMadeWith(part, known) }] : [];
   }),
 );
 
@@ -55,17 +56,17 @@ const recalledBatches = remembered((batches: readonly object[]) =>
   batches.map(recallOfBatch).filter((recall) => recall !== null),
 );
 
-type Known = Partial<Pick<LocalData, 'components' | 'reloadBatches' | 'confirmedChanges'>>;
+type Known = Partial<Pick<LocalData, 'components' | 'formerRecords' | 'reloadBatches' | 'confirmedChanges'>>;
 
 /** What was noted of a recall that may concern a load's rounds, until its owner has said that they aren't meant. */
 export function recallsOf(
   load: Partial<LoadProfile>,
-  { components = [], reloadBatches = [], confirmedChanges = [] }: Known,
+  { components = [], formerRecords = [], reloadBatches = [], confirmedChanges = [] }: Known,
 ): WordsNotice[] {
   const made = { componentAttachments: [], ...load } as unknown as LoadProfile;
   const noted = [
     ...notedAtLoad(load).map((note) => ({ note, where: 'of this load' })),
-    ...recalledParts(components)
+    ...recalledParts({ components, formerRecords })
       .filter(({ isIn }) => isIn(made))
       .map(({ name, note }) => ({ note, where: `at ${name}` })),
     // The first screen doesn't wait for years of batches, and is drawn again once they are read.

@@ -5,7 +5,7 @@ import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { OverruledEdits } from './OverruledEdits';
 
-test('tells first of too much powder, then of what moves the clicks in use, and how many there are', () => {
+test('tells first of too much powder, then of what keeps all from the other phones, then of what moves the clicks in use, and how many there are', () => {
   const tooMuch = {
     ...exampleLoad,
     id: 'load-2',
@@ -35,11 +35,21 @@ test('tells first of too much powder, then of what moves the clicks in use, and 
       { kind: 'load', id: exampleLoad.id, values: { notes: 'clean first' } },
       { kind: 'load', id: 'load-3', values: { muzzleVelocityFps: 2600 } },
       { kind: 'rifle', id: exampleRifle.id, values: { zeroDistanceM: 200 } },
+      {
+        unsent: [{ kind: 'load', id: 'load-3', name: 'Old load', did: 'changed', values: { notes: 'dry' } }],
+      },
       { kind: 'load', id: 'load-2', values: { powderChargeGrains: 43 } },
     ],
   });
   renderIn(core, <OverruledEdits />);
-  const told = ['Charge: 45', 'Zero: 100', 'Muzzle velocity: ', 'Notes: ', 'Something was changed'];
+  const told = [
+    'Charge: 45',
+    'Until you have read this',
+    'Zero: 100',
+    'Muzzle velocity: ',
+    'Notes: ',
+    'Something was changed',
+  ];
   told.forEach((words, read) => {
     screen.getByText(new RegExp(words));
     const left = told.length - read;

@@ -1,7 +1,8 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { typedVelocities } from '../../chronograph/velocity-lists';
 import { membersOf } from '../../shared/stored-values';
-import { fieldProblem } from '../../ui/form/fields';
+import { fieldProblem, ownUnitOf } from '../../ui/form/fields';
+import { toldInField } from '../../ui/form/overtaken';
 import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
 import type {
   DevelopmentBatch,
@@ -142,6 +143,19 @@ export const overtakenFields = (content: RunContent): RunField[] =>
   Object.keys(content.draft.entries).length === 0
     ? []
     : fieldsOfRun(content.run).filter((field) => savedMeanwhile(field, content) !== null);
+
+/** What another phone saved in such a field, beside what stands here: whoever saves theirs should know what it takes the place of. */
+export function overtakenText(field: RunField, { run, draft }: RunContent): string {
+  const told = (text: string) => {
+    const isValue = field.options !== undefined || ownUnitOf(field) !== undefined;
+    return (
+      (isValue ? toldInField(field, text)?.replace('\u00a0', ' ') : text.trim() && `“${text.trim()}”`) ||
+      'nothing'
+    );
+  };
+  const { fullName = field.label, key } = field;
+  return `${fullName}: ${told(field.load(run))} there, ${told(draft.entries[key]?.text ?? '')} here`;
+}
 
 /** Lets go of what was typed where another phone saved something else. */
 export const takeSaved: Edit = (content) => {

@@ -11,7 +11,7 @@ import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
 import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
-import { appendCycle, appendPassedCycle, type RunContent } from './draft';
+import { appendCycle, appendPassedCycle, overtakenFields, overtakenText, type RunContent } from './draft';
 import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 import { velocityQuestion } from './velocity-doubts';
@@ -275,6 +275,9 @@ test('another phone’s shots stay beside what was typed here, and where both ch
   await repository.saveRun({ ...run, results: others, updatedAt: '2030-01-01T00:00:00.000Z' });
   await workbench.refresh();
   expect(shownIn(content(), size)).toEqual(['14', 'Another phone saved “19” here meanwhile.']);
+  expect(overtakenFields(content()).map((field) => overtakenText(field, content()))).toEqual([
+    'Point 1, Group size (mm): 19 mm there, 14 mm here',
+  ]);
   expect(shownIn(content(), notes)).toEqual(['Gusts ', undefined]);
   await editor.save();
   expect(saved().results[0]).toMatchObject({

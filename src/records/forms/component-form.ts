@@ -6,6 +6,7 @@ import { APP_NOTES } from '../app-notes';
 import type { CatalogItemDetailReply } from '../catalog/catalog-types';
 import { CATALOG_CATEGORY_BY_ROLE, partKind } from '../catalog/categories';
 import { catalogReferenceFromDetail } from '../catalog/references';
+import { lotIn } from '../charges/names/powder-names';
 import { heldToPublished, type SeenWords, writtenValueDoubt } from '../charges/written-charges';
 import { RECORD_FIELDS } from '../join/record-fields';
 import {
@@ -170,6 +171,12 @@ export const componentSaving: RecordSaving<ComponentForm, ComponentRecord> = {
   idPrefix: 'component',
   lines: [PART_TYPE, ...COMPONENT_FIELDS],
   identity: ['name', 'model', 'partNumber'],
+  isNext(form, stored) {
+    const [now, before] = [form, stored].map(({ specification, value }) =>
+      lotIn(` ${specification} ${value}`),
+    );
+    return Boolean(now && before && now !== before);
+  },
   measured: toldOfPart,
   judgedBeside({ form, recordId }, document): SeenPart {
     const stored = document.components.find(({ id }) => id === recordId);

@@ -146,10 +146,10 @@ export const attachedPart = (
 function othersMadeWith(
   part: ComponentRecord,
   load: LoadProfile,
-  { loads, components }: Pick<LocalData, 'loads' | 'components'>,
+  document: KnownParts & Pick<LocalData, 'loads'>,
 ): Loads {
-  const isOfPart = isMadeWith(part, components);
-  return loads.filter((other) => other.id !== load.id && isOfPart(other));
+  const isOfPart = isMadeWith(part, document);
+  return document.loads.filter((other) => other.id !== load.id && isOfPart(other));
 }
 
 /** What a load says of its part, and none of the others that are made with it. */

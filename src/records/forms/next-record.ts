@@ -32,8 +32,9 @@ export const isNamesake = <Form, Item extends PersonalRecord>(
  */
 export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
   { form, untouched, entered, isStored, hasStayed = false }: RecordDraft<Form>,
-  { fields, facts = [], identity, madeOf = [], goesWithThat = [], remeasured = {} }: RecordSaving<Form, Item>,
+  saving: RecordSaving<Form, Item>,
 ): boolean {
+  const { fields, facts = [], identity, madeOf = [], goesWithThat = [], remeasured = {} } = saving;
   if (!isStored) return false;
   const replaced = Object.entries(form).filter(([key, now]) => {
     const [before, text] = [untouched[key as keyof Form], now].map((value) => textOf(value).trim());
@@ -48,6 +49,7 @@ export function isOtherRecord<Form extends object, Item extends PersonalRecord>(
     const said = { ...untouched, ...Object.fromEntries(Object.entries(form).filter(isSaid)) };
     return isReplaced(identity[0]) && changedFields(fields, untouched, said).size > 1;
   }
+  if (saving.isNext?.(form, untouched)) return true;
   const isWhole = madeOf.length > 0 && madeOf.every((member) => textOf(untouched[member]).trim() !== '');
   if (isWhole && isReplaced(identity[0]) && changedFields(fields, untouched, form).size === 1) return false;
   const others = { ...untouched, ...Object.fromEntries(replaced) };

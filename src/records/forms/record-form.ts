@@ -284,6 +284,8 @@ export interface RecordSaving<Form, Item extends PersonalRecord> {
   remeasured?: { readonly [field: string]: readonly string[] };
   /** What else tells it from its namesakes wherever they are listed, and may well be corrected alone. */
   toldApartBy?: keyof Form & string;
+  /** What tells of the next one, whichever field it stands in: whoever enters tins one after the other changes only the lot. */
+  isNext?(form: Form, stored: Form): boolean;
   /** The entries without what only came with the stored record, if there is one with this id. */
   ofAnother?(form: Form, stored: Form, id?: string): Form;
   /** What somebody measured, and would have to measure anew for another record that differs like this from the stored one. */

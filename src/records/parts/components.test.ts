@@ -41,6 +41,15 @@ test('a part of the same kind and name is brought up to date instead of made aga
   });
 });
 
+test('whoever names a part with its lot means the record that tells this lot', () => {
+  const ofLot = (id: string, notes: string) => ({ ...part, id, name: 'Karoo', values: [], notes });
+  const components = [ofLot('c1', 'Lot K-1'), ofLot('c2', 'Lot K-2, a gift')];
+  const made = (name: string) =>
+    ensureManualComponent({ components, formerRecords: [] }, { categoryCode: 'projectile', name });
+  expect(made('Karoo, lot K-2')).toMatchObject({ component: { id: 'c2' }, components: { length: 2 } });
+  expect(made('Karoo, lot K-3').components).toHaveLength(3);
+});
+
 const inTrash = (name: string, members: Partial<ComponentRecord> = {}): ComponentRecord =>
   putAway(
     { ...part, catalogReference: undefined, name, values: [], ...members },

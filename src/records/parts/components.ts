@@ -24,6 +24,7 @@ import { loadHasSourceBoundPublishedG7 } from '../velocity/provenance';
 import type { Bullet } from './bullet-names';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { bulletWeight, withLacking, withPublishedAnew } from './part-values';
+import { partCalled } from './tins';
 
 /** A part as a rifle, a load or the catalogue describes it. */
 export interface ComponentSpec {
@@ -78,6 +79,11 @@ export function knownOfPart(
   return factNumber(part?.values.find(({ fieldKey }) => fieldKey === key)?.value) || undefined;
 }
 
+/** One that another phone had changed lives on. */
+export const isDeletedPart = ({ components, formerRecords }: KnownParts, id: string): boolean =>
+  formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined &&
+  components.every((component) => component.id !== id);
+
 /** Two phones on which the same part is first named make one part of it. One that was renamed or deleted stays what it was. */
 function idOfNew(
   { components, formerRecords }: KnownParts,
@@ -86,8 +92,7 @@ function idOfNew(
   const said = [partKind(categoryCode), name.trim().toLowerCase(), bulletWeight(values)];
   const id = idOutOf(said.filter(Boolean).join(' '));
   const isTaken =
-    components.some((component) => component.id === id) ||
-    formerRecord({ formerRecords }, { kind: 'component', id }) !== undefined;
+    components.some((component) => component.id === id) || isDeletedPart({ components, formerRecords }, id);
   return isTaken ? idOutOf(makeId()) : id;
 }
 
@@ -137,7 +142,8 @@ export function ensureManualComponent(parts: KnownParts, spec: ComponentSpec): E
     return (
       // The catalogue has codes of its own.
       partKind(categoryCode) === partKind(spec.categoryCode) &&
-      names.some((known) => known.trim().toLowerCase() === name.toLowerCase())
+      (names.some((known) => known.trim().toLowerCase() === name.toLowerCase()) ||
+        partCalled(component, names)(name)?.closeness === 'its lot')
     );
   });
   // A former name is that of another part, once one has it.

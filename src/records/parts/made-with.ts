@@ -1,14 +1,17 @@
 import { itemsById } from '../../document/items/items';
+import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
-import { nowAfter } from '../../shared/times';
-import { bareName } from '../../shared/words';
+import { localDateOnly, nowAfter } from '../../shared/times';
+import { readTypedDate } from '../../ui/form/typed-date';
 import { partKind } from '../catalog/categories';
 import { withFormerRounds } from '../names/former-rounds';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
-import { asCalledNow, isAmong, namesOf, ownNames } from './part-names';
+import { isDeletedPart, type KnownParts } from './components';
+import { othersCalled, ownNames } from './part-names';
 import { bulletWeight } from './part-values';
+import { partMeant, partSaid } from './tins';
 
 // Rifles, loads and batches say by name what they are made of.
 
@@ -28,23 +31,25 @@ export const memberOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>
 export type Made = LoadProfile | RifleProfile;
 
 /**
- * Whether a rifle or load is made with this part, one of `parts`: namesakes are told apart by what is attached, or else by which of them has
- * the name by now, and by their weight.
+ * Whether a rifle or load is made with this part: namesakes are told apart by their lots where it names one, by what is
+ * attached, or else by which of them has the name by now, and by their weight.
  */
-export function isMadeWith(
-  part: ComponentRecord,
-  parts: readonly ComponentRecord[],
-): (made: Made) => boolean {
+export function isMadeWith(part: ComponentRecord, known: KnownParts): (made: Made) => boolean {
+  const parts = known.components;
   const member = memberOf(part);
-  const [names, own] = [namesOf(part), ownNames(part, parts)];
+  const [meant, meantByNow] = [partMeant(part, parts), partMeant(part, parts, ownNames(part, parts))];
   const weight = bulletWeight(part.values);
   return (made) => {
-    const { [member ?? '']: said, bulletWeightGrains } = membersOf(made);
-    if (!isAmong(names, textOf(said))) return false;
+    const { [member ?? '']: told, bulletWeightGrains } = membersOf(made);
+    const said = textOf(told);
+    const found = said === '' ? undefined : meant(said);
+    if (!found) return false;
     const kind = partKind(part.categoryCode);
     const attached = made.componentAttachments.find(({ role }) => role === kind);
-    if (attached) return attached.componentId === part.id;
-    if (!isAmong(own, textOf(said))) return false;
+    // One that was deleted for good leaves what it was in to the namesake that stays.
+    const isGone = attached && isDeletedPart(known, attached.componentId);
+    if (attached && !isGone && !found.isLotSaid) return attached.componentId === part.id;
+    if (!meantByNow(said)) return false;
     return member !== 'bullet' || !weight || !bulletWeightGrains || weight === bulletWeightGrains;
   };
 }
@@ -65,44 +70,75 @@ const loadOf = (batch: Batch, loads: Loads): LoadProfile | undefined =>
 /** What tells which part a batch was loaded with. */
 type Told = Pick<LocalData, 'loads' | 'components' | 'formerRecords'>;
 
+/** A tin that was in the archive by then was empty, though the load still has it attached. */
+function wasPutAway(part: ComponentRecord, batch: Batch): boolean {
+  const { archivedAt, trashedAt } = lifecycleOf(part);
+  const since = archivedAt ?? trashedAt;
+  const { loadedAt, createdAt } = membersOf(batch);
+  if (since === null || since > textOf(createdAt)) return false;
+  // Many a batch is entered days after it was loaded.
+  const day = readTypedDate(textOf(loadedAt));
+  return day === null || localDateOnly(new Date(since)) <= day;
+}
+
 /**
  * Whether a batch was loaded with this part. It outlives its load, or what that was made of: the next can doesn't change what is in boxes.
- * One whose load is made with a namesake was loaded with that; where no load tells, a former name is that of the part that has it by now.
+ * One whose load is made with a namesake was loaded with that, unless it names another lot, or that one was put away before; where no load
+ * tells, a former name is that of the part that has it by now.
  */
 export function isLoadedWith(part: ComponentRecord, document: Told): (batch: Batch) => boolean {
   const member = memberOf(part) ?? '';
-  const isOfPart = isMadeWith(part, document.components);
-  const isCalled = (made: unknown, names: readonly string[]) => {
-    const said = textOf(membersOf(made)[member]);
-    return said !== '' && isAmong(names, said);
-  };
-  const names = namesOf(part);
-  const own = ownNames(part, [...document.components, ...withFormerRounds(document).formerParts]);
+  const { components, loads } = document;
+  const saidBy = (made: unknown) => textOf(membersOf(made)[member]);
+  const isOfPart = isMadeWith(part, document);
+  const known = [...components, ...withFormerRounds(document).formerParts];
+  const [meant, meantByNow] = [
+    partMeant(part, components),
+    partMeant(part, components, ownNames(part, known)),
+  ];
+  const isOfLoad = (batch: Batch, load: LoadProfile | undefined): boolean =>
+    load && meant(saidBy(load)) ? isOfPart(load) : meantByNow(saidBy(batch)) !== undefined;
+  const namesakes = othersCalled(part, part.name, components).filter(
+    ({ values }) => bulletWeight(values) === bulletWeight(part.values),
+  );
   return (batch) => {
-    const load = isCalled(batch, names) ? loadOf(batch, document.loads) : undefined;
-    return load && isCalled(load, names) ? isOfPart(load) : isCalled(batch, own);
+    const said = saidBy(batch);
+    const found = said === '' ? undefined : meant(said);
+    if (!found) return false;
+    if (found.isLotSaid) return meantByNow(said) !== undefined;
+    const load = loadOf(batch, loads);
+    const [away, inUse] = [true, false].map((isAway) =>
+      namesakes.filter((other) => wasPutAway(other, batch) === isAway),
+    );
+    if (wasPutAway(part, batch)) return inUse!.length === 0 && isOfLoad(batch, load);
+    const isOfEmptyTin = away!.some(({ id }) =>
+      load?.componentAttachments.some(({ componentId }) => componentId === id),
+    );
+    return isOfEmptyTin || isOfLoad(batch, load);
   };
 }
 
-/** Records by what they say of each of their parts: those of years are thousands, with few names. */
-const byPartName = remembered((records: readonly object[]): ReadonlyMap<string, readonly object[]> => {
-  const byName = new Map<string, object[]>();
-  for (const record of records) {
-    for (const member of Object.values(MEMBERS)) {
+/** What records say of each of their parts, and which say it: those of years are thousands, with few names. */
+const byPartName = remembered((records: readonly object[]) => {
+  const byMember = new Map<string, Map<string, object[]>>();
+  for (const member of Object.values(MEMBERS)) {
+    const bySaid = new Map<string, object[]>();
+    for (const record of records) {
       const said = textOf(membersOf(record)[member]);
       if (said === '') continue;
-      const key = `${member} ${bareName(said)}`;
-      const namesakes = byName.get(key);
+      const namesakes = bySaid.get(said);
       if (namesakes) namesakes.push(record);
-      else byName.set(key, [record]);
+      else bySaid.set(said, [record]);
     }
+    byMember.set(member, bySaid);
   }
-  return byName;
+  return byMember;
 });
 
 function namingPart<Each extends object>(part: ComponentRecord, records: readonly Each[]): Each[] {
-  const keys = new Set(namesOf(part).map((name) => `${memberOf(part)} ${bareName(name)}`));
-  return [...keys].flatMap((key) => (byPartName(records).get(key) ?? []) as readonly Each[]);
+  const isNamed = partSaid(part);
+  const bySaid = [...(byPartName(records).get(memberOf(part) ?? '') ?? [])];
+  return bySaid.flatMap(([said, namesakes]) => (isNamed(said) ? (namesakes as Each[]) : []));
 }
 
 export const batchesLoadedWith = (
@@ -114,17 +150,11 @@ export const batchesLoadedWith = (
 export const allMadeWith = <Each extends Made>(
   part: ComponentRecord,
   records: readonly Each[],
-  parts: readonly ComponentRecord[],
-): Each[] => namingPart(part, records).filter(isMadeWith(part, parts));
+  known: KnownParts,
+): Each[] => namingPart(part, records).filter(isMadeWith(part, known));
 
-/** Whether a batch says that it holds something else than its load in this part's place. */
-export function isLoadedOtherwise(part: ComponentRecord, loads: Loads): (batch: Batch) => boolean {
-  const member = memberOf(part) ?? '';
-  return (batch) => {
-    const load = loadOf(batch, loads);
-    const [said, says] = [load ? asCalledNow(batch, load) : batch, load].map((made) =>
-      bareName(textOf(membersOf(made)[member])),
-    );
-    return said !== '' && said !== says;
-  };
-}
+/** Whether a batch says itself what it holds in this part's place, whatever its load is made with. */
+export const tellsOfPlace =
+  (part: ComponentRecord) =>
+  (batch: Batch): boolean =>
+    textOf(membersOf(batch)[memberOf(part) ?? '']) !== '';

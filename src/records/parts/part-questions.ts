@@ -7,15 +7,16 @@ import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
 import { toldByPlans } from '../charges/published/published-charges';
-import { isOnePartTwice } from '../names/namesakes';
+import { isOnePartTwice, isOneProduct } from '../names/namesakes';
 import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
 import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import { isNotedByItself } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
-import { bulletWeight } from './part-values';
+import { bulletWeight, withLacking } from './part-values';
 import { isSurelyCalled } from './surely-called';
+import { lotOfPart } from './tins';
 
 // What only its owner can tell of a part: which one a name means, and what a bullet weighs.
 
@@ -111,7 +112,7 @@ type NamingParts = Pick<
 /** "2 loads" and "1 batch", which go by the part's name. */
 function usersOf(part: ComponentRecord, document: NamingParts): string[] {
   const { rifles, loads, reloadBatches } = document;
-  const isOfPart = isMadeWith(part, document.components);
+  const isOfPart = isMadeWith(part, document);
   const madeOf = (all: readonly Made[]) =>
     all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
@@ -223,7 +224,8 @@ export function renamedPart(
     others.length > 0 && ` Your other ${records} of “${part.name}” ${keep} that name.`,
     known.length > 0 && ` “${now}” has ${listed(known)} of its own here: ${same} makes the two one.`,
     // Whoever takes the name back needs the record that had it.
-    known.includes(RECORD) && ' Both records stay among your parts.',
+    known.includes(RECORD) &&
+      ' Both records stay among your parts. Once one of them is deleted for good, the other has all that was made with both.',
   ].filter(Boolean);
   return {
     title: `The same ${asked}?`,
@@ -238,12 +240,13 @@ export function renamedPart(
 const twinsOf = (
   { components }: Pick<NamingParts, 'components'>,
   typed: ComponentRecord,
+  isTwin = isOnePartTwice,
 ): ComponentRecord[] =>
   components.filter((other) => {
     const { catalogReference = other.catalogReference } = typed;
-    const values = bulletWeight(typed.values) ? typed.values : other.values;
+    const values = withLacking(typed.values, other.values, []);
     const isOther = other.id !== typed.id && isPersonalItemVisible(other);
-    return isOther && isOnePartTwice({ ...typed, catalogReference, values }, other);
+    return isOther && isTwin({ ...typed, catalogReference, values }, other);
   });
 
 /**
@@ -255,8 +258,9 @@ export function partToComplete(
   typed: ComponentRecord,
 ): ComponentRecord | undefined {
   const isNew = document.components.every(({ id }) => id !== typed.id);
-  const [noted, ...others] = isNew ? twinsOf(document, typed) : [];
-  if (!noted || others.length > 0 || !isNotedByItself(noted)) return undefined;
+  const [noted, ...others] = isNew ? twinsOf(document, typed, isOneProduct) : [];
+  // With a lot, it is a can of its own.
+  if (!noted || others.length > 0 || !isNotedByItself(noted) || lotOfPart(noted)) return undefined;
   const { manufacturer, model, partNumber, notes } = noted;
   return [manufacturer, model, partNumber, ownNote(notes)].every((text) => !text) ? noted : undefined;
 }

@@ -10,13 +10,13 @@ import { isMadeWith } from './made-with';
  * follow: a rifle and a load count with values of their own.
  */
 export function keptByUsers(
-  document: Pick<LocalData, 'rifles' | 'loads' | 'components' | 'settings'>,
+  document: Pick<LocalData, 'rifles' | 'loads' | 'components' | 'formerRecords' | 'settings'>,
   partId: string,
 ): string | undefined {
   const { rifles, loads, components } = document;
   const part = components.find(({ id }) => id === partId);
   if (!part) return undefined;
-  const isOfPart = isMadeWith(part, components);
+  const isOfPart = isMadeWith(part, document);
   const isUser = (made: RifleProfile | LoadProfile) =>
     isPersonalItemVisible(made) &&
     (made.componentAttachments.some(({ componentId }) => componentId === partId) || isOfPart(made));

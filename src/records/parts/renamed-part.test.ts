@@ -19,7 +19,7 @@ import { rifleSaving } from '../forms/rifle-saving';
 import { RECORD_FIELDS } from '../join/record-fields';
 import { settleLoad } from '../join/settle-load';
 import { settleNames } from '../join/settle-names';
-import type { ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
+import type { ComponentRecord, ComponentValue, LoadProfile, RifleProfile } from '../record-types';
 import { drivenOf, loadSaidThen, otherRecipeOf } from '../rounds/former-recipes';
 import { openVelocity } from '../velocity/open-velocity';
 import { velocityQuestion, withVelocityTimes } from '../velocity/velocity-time';
@@ -596,11 +596,14 @@ test('a name that another part has by now is that one’s', () => {
   expect(loadNotice(loadOf('next'), next.publishedCharges)).toBe('');
 });
 
+const lotValue = (value: string) => ({ fieldKey: 'lot', label: 'Lot', value, unit: null }) as ComponentValue;
+
 test.each<[told: string, known: Partial<ComponentRecord>, typed: Partial<ComponentRecord>, isAsked: boolean]>(
   [
     ['nothing', {}, {}, true],
     ['a remark', { manufacturer: 'Hooper' }, { notes: 'From Jan' }, true],
     ['its lot', {}, { notes: 'Lot 88' }, false],
+    ['another lot', { values: [lotValue('SF-2261')] }, { values: [lotValue('SF-2390')] }, false],
     ['its maker', { manufacturer: 'Hooper' }, { manufacturer: 'Tarnwick' }, false],
     ['its kind', {}, { categoryCode: 'primer' }, false],
     ['that the other one is in the archive', { archivedAt: TIME }, {}, false],

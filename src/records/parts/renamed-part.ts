@@ -31,6 +31,7 @@ import {
 import { formerlyCalled, otherWeights } from './part-questions';
 import { withBulletWeight } from './part-values';
 import { withAnswersRenamed } from './renamed-answers';
+import { ofTin, partSaid } from './tins';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
@@ -52,7 +53,7 @@ function withWeightFollowed(
   before: ComponentRecord,
   [former, bulletWeightGrains]: [former: number, now: number],
 ): LocalData {
-  const [isMade, isLoaded] = [isMadeWith(before, document.components), isLoadedWith(before, document)];
+  const [isMade, isLoaded] = [isMadeWith(before, document), isLoadedWith(before, document)];
   const isOwn = isNotOfNamesake(before);
   const weighed = <Said extends object>(said: Said): Said =>
     membersOf(said).bulletWeightGrains === former ? { ...said, bulletWeightGrains } : said;
@@ -81,7 +82,7 @@ function withNameFollowed(document: LocalData, before: ComponentRecord | undefin
   const member = before && memberOf(before);
   if (!part || !before || part.name === before.name || memberOf(part) !== member) return document;
   const isOwn = isNotOfNamesake(before);
-  const [isMade, isLoaded] = [isMadeWith(before, document.components), isLoadedWith(before, document)];
+  const [isMade, isLoaded] = [isMadeWith(before, document), isLoadedWith(before, document)];
   const isOfPart = (made: Made) => isMade(made) && isOwn(made);
   const isOfBatch = (batch: StoredRecord) => isLoaded(batch) && isOwn(batch);
   const isInUse =
@@ -108,12 +109,18 @@ function withNameFollowed(document: LocalData, before: ComponentRecord | undefin
     const called = calledAnew(made, member, name, names);
     return isTakenBack ? withNameTakenBack(called, before.name, name) : called;
   };
-  const follow = <Each extends Made>(made: Each): Each =>
-    isOfPart(made) ? { ...call(made), updatedAt: nowAfter(made.updatedAt) } : made;
+  const saidOf = partSaid(before);
+  const follow = <Each extends Made>(made: Each): Each => {
+    const said = saidOf(textOf(membersOf(made)[member]));
+    return said && isOfPart(made)
+      ? { ...call(made, ofTin(part.name, said)), updatedAt: nowAfter(made.updatedAt) }
+      : made;
+  };
   const reloadBatches = document.reloadBatches.map((batch) => {
-    const said = textOf(membersOf(batch)[member]);
-    const name = calledInRounds(member, said, part.name);
-    return name !== said && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
+    const written = textOf(membersOf(batch)[member]);
+    const said = saidOf(written);
+    const name = said && calledInRounds(member, written, ofTin(part.name, said));
+    return name && name !== written && isOfBatch(batch) ? editedBatch(call(batch, name)) : batch;
   });
   const [rifles, loads] = [document.rifles.map(follow), document.loads.map(follow)];
   const confirmedChanges = withAnswersRenamed({ ...document, rifles, loads });
@@ -172,13 +179,15 @@ export function withNamesHeard(document: LocalData): LocalData {
     record.componentAttachments.reduce((made, { componentId }) => {
       const part = parts.get(componentId);
       const member = part && memberOf(part);
-      const said = member && textOf(membersOf(made)[member]);
-      if (!said || said === part.name) return made;
-      const isTakenBack = isAmong(part.namesTakenBack ?? [], said);
-      if (!isTakenBack && !isAmong(namesOf(part), said)) return made;
-      const called = calledAnew(made, member, part.name, namesOf(part));
+      const written = member && textOf(membersOf(made)[member]);
+      if (!written || written === part.name) return made;
+      const isTakenBack = isAmong(part.namesTakenBack ?? [], written);
+      const said = partSaid(part)(written);
+      const name = isTakenBack ? part.name : said && ofTin(part.name, said);
+      if (!name || name === written) return made;
+      const called = calledAnew(made, member, name, namesOf(part));
       const updatedAt = nowAfter(record.updatedAt);
-      return { ...(isTakenBack ? withNameTakenBack(called, said, part.name) : called), updatedAt };
+      return { ...(isTakenBack ? withNameTakenBack(called, written, name) : called), updatedAt };
     }, record);
   const [rifles, loads] = [document.rifles.map(hear), document.loads.map(hear)];
   const loadsById = itemsById(loads);

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { LocalData } from '../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
-import { catalogOf, openRecords, press, type } from '../testing/open-records';
+import { answerWith, catalogOf, openRecords, press, type } from '../testing/open-records';
 import { ComponentRecords } from './ComponentRecords';
 import { EquipmentRecords } from './EquipmentRecords';
 import { LoadRecords } from './LoadRecords';
@@ -246,7 +246,9 @@ test('one more specification takes no other one’s place, and a value that was 
   const weight = { fieldKey: 'projectile_weight_gr', label: 'Projectile weight', value: 140, unit: 'gr' };
   const bc = { fieldKey: 'bc_g7', label: 'Working G7 BC', value: 0.315, unit: null };
   const part = { id: 'c1', categoryCode: 'projectile', name: 'Karoo 140', values: [weight, bc] };
-  const { latest, update } = openRecords(ComponentRecords, { components: [part] } as unknown as LocalData);
+  const { latest, update, dialogs } = openRecords(ComponentRecords, {
+    components: [part],
+  } as unknown as LocalData);
   press('EDIT');
   type('Specification value', '141');
   await act(async () =>
@@ -269,6 +271,8 @@ test('one more specification takes no other one’s place, and a value that was 
   expect(latest().components).toMatchObject([{ values: [lot, { ...weight, value: 141 }, bc] }]);
   type('Specification value', 'L6');
   press('SAVE COMPONENT');
+  // Another lot may be the next can.
+  answerWith(dialogs, 'CHANGE IT');
   expect(latest().components).toMatchObject([{ values: [{ ...lot, value: 'L6' }, { value: 141 }, bc] }]);
 });
 

@@ -17,7 +17,8 @@ export function batchWords({ id, loadedAt, formerNumbers, ...row }: ReloadBatchR
   const words = [
     ...numbers,
     ...numbers.map(misreadCode),
-    handwrittenBatchNumber,
+    // As its card says it.
+    handwrittenBatchNumber && `Batch no. ${textOf(handwrittenBatchNumber)}`,
     ...charges.filter(Boolean).map((charge) => `${textOf(charge)} gr`),
     ...written(listOf(membersOf(template).fields), listOf(cells), listOf(pages)),
   ];

@@ -1109,6 +1109,7 @@ test('the batches that were loaded last come first, wherever another phone’s s
 
 test.each([
   ['that its owner gave the rounds', { bullet: 'Nosler', bulletWeightGrains: 142 }, 'Nosler', 142],
+  ['whose lot its owner wrote', { bullet: 'Match, lot 7', bulletWeightGrains: 140 }, 'Match, lot 7', 140],
   ['that only came from the wrong load', {}, 'Light', 120],
 ])('a batch goes to its true load with the bullet %s', async (_, said, bullet, bulletWeightGrains) => {
   const { book, documents } = openBook();

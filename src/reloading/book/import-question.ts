@@ -64,6 +64,21 @@ export const otherLoadQuestion = (
   };
 };
 
+/** Rounds keep their cartridge, whatever becomes of their load: only the record may have had the wrong one. */
+export const movedCartridgeQuestion = (
+  cartridge: string,
+  load: LoadProfile,
+  document: LocalData,
+  goOn: () => void,
+): DialogRequest => ({
+  title: 'Which cartridge is it?',
+  message: `This batch is recorded as ${cartridge}, and ${nameAmong('load', load, document)} is for ${load.cartridge}. What is in its boxes?`,
+  buttons: [
+    { label: `${cartridge}: KEEP ITS LOAD`, look: 'cancel' },
+    { label: load.cartridge, look: 'destructive', onPress: goOn },
+  ],
+});
+
 /** Rounds go to a load with another powder: only their owner knows whose is in them. The answer is theirs, or none for the load's. */
 export const movedPowderQuestion = (
   { said, powder }: { said: string; powder: string },

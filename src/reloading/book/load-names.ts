@@ -1,8 +1,10 @@
 import type { LocalData } from '../../document/local-data';
+import { lotIn, withoutLot } from '../../records/charges/names/powder-names';
 import { linkedName, rifleOfLoad } from '../../records/names/former-records';
 import { linkedLoadThen, nameThen } from '../../records/names/load-then';
 import type { LoadProfile } from '../../records/record-types';
 import { type Driven, isOtherRound, roundThen, UNSAID } from '../../records/rounds/former-recipes';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 
@@ -27,7 +29,15 @@ const roundsIn = (row: ReloadBatchRow, load: LoadProfile): Driven =>
 /** Whether a batch's load has other rounds by now. Its own name tells nothing of these, and may name another powder. */
 export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean {
   const load = document.loads.find(({ id }) => id === row.loadId);
-  return !!load && isOtherRound({ ...UNSAID, ...load }, roundsIn(row, load));
+  if (!load) return false;
+  const rounds = roundsIn(row, load);
+  // Whoever wrote the lot on a box has changed nothing at its load.
+  const asLoad = (part: 'powder' | 'bullet') =>
+    lotIn(textOf(load[part])) ? rounds[part] : withoutLot(textOf(rounds[part]));
+  return isOtherRound(
+    { ...UNSAID, ...load },
+    { ...rounds, powder: asLoad('powder'), bullet: asLoad('bullet') },
+  );
 }
 
 /** The load of a batch where its rifle and its rounds are told elsewhere; empty where nobody knows it. */

@@ -1,11 +1,18 @@
 import type { Notice } from '../../core/asking';
+import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { LocalData } from '../../document/local-data';
 import { withSoundOffer } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
+import { grouped } from '../../shared/grouped';
 import { readNumber } from '../../shared/numbers';
+import { isReadLater } from '../../shared/read-later';
+import { remembered } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import { localDateOnly } from '../../shared/times';
+import { bareName } from '../../shared/words';
 import {
   type Doubt,
   type FormLine,
@@ -16,11 +23,13 @@ import {
   numberField,
   textField,
 } from '../../ui/form/fields';
-import { AS_DATE } from '../../ui/form/typed-date';
+import { AS_DATE, readTypedDate } from '../../ui/form/typed-date';
 import { notANumber } from '../../ui/form/typed-number';
+import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
+import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
 import { numberReading, orCharge } from '../editor/inputs';
 import {
@@ -61,12 +70,39 @@ export interface KnownOfQuick extends KnownCharge {
   /** What came along from another load: nobody has looked at the charge since, and its owner has said which powder it is. */
   moved?: Partial<QuickForm>;
   round?: RoundBeside;
+  /** A batch of this lot, load and day that is there already: paper is easily typed off twice. */
+  twin?: ReloadBatchRow;
+}
+
+const byLot = remembered((batches: LocalData['reloadBatches']) =>
+  grouped(batches.filter(isPersonalItemVisible), ({ loadId, lot }) => lotKey(textOf(loadId), textOf(lot))),
+);
+const lotKey = (loadId: string, lot: string): string => `${loadId} ${bareName(lot)}`;
+
+export const twinOfQuick = (
+  { reloadBatches }: Pick<LocalData, 'reloadBatches'>,
+  loadId: string,
+  { lot, date }: QuickForm,
+): ReloadBatchRow | undefined => {
+  if (lot.trim() === '' || isReadLater(reloadBatches)) return undefined;
+  const day = readTypedDate(date);
+  const ofLot = (byLot(reloadBatches).get(lotKey(loadId, lot)) ?? []) as ReloadBatchRow[];
+  return ofLot.find(({ loadedAt }) => day !== null && readTypedDate(textOf(loadedAt)) === day);
+};
+
+function twinDoubt({ twin }: KnownOfQuick): Doubt | undefined {
+  if (!twin) return undefined;
+  const rounds = roundsText({ ...twin });
+  return {
+    message: `You have a batch “${twin.lot}” of this load and day already${rounds && `, with ${rounds}`}. Is this a second one?`,
+    kept: 'YES, A SECOND ONE',
+  };
 }
 
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved'>,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin'>,
 ): KnownOfQuick => ({
   ...known,
   ...ofLoad,
@@ -94,13 +130,15 @@ const CHARGE = {
     ),
 };
 
+const LOT = besideRounds(orCharge(nameDoubt, CHARGE));
+
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
   {
     ...textField('lot', 'Lot / batch', { missing: 'Give this reloading batch a lot or batch name.' }),
-    ...besideRounds(orCharge(nameDoubt, CHARGE)),
+    doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
   },
-  number('rounds', 'Rounds', { whole: true, min: 0 }),
+  { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
   CHARGE,
   {
     ...textField('powder', 'Powder'),

@@ -26,13 +26,14 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, copyDoubt, roundDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, copyDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const DATE = dateInput('Date loaded');
 const QUANTITY = numberInput('intendedRoundCount', 'Quantity / intended rounds', {
   keyboard: 'digits',
   sentence: 'Enter a whole number.',
   mayStand: (value) => value >= 0 && Number.isInteger(value),
+  doubt: countDoubt,
 });
 const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   keyboard: 'decimal',

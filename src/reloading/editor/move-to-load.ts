@@ -1,15 +1,16 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
+import { mayBeSameCartridge } from '../../records/cartridges/case-capacities';
 import { asCalledNow } from '../../records/parts/part-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
 import type { LoadProfile } from '../../records/record-types';
-import { otherParts } from '../../records/rounds/rounds-as-loaded';
+import { otherPartsOrLots } from '../../records/rounds/rounds-as-loaded';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { bareName } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { bulletText, type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
-import { movedBulletQuestion, movedPowderQuestion } from '../book/import-question';
+import { movedBulletQuestion, movedCartridgeQuestion, movedPowderQuestion } from '../book/import-question';
 import { tooMuchNotice } from './batch-notices';
 import { heldIn } from './held-powder';
 
@@ -30,7 +31,7 @@ function ownParts(row: ReloadBatchRow, before: LoadProfile | undefined): LoadedW
     said[part] && bareName(said[part]) !== bareName(textOf(before?.[part]));
   // One that only came from the wrong load was never said of the rounds.
   const isOwnBullet = [before, row.loadSaid].every(
-    (load) => !load || otherParts(said, load).includes('bullet'),
+    (load) => !load || otherPartsOrLots(said, load).includes('bullet'),
   );
   return {
     ...(isOwn('primer') && { primer: said.primer }),
@@ -70,15 +71,22 @@ export function settleMove(
     );
   };
 
-  if (!powder || isSurelyCalled('powder', powder, load.powder)) {
-    settleBullet(own);
-    return;
+  function settlePowder() {
+    if (!powder || isSurelyCalled('powder', powder, load.powder)) {
+      settleBullet(own);
+      return;
+    }
+    const { grains } = heldIn((typed ?? row)!);
+    const said = grains > 0 ? `${weighed(grains)} ${powder}` : powder;
+    dialogs.show(
+      movedPowderQuestion({ said, powder }, load, document, (kept) =>
+        settleBullet(kept ? { ...own, powder: kept } : own),
+      ),
+    );
   }
-  const { grains } = heldIn((typed ?? row)!);
-  const said = grains > 0 ? `${weighed(grains)} ${powder}` : powder;
-  dialogs.show(
-    movedPowderQuestion({ said, powder }, load, document, (kept) =>
-      settleBullet(kept ? { ...own, powder: kept } : own),
-    ),
-  );
+
+  // Nobody has said anything of rounds yet that aren't saved.
+  const cartridge = (row && charged?.cartridge) || load.cartridge;
+  if (mayBeSameCartridge(cartridge, load.cartridge)) settlePowder();
+  else dialogs.show(movedCartridgeQuestion(cartridge, load, document, settlePowder));
 }

@@ -24,7 +24,7 @@ import {
   roundReferenceInput,
   textInput,
 } from './inputs';
-import { batchChargeDoubt, roundDoubt, valueDoubt } from './value-doubts';
+import { batchChargeDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
 const handwritten = (input: BatchInput): BatchInput => ({ ...input, inCapitals: true });
 
@@ -43,7 +43,7 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(textInput('lot', 'Lot / batch name', CHARGE)),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
-    ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits' }),
+    ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits', doubt: countDoubt }),
     fullName: 'Number of rounds',
   },
   CHARGE,

@@ -36,6 +36,7 @@ import { greatestCharge, isOtherThanBatch } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { type Held, knownForRounds } from '../batch/known-rounds';
 import { otherBulletText } from '../batch/loaded-with';
+import { roundsDoubt } from '../batch/round-count';
 import { numberFields } from '../batch/statistics-table';
 import { findBatchRow } from '../batch/stored-batches';
 import type { ReloadWorksheetField } from '../worksheet/fields';
@@ -454,6 +455,9 @@ const usualValues = remembered((batch: ReloadRecordBatch) => {
   }
   return usual;
 });
+
+export const countDoubt = (value: number | null, batch: ReloadRecordBatch): Doubt | undefined =>
+  value === null ? undefined : roundsDoubt(value, { recordV2: batch });
 
 export const batchChargeDoubt = (value: number | null, batch: ReloadRecordBatch): Doubt | undefined =>
   value === null

@@ -266,7 +266,7 @@ test('a photographed sheet that goes to another load is judged by that alone', a
   });
   const cell = { proposed: 51, raw: '51', confidence: 0.99, review: 'unreviewed' } as const;
   const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'case_length' };
-  const { documents } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
+  const { documents, answer } = openPage(updateReloadRecordCell(newBatch({ template }), place, cell));
   await act(async () =>
     documents.update(({ loads, ...document }) => ({
       ...document,
@@ -278,6 +278,8 @@ test('a photographed sheet that goes to another load is judged by that alone', a
   expect(alarms()).toEqual(['longer than the case of a 6.5 Creedmoor may be']);
   await press('CHANGE THE LOAD');
   await press('Short for Tikka');
+  expect(alarms()).toHaveLength(1);
+  await act(async () => answer('.308 Winchester'));
   expect(alarms()).toBeNull();
 });
 
@@ -296,6 +298,18 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   expect(documents.latest().reloadBatches).toMatchObject([
     { loadId: 'load-2', lot: '243-1', powder: 'Kestrel', powderChargeGrains: 41.5 },
   ]);
+});
+
+test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
+  const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
+  type('Date loaded', '2 May 2026');
+  type('Lot / batch', 'r-7');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toHaveLength(1);
+  screen.getByText(/^You have a batch “R-7” of this load and day already/);
+  type('Lot / batch', 'R-8');
+  await press('SAVE QUICK BASIC BATCH');
+  expect(documents.latest().reloadBatches).toHaveLength(2);
 });
 
 test('a quick batch that was begun is discarded with one press, and another one brings it back', async () => {

@@ -6,9 +6,10 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { dialOnTurret } from '../../calibration/shots/shot-texts';
 import { createDefaultData } from '../../document/defaults';
 import type { TargetPhotoGroup } from './evidence/group';
-import { measuredTexts } from './review-texts';
+import { reviewResult } from './open-review';
+import { byHandText, eligibilityTexts, measuredTexts } from './review-texts';
 import type { PhotoMarks } from './sheet-places';
-import { shot } from './testing/photographed-sheet';
+import { photoOf, review, shot } from './testing/photographed-sheet';
 
 const GROUP = {
   source: 'marked_shots',
@@ -125,4 +126,30 @@ test('a photo that was once measured by bars in centimetres asks for no clicks',
   expect(textsOf(10)).toMatch(/^Its check bars were measured in another unit/);
   expect(textsOf(10)).not.toMatch(/click/);
   for (const told of [textsOf(99), textsOf(10, 'manual_physical')]) expect(told).toContain('Correction: ');
+});
+
+test('a centre that was measured on the paper is told before the sheet’s corners are marked, and never called missing', () => {
+  const centre = { horizontalRightMm: 9.4, verticalHighMm: 9.2 };
+  const textsWith = (measured: typeof centre | null) => {
+    const measurement = { shotCount: 5, extremeSpreadMm: 12.5, meanRadiusMm: null, centre: measured };
+    const draft = review([{ type: 'set_manual_group', measurement }]);
+    const result = reviewResult({ draft, original: photoOf(), shot });
+    if ('failure' in result) throw new Error(result.failure);
+    const told = { target: undefined, marks: draft, group: result.group!, shot };
+    const { lines, warning } = measuredTexts(told, createDefaultData().settings);
+    const { text } = eligibilityTexts(result, null, draft);
+    return [lines[0], warning ?? '', text.includes('GROUP CENTRE MISSING'), byHandText(result, draft)];
+  };
+  expect(textsWith(centre)).toEqual([
+    'Centre that you measured: 9.20 mm HIGH · 9.40 mm RIGHT',
+    '',
+    false,
+    expect.stringContaining('ENTER RESULT'),
+  ]);
+  expect(textsWith(null)).toEqual([
+    expect.stringContaining('12.50 mm'),
+    expect.stringContaining('SIZE ONLY'),
+    true,
+    '',
+  ]);
 });

@@ -14,7 +14,7 @@ import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
 import type { PhotographedShot } from './photographed-shot';
 import { soundScale } from './print-scale';
-import type { PrintScaleConfirmation } from './review/draft';
+import type { GroupMeasurement, PrintScaleConfirmation } from './review/draft';
 import type { PhotoMarks } from './sheet-places';
 import type { TargetLink } from './target-link';
 import { turretTravel } from './turret-travel';
@@ -117,17 +117,21 @@ function correctionLines(
   return [`${correction}, but ${text.charAt(0).toLowerCase()}${text.slice(1)}`];
 }
 
-function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: DocumentSettings): GroupTexts {
-  const { shot, group, isOutdated } = measured;
+function groupTexts(measured: Omit<Measured, 'target'>, settings: DocumentSettings): GroupTexts {
+  const { shot, group, marks, isOutdated } = measured;
   const { source, shotCount, centre, size } = group;
   const lines: string[] = [];
   const millimetres = (mm: number | null) => onTargetFirst(`${shownMm(mm)} mm`, mm, settings);
   const scope = inScopeUnit(settings, shot?.snapshot.rifle);
   const moa = (angle: number) => moaFirst(angle, scope);
+  const byRuler = marks.manualGroupMeasurement?.centre;
+  const centreText = ({ verticalHighMm, horizontalRightMm }: NonNullable<GroupMeasurement['centre']>) =>
+    `${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`;
+  if (!centre && byRuler) lines.push(`Centre that you measured: ${centreText(byRuler)}`);
   if (centre) {
-    const { verticalHighMm, horizontalRightMm, verticalAngle, horizontalAngle, correctionClicks } = centre;
+    const { verticalAngle, horizontalAngle, correctionClicks } = centre;
     lines.push(
-      `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
+      `Centre: ${centreText(centre)}`,
       `Angle: ${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`,
     );
     if (!isOutdated) {
@@ -143,7 +147,7 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
   return {
     title: `${shotCount} SHOTS · ${inWords(source)}`,
     lines,
-    warning: centre ? undefined : 'SIZE ONLY — NO GROUP CENTRE OR TRAJECTORY EVIDENCE.',
+    warning: centre || byRuler ? undefined : 'SIZE ONLY — NO GROUP CENTRE OR TRAJECTORY EVIDENCE.',
   };
 }
 
@@ -189,12 +193,24 @@ function printedAt(scale: PrintScaleConfirmation): string {
   return across === up ? `${across} %` : `${across} % across and ${up} % up`;
 }
 
-/** How a group gets into its result that only the size of its sheet keeps from that; empty for any other. */
-export function otherScaleText(result: ReviewResult, { printScale }: Pick<PhotoMarks, 'printScale'>): string {
+const BY_HAND = 'Press FINALIZE RECORD ONLY, then ENTER RESULT: the form opens with what was measured.';
+
+/** A ruler tells where the holes are, and only the sheet's corners which way up that was. */
+const isCentreWaiting = (
+  result: ReviewResult,
+  { manualGroupMeasurement }: Pick<PhotoMarks, 'manualGroupMeasurement'>,
+): boolean => !('failure' in result) && !result.group?.centre && !!manualGroupMeasurement?.centre;
+
+/** How a group gets into its result that only its corners or the size of its sheet keep from that; empty for any other. */
+export function byHandText(result: ReviewResult, marks: PhotoMarks): string {
+  if (isCentreWaiting(result, marks)) {
+    return `The centre that you measured counts here once steps 1 to 3 are done, with the four corners of the sheet marked on the photo. Without them: ${BY_HAND}`;
+  }
+  const { printScale } = marks;
   if ('failure' in result || !printScale || !result.group?.centre) return '';
   const { blockers } = result.eligibility;
   if (blockers.length === 0 || !blockers.every((blocker) => SCALE_BLOCKERS.includes(blocker))) return '';
-  return `This sheet was printed at ${printedAt(printScale)}, and the group is measured by that. Press FINALIZE RECORD ONLY, then ENTER RESULT: the form opens with what was measured.`;
+  return `This sheet was printed at ${printedAt(printScale)}, and the group is measured by that. ${BY_HAND}`;
 }
 
 interface EligibilityTexts {
@@ -204,8 +220,14 @@ interface EligibilityTexts {
   remedy?: string;
 }
 
-export function eligibilityTexts(result: ReviewResult, signs: SignDoubt | null): EligibilityTexts {
-  const blockers = 'failure' in result ? [] : result.eligibility.blockers;
+export function eligibilityTexts(
+  result: ReviewResult,
+  signs: SignDoubt | null,
+  marks: Pick<PhotoMarks, 'manualGroupMeasurement'>,
+): EligibilityTexts {
+  const blockers = ('failure' in result ? [] : result.eligibility.blockers).filter(
+    (blocker) => blocker !== 'group_centre_missing' || !isCentreWaiting(result, marks),
+  );
   const doubt = signs ? SIGN_QUESTIONS[signs].message : undefined;
   if (signs === 'beside') {
     return {

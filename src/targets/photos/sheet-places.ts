@@ -6,7 +6,8 @@ import type { TargetLink } from './target-link';
 export type PhotoMarks = Pick<
   TargetPhotoReviewDraft,
   'fiducials' | 'printScale' | 'confirmedAimPoint' | 'confirmedShotMarkers'
->;
+> &
+  Partial<Pick<TargetPhotoReviewDraft, 'manualGroupMeasurement'>>;
 
 export interface SheetPlaces {
   aim: PlanePoint | null;

@@ -58,6 +58,9 @@ export function monthsCalled(written: string): number[] {
   return [...new Set(otherNames(OTHERS).flatMap((names) => called(word, names)))].sort((a, b) => a - b);
 }
 
+/** Whether a word alone tells of a month: "Jan" may be a friend, and "mag" a magnum. */
+export const isMonthInFull = (written: string): boolean => ENGLISH.includes(plain(written));
+
 /** "Fri", "vrydag": whoever copies a date copies that, too. */
 export const isWeekday = (written: string): boolean =>
   plain(written).length > 1 && weekdays(OTHERS).some((name) => name.startsWith(plain(written)));

@@ -23,7 +23,7 @@ export function overtakenDoubt(
   const isChosen = (i: number) => Number(fields[i]?.options !== undefined);
   const order = [...fields.keys()].sort((a, b) => isChosen(a) - isChosen(b));
   const [told, kept] = [now, here].map((texts) =>
-    order.flatMap((i) => toldIn(fields[i]!, texts[i] ?? '') ?? []).join(' '),
+    order.flatMap((i) => toldInField(fields[i]!, texts[i] ?? '') ?? []).join(' '),
   );
   return {
     key: first.key,
@@ -46,7 +46,7 @@ function isSameValue({ read }: FormField, typed: string, now: string): boolean {
 }
 
 /** The value with its unit, side or name; none of an empty field. */
-function toldIn(field: FormField, text: string): string | undefined {
+export function toldInField(field: FormField, text: string): string | undefined {
   const { options, sides, suffix } = field;
   if (!text.trim()) return undefined;
   // What can't be chosen any more has no name here.

@@ -1,6 +1,6 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
-import { isWeekday, monthsCalled } from './calendar-names';
+import { isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
 import type { Doubt } from './fields';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/;
@@ -106,6 +106,15 @@ function latestSuchDays(text: string): string[] {
 export function datesMeant(typed: string): string[] {
   const [text, time] = partedFromTime(typed.trim());
   return daysMeant(text).map((day) => day + time);
+}
+
+const MONTH = /^([^\s\d.,/-]{3,12})\.?,?(?:\s+(\d{4}))?$/;
+
+/** What stands in all stored dates of a month: "2026-03-" for "March 2026", and "-03-" for "March". */
+export function monthsMeant(typed: string): string[] {
+  const [, word = '', year = ''] = MONTH.exec(typed.trim()) ?? [];
+  if (!year && !isMonthInFull(word)) return [];
+  return monthsCalled(word).map((month) => `${year}-${twoDigits(month)}-`);
 }
 
 function daysMeant(text: string): string[] {

@@ -5,7 +5,7 @@ import { numberOnPaper } from '../../../reloading/batch/batch-words';
 import { loadedChargeText } from '../../../reloading/batch/charge';
 import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
-import { roundsOf, roundsText } from '../../../reloading/batch/round-count';
+import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
 import { isUnknown } from '../../../reloading/editor/held-powder';
@@ -49,6 +49,7 @@ export const BATCH: EditKind = {
       {
         ...optionalNumber('rounds', 'Rounds', 'Rounds', { min: 1, whole: true }, null),
         load: (batch) => textOf(roundsOf(batch)),
+        doubt: (rounds) => roundsDoubt(numberOr(rounds, 0), item),
         hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
       },
       {

@@ -28,6 +28,7 @@ import {
   stepChargeText,
 } from '../../model/plans/round-charge';
 import { depthBlank, seatedText } from '../../model/plans/round-lengths';
+import { withMaker } from '../../model/plans/workspace';
 import {
   CONFIRMING_KINDS,
   type DevelopmentStep,
@@ -77,7 +78,7 @@ function planParts(model: DevelopmentReportModel): Part[] {
       [
         ['Rifle', rifle.name],
         ['Calibre', rifle.calibre || '-'],
-        ['Projectile', `${projectile.manufacturer} ${projectile.model}`],
+        ['Projectile', withMaker(projectile)],
         ['Weight', `${twoDecimalText(projectile.weightGrains)} gr`],
       ],
       'FROZEN PLAN SCOPE',

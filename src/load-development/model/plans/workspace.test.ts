@@ -8,6 +8,8 @@ const create = (members: Partial<Parameters<typeof createRifleProjectileProfile>
 test('a workspace is named after its rifle and projectile, and the same on every phone', () => {
   const workspace = createWorkspace();
   expect(workspace.name).toBe('Ridge rifle / Fielding Match 140 gr');
+  const byMaker = { ...projectile, model: `${projectile.manufacturer} ${projectile.model}` };
+  expect(create({ projectile: byMaker }).name).toBe(workspace.name);
   const again = create({ projectile: { ...projectile, rifleId: ' rifle-1 ' }, name: 'Mine' });
   expect(again).toMatchObject({ name: 'Mine', id: workspace.id, workspaceId: workspace.workspaceId });
   const another = create({ projectile: { ...projectile, key: 'fielding-130' } });

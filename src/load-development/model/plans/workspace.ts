@@ -57,19 +57,24 @@ export function validateProjectile(projectile: ProjectileEntry): DevelopmentProj
   };
 }
 
+type NamedProjectile = Pick<DevelopmentProjectile, 'manufacturer' | 'model'>;
+
+/** Many write the maker into a bullet's name, too. */
+export const withMaker = ({ manufacturer, model }: NamedProjectile): string =>
+  model.toLowerCase().startsWith(`${manufacturer.toLowerCase()} `) ? model : `${manufacturer} ${model}`;
+
 /** As workspaces are named when they are made. */
-function projectileName({ manufacturer, model, weightGrains }: DevelopmentProjectile): string {
+function projectileName(projectile: DevelopmentProjectile): string {
+  const { model, weightGrains } = projectile;
   const weight = `${weightGrains} gr`;
-  return `${manufacturer} ${model}${model.endsWith(weight) ? '' : ` ${weight}`}`;
+  return `${withMaker(projectile)}${model.endsWith(weight) ? '' : ` ${weight}`}`;
 }
 
 /** Stands for the maker of a bullet whose owner named none. */
 export const NO_MANUFACTURER = 'User recorded';
 
-type NamedProjectile = Pick<DevelopmentProjectile, 'manufacturer' | 'model'>;
-
-export const makerAndModel = ({ manufacturer, model }: NamedProjectile): string =>
-  manufacturer === NO_MANUFACTURER ? model : `${manufacturer} ${model}`;
+export const makerAndModel = (projectile: NamedProjectile): string =>
+  projectile.manufacturer === NO_MANUFACTURER ? projectile.model : withMaker(projectile);
 
 /** As it is compared with those of the cabinet. */
 export const bulletOf = ({

@@ -1,13 +1,14 @@
 import { memo, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
+import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { overtakenFields, takeSaved } from '../../run-editor/draft';
+import { overtakenFields, overtakenText, takeSaved } from '../../run-editor/draft';
 import { type Places, revisionAbove } from '../../workbench/place';
 import { planRoute, targetsRoute } from '../../workbench/route/route';
 import { ruleByNow } from '../../workflow/counting-runs';
@@ -15,6 +16,7 @@ import { useBench } from '../bench-context';
 import { RecordSheet } from '../capture/RecordSheet';
 import { SupportingAttachments } from '../capture/SupportingAttachments';
 import { TargetPhotos } from '../capture/TargetPhotos';
+import { useChosenUnits } from '../chosen-units';
 import { RuleNeeds } from '../RuleNeeds';
 import { TargetsMissing } from '../targets/TargetsMissing';
 import { useBroughtIntoView } from '../use-brought-into-view';
@@ -92,21 +94,25 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
   );
 });
 
-const overtakenNote = (names: string) =>
-  `Another phone changed this run while you were typing: ${names}. What you typed is still here, and SAVE RUN CHANGES puts it in place of that.`;
+const OVERTAKEN =
+  'Another phone changed this run while you were typing. What you typed is still here, and SAVE RUN CHANGES puts it in place of that:';
 
 /** Another phone saved the run while somebody typed here. */
 function Overtaken() {
   const { edit } = useRunEditor();
-  const names = useRunContent((content) =>
+  const units = useChosenUnits();
+  const fields = useRunContent((content) =>
     overtakenFields(content)
-      .map(({ label, fullName = label }) => fullName)
-      .join('; '),
+      .map((field) => {
+        const inUnits = field.isOnTarget ? onTargetInChosenUnits : withChosenUnits;
+        return `\n• ${inUnits(overtakenText(field, content), units)}`;
+      })
+      .join(''),
   );
-  if (names === '') return null;
+  if (fields === '') return null;
   return (
     <View style={{ gap: 8 }}>
-      <LdNotice warning>{overtakenNote(names)}</LdNotice>
+      <LdNotice warning>{OVERTAKEN + fields}</LdNotice>
       <LdButton label="TAKE WHAT THE OTHER PHONE SAVED" onPress={() => edit(takeSaved)} />
     </View>
   );

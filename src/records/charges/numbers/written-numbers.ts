@@ -71,6 +71,9 @@ const areSeveral = ({ number, before, behind }: WrittenNumber): boolean =>
 const COUNTED =
   /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups)$/iu;
 
+/** "Left: 45" */
+const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
+
 /** "28 may be too much" names none. */
 const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0);
 const LAST_WORD = /(\p{L}+)\.?\s+$/u;
@@ -109,7 +112,8 @@ const MEANINGS = {
     MONEY.test(at.before) ||
     (at.percent ? isOtherShare(at) : isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
   name: isPartOfName,
-  count: ({ mayCount, behind }: WrittenNumber) => mayCount && COUNTED.test(nextOf(behind)),
+  count: ({ mayCount, before, behind }: WrittenNumber) =>
+    mayCount && (COUNTED.test(nextOf(behind)) || COUNTED_BEFORE.test(before)),
   setting: ({ unit, before }: WrittenNumber) =>
     !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
   onTop: (at: WrittenNumber) => (at.number < MOST_ADDED_GRAINS || at.percent !== '') && isOnTop(at),

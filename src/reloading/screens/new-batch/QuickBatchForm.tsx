@@ -29,7 +29,7 @@ import {
 } from '../../book/kept-quick-forms';
 import { loadBesideOthers } from '../../book/load-names';
 import { settleQuickMove } from '../../book/move-quick-form';
-import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal } from '../../book/quick-batch';
+import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal, twinOfQuick } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { useKnownForBatch } from '../use-known-for-batch';
 import { BegunQuickBatches } from './BegunQuickBatches';
@@ -89,12 +89,13 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     setBegun({ name, loadId, typed, ...beside });
     unsaved.keep(name, { ...typed, ...beside, loadId });
   }
+  const twin = useDocument((document) => twinOfQuick(document, load.id, texts));
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
     known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved }),
+    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>

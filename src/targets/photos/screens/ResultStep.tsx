@@ -11,7 +11,7 @@ import type { SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
-import { eligibilityTexts, type Measured, measuredTexts, otherScaleText, roleNote } from '../review-texts';
+import { byHandText, eligibilityTexts, type Measured, measuredTexts, roleNote } from '../review-texts';
 import { Step } from './Step';
 import { useFinalize } from './use-finalize';
 
@@ -46,9 +46,9 @@ export function ResultStep({
   const [confidence, setConfidence] = useState<string>('medium');
   const { draft, original, shot } = open;
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
-  const { isEligible, text, remedy } = eligibilityTexts(result, signs);
+  const { isEligible, text, remedy } = eligibilityTexts(result, signs, draft);
   const note = roleNote(shot, original.target);
-  const byHand = signs === 'beside' ? '' : otherScaleText(result, draft);
+  const byHand = signs === 'beside' ? '' : byHandText(result, draft);
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
