@@ -6,7 +6,7 @@ import { saidToBeBullet } from './names/bullet-question';
 import { saidToBePowder } from './names/powder-question';
 import { answersLookedUp } from './published/looked-up';
 import type { PublishedCharge } from './published/published-charges';
-import { statementOf } from './published/statement-of';
+import { lineOf } from './published/statement-of';
 
 interface SaidToBeOne {
   message: string;
@@ -43,7 +43,7 @@ function saidOfLines(published: PublishedCharge, recipe: Recipe): SaidToBeOne[] 
   return (['cartridge', 'powder', 'bullet'] as const).flatMap((part) => {
     const [entered, now] = [textOf(asEntered?.[part]), textOf(recipe[part])];
     if (!isAmong(alsoLookedUpFor, now) || isAmong([entered], now)) return [];
-    const [, areTwo] = answersLookedUp([statementOf(published)], [entered, now], part);
+    const [, areTwo] = answersLookedUp([lineOf(published)], [entered, now], part);
     return {
       message: `You said that ${now} is ${entered}.`,
       answer: { label: `THEY ARE TWO ${part.toUpperCase()}S`, keeps: areTwo!.keeps },

@@ -17,7 +17,7 @@ import type { NotedCharge } from '../noted-rounds';
 import { lookedUpFor } from './looked-up';
 import { calledToo, withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
-import { statementOf } from './statement-of';
+import { lineOf, statementOf } from './statement-of';
 
 /** The most of a powder that is published for a bullet, as a development plan or its owner's book says. */
 export interface PublishedCharge extends OtherNames {
@@ -171,10 +171,9 @@ function asLookedUp(
   said: PublishedCharge,
   { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
 ): PublishedCharge {
-  const id = statementOf(said);
   const parts = Object.keys(IS_ONE) as (keyof typeof IS_ONE)[];
   const answers = parts.flatMap((part) => {
-    const found = lookedUpFor(confirmedChanges, id, said[part], IS_ONE[part]);
+    const found = lookedUpFor(confirmedChanges, lineOf(said), said[part], IS_ONE[part]);
     return found ? { part, ...found } : [];
   });
   if (answers.length === 0) return said;
@@ -188,7 +187,7 @@ function asLookedUp(
   return {
     ...others,
     ...otherNamesOf(others, rifles),
-    id,
+    id: statementOf(said),
     notLookedUpFor,
     alsoLookedUpFor,
     asEntered: said,
