@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { withConfirmed } from '../../records/called-right';
-import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { comparisonOf } from '../../records/charges/load-notices';
+import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
 import { household, type Owned } from './testing/household';

@@ -292,6 +292,32 @@ test('whoever has said that two names mean one bullet isn’t asked for which of
   expect(knownCharge(loadIn(one, 'b'), one.publishedCharges).published?.mostGrains).toBe(43);
 });
 
+test.each([
+  ['powder', 'Norrsken 204', 'Norrsken 204 Sport', 'POWDERS'],
+  ['bullet', 'Osprey HPBT', 'Osprey SMK HPBT', 'BULLETS'],
+] as const)(
+  'whoever has said that two names mean one %s is asked no more of it once that gets the other name, and told once',
+  (part, before, now, both) => {
+    const one = entered(shelf({ id: 'a', [part]: before }), 'a', 39);
+    const load = loadIn(one, 'a');
+    const keeps =
+      part === 'powder'
+        ? powderQuestion(now, [before]).answers[0]!.keeps
+        : asSameBullet({ ...load, bullet: now }, load)!.keeps;
+    const id = partOf(one, 'a', part === 'powder' ? 'powder' : 'projectile');
+    const renamed = calledSo(normalizeData(withConfirmed(keeps)(one)), id, now);
+    const { publishedCharges, confirmedChanges: answers } = renamed;
+    expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 39]);
+    const said = saidToBeOne({ ...knownCharge(loadIn(renamed, 'a'), publishedCharges), answers });
+    expect(said).toMatchObject([
+      { message: `You said that ${now} is ${before}.`, answer: { label: `THEY ARE TWO ${both}` } },
+    ]);
+    const apart = normalizeData(withConfirmed(said[0]!.answer.keeps)(renamed));
+    expect(questionAt(apart, 'a')?.message ?? '').not.toMatch(/looked up/);
+    expect(bookAt(apart, 'a')).toBeUndefined();
+  },
+);
+
 test('whoever has called a powder another one by a slip can say that it is the same', () => {
   const both = entered(
     shelf({ id: 'a', powder: 'Norrsken 204' }, { id: 'b', powder: 'Norsken 204' }),

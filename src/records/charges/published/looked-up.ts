@@ -30,9 +30,7 @@ export function answersLookedUp(
   const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
   const start = mayBeOne ? 'THEY ARE TWO, AND IT IS FOR' : 'LOOKED UP FOR';
   return [
-    ...(mayBeOne
-      ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, lines, `holds for ${entered} and ${now}`)]
-      : []),
+    ...(mayBeOne ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, lines, `holds for ${entered} and ${now}`)] : []),
     keeping(`${start} ${names[0].toUpperCase()}`, lines, `was looked up for ${entered}, not for ${now}`),
     keeping(`${start} ${names[1].toUpperCase()}`, lines, `was looked up for ${now}, not for ${entered}`),
   ];
