@@ -28,11 +28,14 @@ export const ABOUT = {
     title: textOf(name),
     rifle: { id: textOf(id), caliber: textOf(caliber) },
   }),
-  component: (part: Stored): Subject => ({
-    ...subjectOf(part),
-    bulletWeightGrains:
-      partKind(textOf(part.categoryCode)) === 'projectile' ? weightsInName(textOf(part.name))[0] : undefined,
-  }),
+  component: (part: Stored): Subject => {
+    const [kind, name] = [partKind(textOf(part.categoryCode)), textOf(part.name)];
+    return {
+      ...subjectOf(part),
+      bulletWeightGrains: kind === 'projectile' ? weightsInName(name)[0] : undefined,
+      powder: kind === 'powder' ? name : undefined,
+    };
+  },
   equipment: subjectOf,
   equipmentSetting: (
     { title, equipmentId, rifleId, loadId }: Stored,

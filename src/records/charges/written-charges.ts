@@ -10,6 +10,7 @@ import type { RifleProfile } from '../record-types';
 import { knownCharge, knownInAccount, type Maxima, type Recipe } from './known-charge';
 import { loadsNamedIn } from './named-loads';
 import { phrasesIn, powdersNamedIn } from './names/powder-names';
+import { whichPowder } from './names/which-powder';
 import { chargeBeside } from './numbers/charge-words';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
@@ -36,6 +37,8 @@ export interface Subject {
   title: string;
   /** Of a bullet itself: that is no charge. */
   bulletWeightGrains?: number;
+  /** They stand at this powder itself: what is published for another one says nothing of it. */
+  powder?: string;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
   /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
@@ -51,8 +54,21 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 /** "6.5 Creedmoor Ackley Improved" */
 const LONGEST_CARTRIDGE = 4;
 
+/** Of a powder, or what may be its name, and of others that its words name. */
+function publishedForTin(powder: string, words: string, { publishedCharges }: Maxima) {
+  const meant = whichPowder(powder);
+  const named = powdersNamedIn(
+    words,
+    publishedCharges.map((said) => said.powder),
+  );
+  return publishedCharges.filter(
+    (said) => ['same', 'alike'].includes(meant(said)) || named.includes(said.powder),
+  );
+}
+
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
-function publishedAbout(words: string, { rifle, loads = [] }: Subject, { publishedCharges }: Maxima) {
+function publishedAbout(words: string, { rifle, loads = [], powder }: Subject, maxima: Maxima) {
+  const publishedCharges = powder ? publishedForTin(powder, words, maxima) : maxima.publishedCharges;
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
