@@ -41,7 +41,7 @@ import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answersLookedUp, answersOfNickname } from './published/looked-up';
+import { answersLookedUp, answersOfNickname, answersToLent } from './published/looked-up';
 import { lineOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
@@ -151,19 +151,23 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
   if (more.length > 0) told.push(counted(more.length, 'other'));
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
   const known = `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}.`;
+  const names = [entered, now] as const;
+  const mayBeOne = areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase();
+  if (said.loadId) {
+    return {
+      message: `${known} Only whoever looked it up knows for which of the two: look up ${now} yourself.`,
+      answers: answersToLent(lines, names, mayBeOne),
+    };
+  }
   if (part === 'powder' && !tellsProduct(entered)) {
     return {
       message: `${known} Which powder had you looked up?`,
-      answers: answersOfNickname(lines, [entered, now]),
+      answers: answersOfNickname(lines, names),
     };
   }
   return {
     message: `${known} For which of the two ${they} looked up?`,
-    answers: answersLookedUp(
-      lines,
-      [entered, now],
-      areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase(),
-    ),
+    answers: answersLookedUp(lines, names, mayBeOne),
   };
 }
 

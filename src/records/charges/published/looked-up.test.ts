@@ -265,7 +265,15 @@ test('a load that came in a file keeps what it knows of its powder’s names whe
   const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'Norrsken N150', mostGrains: 41 };
   const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
   const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
-  expect(questionAt(renamed, 'a')?.message).toContain('gives 41 gr as the most for Norrsken N150');
+  const question = questionAt(renamed, 'a');
+  expect(question?.message).toContain('gives 41 gr as the most for Norrsken N150');
+  // Nobody here knows what somebody else had looked up.
+  expect(question?.answers?.map(({ label }) => label)).toEqual(['I GO BY MY OWN BOOK']);
+  const own = told(renamed, 'a', 'I GO BY MY OWN BOOK');
+  expect([questionAt(own, 'a'), knownCharge(loadIn(own, 'a'), own.publishedCharges).published]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });
 
 test('what was looked up for another powder is called that, and asks nothing of this one', () => {

@@ -48,6 +48,19 @@ export function answersOfNickname(
   ];
 }
 
+/**
+ * The same of what somebody else has looked up. Whoever got it can only say whether both names mean one, or that their own book counts: then it
+ * holds for what it was entered for, and for nothing here.
+ */
+export function answersToLent(
+  lines: readonly string[],
+  names: readonly [entered: string, now: string],
+  mayBeOne = '',
+): KeptAnswer[] {
+  const [areOne, ofEntered] = answersLookedUp(lines, names, mayBeOne || 'NAME') as [KeptAnswer, KeptAnswer];
+  return [...(mayBeOne ? [areOne] : []), { ...ofEntered, label: 'I GO BY MY OWN BOOK' }];
+}
+
 interface LookedUp {
   name: string;
   otherName: string;
