@@ -151,10 +151,16 @@ export function howToZero(missing: MissingClicks): string {
   const besideUp = missing.besideMiss?.elevation ?? 0;
   const byShots = missing.ofShots ? `by your last ${missing.ofShots} shots there, ` : '';
   const mayBe = `may be chance${missing.mayBeWind ? ', or the wind' : ''}`;
+  const asItMust = `${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here`;
   if (isHitAtZero(missing)) {
     const isBeside = besideUp !== 0 || untoldWind !== 0;
     const larger = besideUp === 0 ? '' : ' A larger group tells, best in calm air.';
-    return isBeside ? `Leave the scope as it is: ${byShots}so little ${mayBe}.${larger}` : '';
+    // Whoever centres it where the scope isn’t zeroed loses the zero.
+    const forZero = lowWhenZeroed !== 0 && `for your zero distance, it must hit ${asItMust}`;
+    const why = [forZero, isBeside && `${byShots}so little ${forZero ? 'more ' : ''}${mayBe}`].filter(
+      Boolean,
+    );
+    return why.length > 0 ? `Leave the scope as it is: ${why.join(', and ')}.${isBeside ? larger : ''}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;
   const more = windClicks + untoldWind;
@@ -165,9 +171,7 @@ export function howToZero(missing: MissingClicks): string {
     isOff &&
       more !== 0 &&
       `${turretText(more, ...TURRET_SIDES.windClicks)} more ${untoldWind === 0 ? 'were for that shot’s wind' : mayBe}.`,
-    isOff &&
-      lowWhenZeroed !== 0 &&
-      `It then hits ${counted(Math.abs(lowWhenZeroed), 'click')} ${lowWhenZeroed > 0 ? 'low' : 'high'} here, as it must for your zero distance.`,
+    isOff && lowWhenZeroed !== 0 && `It then hits ${asItMust}, as it must for your zero distance.`,
     isWindOpen &&
       'Sideways, the wind may have done it, which wasn’t measured: enter it, and shoot there again before you turn the scope that way.',
     missing.isOfEarlierDay && 'If the scope was zeroed or changed since that day, leave it as it is.',

@@ -1,7 +1,9 @@
 import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
-import { notedOfCharge } from '../records/charges/charge-doubts';
+import { ownNote } from '../records/app-notes';
+import { notedOfCharge, saidOfMaximum } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
+import { notedText } from '../records/charges/noted-rounds';
 import { statementOf } from '../records/charges/published/statement-of';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
@@ -42,6 +44,15 @@ export function notedOfTyped(kind: PersonalItemKind, typed: Stored, document: Lo
   const knownOf = { load: knownOfLoad, reloadBatch: knownOfBatch }[kind as string];
   return knownOf ? notedOfCharge(numberOr(typed.powderChargeGrains, 0), knownOf(typed, document)) : [];
 }
+
+/** What a load's charge is compared with, and what its owner has written of these rounds: they may be about to load more. */
+export const saidOfLoad = (typed: Stored, document: LocalData): string => {
+  const grains = numberOr(typed.powderChargeGrains, 0);
+  const notes = ownNote(textOf(typed.notes));
+  return [saidOfMaximum(grains, knownOfLoad(typed, document)), grains > 0 && notes && notedText([notes])]
+    .filter(Boolean)
+    .join('\n');
+};
 
 /** What stands at a record for as long as it gives more powder than is published by now, whoever said that it is right. */
 export function chargeWarning(kind: PersonalItemKind, item: Stored, document: LocalData): string {

@@ -60,13 +60,13 @@ test('an item trashed while active comes back active, and nothing else changed',
   expect(after.loads).toBe(before.loads);
 });
 
-test('the only load of the rifle in use is in use again once it is restored', () => {
+test('the load in use is that again once it is restored', () => {
   const before = workspace();
   const [load] = before.loads;
   const restored = (loads: LocalData['loads']) =>
     restorePersonalItem(trashed({ ...before, loads }, 'load'), own('load')).data.activeLoadId;
   expect(restored(before.loads)).toBe('load');
-  expect(restored([load!, { ...load!, id: 'load-2' }])).toBe('');
+  expect(restored([load!, { ...load!, id: 'load-2' }])).toBe('load');
 });
 
 test.each<[PersonalItemKind, string, string[]]>([

@@ -35,7 +35,7 @@ import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
 import { withWordOnZero } from './shots/zero/word-on-zero';
-import { askZeroedSince } from './shots/zero/zeroed-since';
+import { askZeroedSince, TURNED_SINCE } from './shots/zero/zeroed-since';
 
 const withResult = (document: LocalData, saved: SavedResult): LocalData => ({
   ...document,
@@ -96,7 +96,7 @@ export function createCalibration(core: Core) {
         // Pressed out of habit, the main button must say nothing of the zero.
         { label: 'START, ZERO IT AT THE RANGE', onPress: start },
         {
-          label: 'SCALES READ 0 THERE',
+          label: TURNED_SINCE,
           onPress() {
             askZeroedSince(dialogs, documents.latest(), pair, (since) => {
               documents.update((now) => withWordOnZero(now, pair, true, { since }));

@@ -60,6 +60,7 @@ export interface DocumentParts {
   activeRifleId: string;
   activeLoadId: string;
   lastPair: PairInUse | null;
+  lastLoads: Readonly<Record<string, string>>;
   statedMaxima: StatedMaximum[];
   publishedCharges: PublishedCharge[];
   toldMaxima: ToldMaximum[];

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
+import { normalizeData } from '../document/normalize';
 import { misfitsOfRifle, withRifle } from './active-pair';
 import type { LoadProfile, RifleProfile } from './record-types';
 
@@ -27,17 +29,34 @@ test('each load that a rifle’s new cartridge has put out of use is named, and 
   expect(toMend('Unknown caliber')).toEqual(['r1']);
 });
 
-test.each<[loads: LoadProfile[], inUse: string]>([
-  [[match], 'l1'],
-  [[match, { ...match, id: 'l2', cartridge: '.308 Win' }, { ...match, id: 'l3', rifleId: 'r2' }], 'l1'],
-  [[match, { ...match, id: 'l2' }], ''],
-  [[{ ...match, cartridge: '.308 Win' }], ''],
-])('with a rifle comes its only load that fits: %j', (loads, inUse) => {
-  const document = {
-    rifles: [tikka],
-    loads,
-    activeRifleId: 'r2',
-    activeLoadId: 'l3',
-  } as unknown as LocalData;
-  expect(withRifle(document, 'r1')).toMatchObject({ activeRifleId: 'r1', activeLoadId: inUse });
+test.each<[loads: LoadProfile[], last: string, inUse: string]>([
+  [[match], '', 'l1'],
+  [[match, { ...match, id: 'l2', cartridge: '.308 Win' }, { ...match, id: 'l3', rifleId: 'r2' }], '', 'l1'],
+  [[match, { ...match, id: 'l2' }], '', ''],
+  [[match, { ...match, id: 'l2' }], 'l2', 'l2'],
+  [[match, { ...match, id: 'l2' }, { ...trashed, id: 'l4' }], 'l4', ''],
+  [[{ ...match, cartridge: '.308 Win' }], 'l1', ''],
+])(
+  'with a rifle comes the load that it had last, or else its only one that fits: %j',
+  (loads, last, inUse) => {
+    const document = {
+      rifles: [tikka],
+      loads,
+      activeRifleId: 'r2',
+      activeLoadId: 'l3',
+      lastLoads: { r1: last },
+    } as unknown as LocalData;
+    expect(withRifle(document, 'r1')).toMatchObject({ activeRifleId: 'r1', activeLoadId: inUse });
+  },
+);
+
+test('whoever goes to another rifle and back goes on with the load that was in use', () => {
+  const rifles = ['r1', 'r2'].map((id) => ({ ...tikka, id }));
+  const loads = ['l1', 'l2', 'l3', 'l4'].map((id, i) => ({ ...match, id, rifleId: i < 2 ? 'r1' : 'r2' }));
+  const inUse = (document: object) => normalizeData(document);
+  const begun = inUse({ ...createDefaultData(), rifles, loads, activeRifleId: 'r1', activeLoadId: 'l2' });
+  const there = inUse({ ...withRifle(begun, 'r2'), activeLoadId: 'l3' });
+  const back = inUse(withRifle(there, 'r1'));
+  expect(back.activeLoadId).toBe('l2');
+  expect(withRifle(back, 'r2').activeLoadId).toBe('l3');
 });

@@ -40,11 +40,16 @@ export const withPair = (
   activeLoadId: loadId,
 });
 
-/** The document with another rifle in use. Where only one load can be fired in it, there is nothing left to choose. */
+/**
+ * The document with another rifle in use, and the load that this one was last shot with. Where only one can be fired in it, there is nothing
+ * left to choose.
+ */
 export function withRifle(document: LocalData, activeRifleId: string): LocalData {
   const rifleOnly = { ...document, activeRifleId, activeLoadId: '' };
-  const [load, ...others] = document.loads.filter(({ id }) => activeLoad({ ...rifleOnly, activeLoadId: id }));
-  return load && others.length === 0 ? { ...rifleOnly, activeLoadId: load.id } : rifleOnly;
+  const usable = document.loads.filter(({ id }) => activeLoad({ ...rifleOnly, activeLoadId: id }));
+  const last = usable.find(({ id }) => id === document.lastLoads[activeRifleId]);
+  const load = last ?? (usable.length === 1 ? usable[0] : undefined);
+  return load ? { ...rifleOnly, activeLoadId: load.id } : rifleOnly;
 }
 
 interface Misfit extends Notice {

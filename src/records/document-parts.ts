@@ -72,6 +72,16 @@ export const lastPair: PhonePart<PairInUse | null> = {
   },
 };
 
+/** The load that each rifle was last in use with, by the rifle's id: whoever goes back to a rifle goes on with that. */
+export const lastLoads: PhonePart<Readonly<Record<string, string>>> = {
+  belongsTo: 'phone',
+  empty: () => ({}),
+  repair(stored, { activeRifleId: rifleId, activeLoadId: loadId }) {
+    const known = Object.entries(membersOf(stored)).map(([rifle, load]) => [rifle, textOf(load)]);
+    return preferStored(stored, { ...Object.fromEntries(known), ...(loadId && { [rifleId]: loadId }) });
+  },
+};
+
 /** An archived or trashed record can't be the one in use. */
 function selection(choices: (document: LocalData) => readonly { id: string }[]): PhonePart<string> {
   return {

@@ -6,7 +6,7 @@ import type { LocalData } from '../document/local-data';
 import { textOf } from '../shared/stored-values';
 import { dayText, nowAfter } from '../shared/times';
 import { listed } from '../shared/words';
-import { activeRifle, withPair, withRifle } from './active-pair';
+import { activeRifle, withRifle } from './active-pair';
 import { othersCalled } from './parts/part-names';
 import type { ComponentRecord, LoadProfile } from './record-types';
 
@@ -37,19 +37,11 @@ export const loadsOnOffer = (document: Pick<LocalData, 'rifles' | 'loads'>): Loa
     (load) => isPersonalItemVisible(load) && !OUT_OF_USE.includes(rifleStateOf(document, load)),
   );
 
-/** The rifle in use again, with the load that was last used with it. */
-export const backInUse = (document: LocalData, activeRifleId: string): LocalData => {
-  const { rifleId = '', loadId = '' } = document.lastPair ?? {};
-  return rifleId === activeRifleId
-    ? withPair(document, { rifleId, loadId })
-    : withRifle(document, activeRifleId);
-};
-
-/** The same of a rifle that was put away. */
+/** A rifle that was put away is in use again. */
 export const withRifleBack =
   (id: string): DocumentChange =>
   (document) =>
-    backInUse(
+    withRifle(
       {
         ...document,
         rifles: document.rifles.map((rifle) =>

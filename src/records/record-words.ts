@@ -29,11 +29,12 @@ export const ABOUT = {
     rifle: { id: textOf(id), caliber: textOf(caliber) },
   }),
   component: (part: Stored): Subject => {
-    const [kind, name] = [partKind(textOf(part.categoryCode)), textOf(part.name)];
+    const about = subjectOf(part);
+    const kind = partKind(textOf(part.categoryCode));
     return {
-      ...subjectOf(part),
-      bulletWeightGrains: kind === 'projectile' ? weightsInName(name)[0] : undefined,
-      powder: kind === 'powder' ? name : undefined,
+      ...about,
+      powder: kind === 'powder' ? about.title : undefined,
+      bulletWeightGrains: kind === 'projectile' ? weightsInName(about.title)[0] : undefined,
     };
   },
   equipment: subjectOf,

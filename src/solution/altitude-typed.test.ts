@@ -13,7 +13,7 @@ test.each([
   ['29.9 in', undefined], // of mercury
   ['757', undefined],
 ])('%s typed for the pressure: the air there weighs %s hPa', (typed, hpa) => {
-  expect(altitudeNote('pressureHpa', typed, settings)?.match(/about (\d+)/)?.[1]).toBe(hpa);
+  expect(altitudeNote('pressureHpa', typed, settings)?.instead).toBe(hpa);
   expect(altitudeNote('temperatureC', typed, settings)).toBeUndefined();
 });
 

@@ -1,7 +1,10 @@
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import { usualPressureHpa } from '../ballistics/solver/atmosphere';
 import type { DocumentSettings } from '../document/local-data';
-import { pressureText } from '../shared/units';
+import { PLAUSIBLE } from '../records/plausible/plausible';
+import { roundTo } from '../shared/numbers';
+import { displayPressure, pressureText } from '../shared/units';
+import type { Doubt } from '../ui/form/fields';
 import { readTypedCount } from '../ui/form/typed-number';
 import { inUnit, namesUnit } from '../ui/form/typed-unit';
 
@@ -9,23 +12,27 @@ import { inUnit, namesUnit } from '../ui/form/typed-unit';
 const LEAST_M = 10;
 const HIGHEST_M = 9000;
 
-/** "The air there usually weighs about 756 hPa"; undefined where nobody shoots. */
-export function airAtAltitude(
-  altitudeM: number | null,
-  settings: Pick<DocumentSettings, 'pressureUnit'>,
-): string | undefined {
-  if (altitudeM === null || altitudeM < LEAST_M || altitudeM > HIGHEST_M) return undefined;
-  const pressure = pressureText(Math.round(usualPressureHpa(altitudeM)), settings);
-  return `The air there usually weighs about ${pressure}: enter that, or what a weather meter reads there.`;
-}
+type Units = Pick<DocumentSettings, 'pressureUnit'>;
+
+/** What the air usually weighs there; undefined where nobody shoots. */
+const airAt = (altitudeM: number | null): number | undefined =>
+  altitudeM === null || altitudeM < LEAST_M || altitudeM > HIGHEST_M
+    ? undefined
+    : Math.round(usualPressureHpa(altitudeM));
+
+/** The air never weighs so much, and whoever sees inches of mercury types no thousands of hectopascals. */
+export const airAtTypedAltitude = (typedHpa: number, { pressureUnit }: Units): number | undefined =>
+  pressureUnit === 'hpa' && typedHpa > PLAUSIBLE.pressureHpa.to ? airAt(typedHpa) : undefined;
+
+/** "The air there usually weighs about 756 hPa", which is offered in place of the altitude. */
+export const offeringAir = (question: string, pressureHpa: number, settings: Units): Doubt => ({
+  message: `${question} The air there usually weighs about ${pressureText(pressureHpa, settings)}: enter that, or what a weather meter reads there.`,
+  instead: `${roundTo(displayPressure(pressureHpa, settings.pressureUnit), 2)}`,
+});
 
 /** Where somebody typed "2400 m" for the pressure, what the air weighs up there. */
-export function altitudeNote(
-  condition: string,
-  typed: string,
-  settings: Pick<DocumentSettings, 'pressureUnit'>,
-): string | undefined {
+export function altitudeNote(condition: string, typed: string, settings: Units): Doubt | undefined {
   if (condition !== ('pressureHpa' satisfies Condition) || !namesUnit(typed, 'm')) return undefined;
-  const air = airAtAltitude(readTypedCount(inUnit(typed, 'm')), settings);
-  return air && `“${typed.trim()}” is an altitude. ${air}`;
+  const air = airAt(readTypedCount(inUnit(typed, 'm')));
+  return air === undefined ? undefined : offeringAir(`“${typed.trim()}” is an altitude.`, air, settings);
 }

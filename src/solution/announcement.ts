@@ -71,6 +71,10 @@ const DOUBTS = {
     'This load was measured in much colder or warmer air',
     'Hierdie lading is in baie kouer of warmer lug gemeet',
   ],
+  'typed velocity': [
+    'Nobody has measured the velocity of this load, and it may hit low',
+    'Niemand het hierdie lading se snelheid gemeet nie, en dit tref dalk laag',
+  ],
   'former barrel': [
     'The velocity of this load may be that of a former barrel',
     "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",

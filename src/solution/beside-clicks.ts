@@ -1,4 +1,4 @@
-import { clickRadians, moreClicks, wholeClicks } from '../ballistics/angles';
+import { clickRadians, moreClicks, roundedClicks, wholeClicks } from '../ballistics/angles';
 import type {
   BallisticSolution,
   ElevationDirection,
@@ -31,7 +31,7 @@ type Side = 'low' | 'high' | 'left' | 'right';
 
 /** Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. */
 const ifNotZeroed = (side: Side) => (clicks: string) =>
-  `If not zeroed since this load hit ${side}: + ${clicks}`;
+  `If not zeroed since this load hit ${side}: +\u00a0${clicks}`;
 
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
@@ -47,7 +47,7 @@ const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
 export function correctionText(correction: Correction): string {
   const { why, clicks, direction, exactClicks = clicks } = correction;
   // Nobody adds what is included: by what its sum was rounded to, it would be less here and there for a longer way.
-  const told = isIncluded(correction) ? Math.max(1, Math.round(Math.abs(exactClicks))) : clicks;
+  const told = isIncluded(correction) ? Math.max(1, Math.abs(roundedClicks(exactClicks))) : clicks;
   return TEXTS[why](`${told}\u00a0${direction}`);
 }
 

@@ -8,7 +8,7 @@ import {
 } from '../calibration/shots/zero/word-on-zero';
 import { isStanding, type ZeroOfLoad, zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { loadNameIn, zeroText } from '../calibration/shots/zero/zero-texts';
-import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
+import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
 import { ask } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
@@ -72,7 +72,7 @@ export function checkZero(core: Asker, openForm: (request: FormRequest) => void)
 const ZEROED_AGAIN = 'ZEROED AGAIN WITH THIS LOAD';
 
 const scalesSetLabel = ({ result }: Extract<ZeroOfLoad, { state: 'misses' }>): string =>
-  'zeroedWith' in result ? ZEROED_AGAIN : 'SCALES READ 0 THERE';
+  'zeroedWith' in result ? ZEROED_AGAIN : TURNED_SINCE;
 
 /** Only the owner knows with which load the scope was zeroed; shots at that distance tell where another one hits. */
 function askOfZero(core: Asker): void {
@@ -184,5 +184,7 @@ function asItStands(zero: Extract<ZeroOfLoad, { state: 'misses' }>): string {
     'shot' in result
       ? 'If the scope wasn’t zeroed since that shot'
       : 'If you have that very rifle, and it wasn’t zeroed since';
-  return `${asKnown}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
+  // Many hunters zero a little high on purpose.
+  const asMeant = result.missingClicks.elevation < 0 ? ', or is to hit high there' : '';
+  return `${asKnown}${asMeant}, press NOT ZEROED SINCE: the clicks for every distance then make up for that miss.`;
 }

@@ -77,6 +77,77 @@ test.each([
   },
 );
 
+test.each([
+  [-0.08, [300]],
+  [-0.05, [300, 500]],
+  [0.05, [400]],
+])(
+  'what a load of another velocity (%d) misses at %j m goes on growing farther away, and so do the clicks by results',
+  (faster, groupsM) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const truth = { ...shooter.load, muzzleVelocityFps: (1 + faster) * shooter.load.muzzleVelocityFps };
+    const missedMoa = (distanceM: number) => {
+      const { elevationRadSigned, inputs } = shooter.calculate(distanceM).solution;
+      const needed = calculateBallistics(shooter.rifle, truth, inputs.environment);
+      return (needed.elevationRadSigned - elevationRadSigned) / RADIANS_PER_MOA;
+    };
+    for (const distanceM of groupsM) {
+      const shot = shooter.fire(distanceM);
+      const highCm = -Math.tan(missedMoa(distanceM) * RADIANS_PER_MOA) * distanceM * 100;
+      shooter.enterResult(shot, { impactVertical: sidedTextOf(highCm.toFixed(1)), shotCount: '5' });
+    }
+    const fartherM = Array.from({ length: 10 }, (_, index) => 550 + 50 * index);
+    let before = 0;
+    for (const { distanceM, addedMoa } of dialled(shooter, fartherM)) {
+      const share = addedMoa / missedMoa(distanceM);
+      const at = `${addedMoa.toFixed(2)} MOA more at ${distanceM} m`;
+      expect(share, at).toBeGreaterThan(0.3);
+      expect(share, at).toBeLessThan(1.1);
+      // Both numbers are rounded.
+      expect(Math.abs(addedMoa), at).toBeGreaterThan(before - shooter.rifle.clickValue);
+      before = Math.abs(addedMoa);
+    }
+  },
+);
+
+test.each([
+  ['that nobody has shot', false],
+  ['that was hit before', true],
+])(
+  'one near group asks for about the same angle farther away, and a centimetre more makes no leap: beside a zero %s',
+  (_, isSeen) => {
+    const fartherM = [250, 300, 400, 600, 800];
+    let before: readonly number[] | undefined;
+    for (let highCm = -15; highCm <= 15; highCm++) {
+      const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+      if (isSeen) shooter.enterResult(shooter.fire(100), { impactVertical: '0', shotCount: '5' });
+      shooter.enterResult(shooter.fire(200), { impactVertical: sidedTextOf(`${highCm}`), shotCount: '3' });
+      const addedMoa = dialled(shooter, fartherM).map((each) => each.addedMoa);
+      const missedMoa = Math.abs(highCm) / 200 / 100 / RADIANS_PER_MOA;
+      for (const [index, distanceM] of fartherM.entries()) {
+        const at = `${highCm} cm high, then ${distanceM} m`;
+        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 1.5 * missedMoa);
+        expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(1.2);
+      }
+      before = addedMoa;
+    }
+  },
+);
+
+test.each([
+  ['mistyped', '0', 114],
+  ['of a scope that was knocked', '-40', 120],
+])('one group against several changes no clicks until another one agrees: %s', (_, next, asked) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const clicksAfter = (impactVertical: string) => {
+    shooter.enterResult(shooter.fire(900), { impactVertical, shotCount: '5' });
+    return dialled(shooter, [600, 900, 1000]).map(({ clicks }) => clicks);
+  };
+  const [before] = ['0', '+2', '-2'].map(clicksAfter).reverse();
+  expect(clicksAfter('-40')).toEqual(before);
+  expect(clicksAfter(next)[1]).toBe(asked);
+});
+
 const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
 
 /** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */

@@ -13,7 +13,7 @@ import { dayText } from '../shared/times';
 import { displayPressure, distanceText, pressureText, temperatureText, windText } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 import { askingInstead } from '../ui/form/typed-unit';
-import { airAtAltitude } from './altitude-typed';
+import { airAtTypedAltitude, offeringAir } from './altitude-typed';
 import { slipSinceLast } from './condition-slips';
 
 type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressureUnit' | 'windUnit'>;
@@ -53,7 +53,8 @@ export function conditionDoubt(
     const instead = doubt.instead && `${roundTo(Number(doubt.instead), 1)}`;
     return other ?? { ...doubt, instead };
   }
-  const slip = slipSinceLast(condition, told, units, lastSolution);
+  const { calledRight } = provenance.fields[condition];
+  const slip = slipSinceLast(condition, told, units, lastSolution, calledRight);
   if (slip?.instead) return slip;
   const message =
     condition === 'pressureHpa'
@@ -64,8 +65,8 @@ export function conditionDoubt(
 
 /** What else people type there: how high they are, or hectopascals while inches of mercury are shown. */
 function otherPressure({ message }: Doubt, told: number, units: Units): Doubt | undefined {
-  const air = isAltitude(told, units) && airAtAltitude(told, units);
-  if (air) return { message: askingInstead(message, `Is ${told} your altitude in metres? ${air}`) };
+  const air = airAtTypedAltitude(told, units);
+  if (air) return offeringAir(askingInstead(message, `Is ${told} your altitude in metres?`), air, units);
   const typed = displayPressure(told, units.pressureUnit);
   const { from, to } = PLAUSIBLE.pressureHpa;
   return units.pressureUnit !== 'hpa' && typed >= from && typed <= to
@@ -75,10 +76,6 @@ function otherPressure({ message }: Doubt, told: number, units: Units): Doubt | 
       }
     : undefined;
 }
-
-/** The air never weighs so much, and whoever sees inches of mercury types no thousands of hectopascals. */
-const isAltitude = (pressureHpa: number, { pressureUnit }: Units): boolean =>
-  pressureUnit === 'hpa' && pressureHpa > PLAUSIBLE.pressureHpa.to;
 
 /** Few mountains let anybody see a target this far above or below. */
 const HIGHEST_M = 500;
@@ -127,22 +124,30 @@ const CONDITIONS = Object.keys(CONDITION_LIMITS) as Condition[];
 export const refusedCondition = (environment: Environment): Condition | undefined =>
   CONDITIONS.find((condition) => isRefused(condition, environment[condition]));
 
-/** Asked before clicks are calculated with conditions that nobody shoots in. What is refused anyway is no question. */
+interface ConditionsQuestion extends Notice {
+  /** Whoever wants to change them is led to the first one. */
+  doubts: readonly { condition: Condition; message: string }[];
+}
+
+/**
+ * Asked before clicks are calculated with conditions that nobody shoots in, but for what somebody has just called right. What is refused
+ * anyway is no question.
+ */
 export function conditionsQuestion(
   known: KnownConditions,
   units: Units,
-): (Notice & { first: Condition }) | null {
+  calledRight: readonly string[] = [],
+): ConditionsQuestion | null {
   const { environment } = known;
   if (refusedCondition(environment)) return null;
   const doubts = CONDITIONS.flatMap((condition) => {
-    const doubt = conditionDoubt(condition, environment[condition], units, known);
-    return doubt ? { condition, message: doubt.message } : [];
+    const { message } = conditionDoubt(condition, environment[condition], units, known) ?? {};
+    return message && !calledRight.includes(message) ? { condition, message } : [];
   });
-  const [first] = doubts;
-  if (!first) return null;
+  if (doubts.length === 0) return null;
   return {
     title: 'Are the conditions right?',
     message: doubts.map(({ message }) => message).join('\n\n'),
-    first: first.condition,
+    doubts,
   };
 }

@@ -1,5 +1,6 @@
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import { usualAltitudeM } from '../ballistics/solver/atmosphere';
 import type { DocumentSettings } from '../document/local-data';
 import { roundTo } from '../shared/numbers';
 import { numberOrNull } from '../shared/stored-values';
@@ -7,6 +8,7 @@ import { nowMs } from '../shared/times';
 import {
   displayPressure,
   displayTemperature,
+  distanceText,
   HPA_PER_MMHG,
   pressureText,
   storeTemperature,
@@ -14,7 +16,7 @@ import {
 } from '../shared/units';
 import type { Doubt } from '../ui/form/fields';
 
-type Units = Pick<DocumentSettings, 'temperatureUnit' | 'pressureUnit'>;
+type Units = Pick<DocumentSettings, 'distanceUnit' | 'temperatureUnit' | 'pressureUnit'>;
 
 interface Air {
   /** Farther than that from the last clicks, somebody has climbed a mountain, or slipped. */
@@ -25,6 +27,8 @@ interface Air {
   told(stored: number, units: Units): string;
   /** What the number on the screen would be in another unit, as it is stored. */
   inOtherUnit(shown: number, units: Units): readonly [question: string, stored: number] | undefined;
+  /** What such a change means to whoever knows no unit of it. */
+  place?(stored: number, before: number, units: Units): string;
   /** It is nearly the same from one shot to the next, wherever these are. */
   isSteady: boolean;
 }
@@ -46,6 +50,10 @@ const AIR: { readonly [Name in Condition]?: Air } = {
     told: pressureText,
     inOtherUnit: (shown, { pressureUnit }) =>
       pressureUnit === 'hpa' ? ['Millimetres of mercury?', shown * HPA_PER_MMHG] : undefined,
+    place(hpa, before, units) {
+      const higherM = 100 * Math.round((usualAltitudeM(hpa) - usualAltitudeM(before)) / 100);
+      return `, as if you stood ${distanceText(Math.abs(higherM), units)} ${higherM > 0 ? 'higher' : 'lower'}`;
+    },
     isSteady: true,
   },
 };
@@ -63,13 +71,16 @@ export function slipSinceLast(
   value: number,
   units: Units,
   last?: BallisticSolution | null,
+  calledRight: readonly number[] = [],
 ): Doubt | undefined {
   const air = AIR[condition];
   const before = numberOrNull(last?.inputs?.environment[condition]);
   if (!air || !last || before === null || Math.abs(value - before) <= air.farFrom) return undefined;
+  // Whoever goes up and down a mountain has said so once.
+  if (calledRight.some((known) => Math.abs(value - known) <= air.near)) return undefined;
   const shown = air.shown(value, units);
   const asking = (question: string, meant?: number): Doubt => ({
-    message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks. ${question}`,
+    message: `${air.told(value, units)} is far from the ${air.told(before, units)} of your last clicks${air.place?.(value, before, units) ?? ''}. ${question}`,
     ...(meant !== undefined && { instead: `${roundTo(air.shown(meant, units), 2)}` }),
   });
   const isSoon = Math.abs(nowMs() - Date.parse(last.calculatedAt)) < SOON_MS;

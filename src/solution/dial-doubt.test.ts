@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { SolutionInputs } from '../ballistics/firing-solution-types';
 import type { ClickUnit } from '../records/record-types';
-import { doubtDial } from './dial-doubt';
+import { doubtDial, textOfDial } from './dial-doubt';
 
+const EIGHTHS = ['moa', 0.125] as const;
 const TENTHS = ['mil', 0.1] as const;
 const QUARTERS = ['moa', 0.25] as const;
 /** Tenths of a scope that tracks short. */
@@ -19,22 +20,27 @@ test.each<
   [TENTHS, [43, 5], [43, 5], undefined],
   [TENTHS, [43, 5], [41, 6], undefined],
   [TENTHS, [43, 2], [43, 0], undefined],
-  [TENTHS, [43, 5], [4.3, 0], '43 CLICKS'], // the wind may be held: that is another question
-  [TENTHS, [43, 5], [4.4, 5], '44 CLICKS'],
-  [TENTHS, [43, 5], [4.3, 0.5], '43 AND 5 CLICKS'],
+  [TENTHS, [43, 5], [4.3, 0], '43 UP / 0'], // the wind may be held: that is another question
+  [TENTHS, [43, 5], [4.4, 5], '44 UP / 5 RIGHT'],
+  [TENTHS, [43, 5], [4.3, 0.5], '43 UP / 5 RIGHT'],
   [TENTHS, [43, 5], [43.5, 5], undefined], // as exact as a hold can be
-  [TENTHS, [2, 0], [0.3, 0], '3 CLICKS'],
+  [TENTHS, [2, 0], [0.3, 0], '3 UP / 0'],
   [TENTHS, [43, 5], [53, 5], null],
   [TENTHS, [43, -8], [43, 8], null], // the wrong way
-  [SHORT_TENTHS, [46, 0], [4.6, 0], '46 CLICKS'],
-  [QUARTERS, [4, 0], [1, 0], '4 CLICKS'],
-  [QUARTERS, [60, 0], [15, 0], '60 CLICKS'],
+  [SHORT_TENTHS, [46, 0], [4.6, 0], '46 UP / 0'],
+  [QUARTERS, [4, 0], [1, 0], '4 UP / 0'],
+  [QUARTERS, [60, 0], [15, 0], '60 UP / 0'],
   [QUARTERS, [60, 0], [0, 0], null],
+  // Who reads one turret reads the other, too, however little that moves the hit.
+  [EIGHTHS, [33, -5], [4, -1], '32 UP / 8 LEFT'],
+  [EIGHTHS, [5, 33], [1, 4], '8 UP / 32 RIGHT'],
+  [EIGHTHS, [33, 5], [4, 5], '32 UP / 5 RIGHT'], // as it stood there
+  [EIGHTHS, [33, 5], [4, 3], '32 UP / 3 RIGHT'], // 3 MOA would be far from it
 ])('%j, solved %j, typed %j: meant %j', ([clickUnit, clickValue], solved, typed, meant) => {
   const dialOf = ([elevationClicks, windClicks]: [number, number]) => ({ elevationClicks, windClicks });
   const inputs = { clickUnit, clickValue } as SolutionInputs;
   const doubt = doubtDial({ inputs }, dialOf(solved), dialOf(typed));
-  expect(doubt ? (doubt.meant?.label ?? null) : undefined).toBe(meant);
+  expect(doubt?.meant ? textOfDial(doubt.meant) : doubt?.meant).toBe(meant);
 });
 
 /** "87/24 or 87/22" */
@@ -71,7 +77,7 @@ test('what a turret reads is known again on a slope, too, whichever clicks it wa
   const dials = dialsOf('34/0 or 51/0');
   for (const { elevationClicks } of dials) {
     const typed = { elevationClicks: elevationClicks / 10, windClicks: 0 };
-    expect(doubtDial({ inputs }, dials[0]!, typed, dials)?.meant?.dial).toEqual({
+    expect(doubtDial({ inputs }, dials[0]!, typed, dials)?.meant).toEqual({
       ...typed,
       elevationClicks,
     });

@@ -4,12 +4,13 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/entry/actual-dial';
 import { markedClick } from '../records/rifle/scope-click';
 import { roundTo } from '../shared/numbers';
+import { counted } from '../shared/words';
 
 /** Why a dial may not be the one that was set. */
 export interface DialDoubt {
   message: string;
   /** The clicks that were meant, where the shooter seems to have typed what the turret reads. */
-  meant: { dial: ActualDial; label: string } | null;
+  meant: ActualDial | null;
   /**
    * What the turrets may make with a hold in the reticle, where they may have been set for a part of it or not at all: one for
    * each dial that the solution asks for.
@@ -74,7 +75,12 @@ export function doubtDial(
   // A turret left at zero is no reading: it is asked about once the other one is in clicks.
   const set = allDoubtful.filter(({ key }) => typed[key] !== 0);
   const isMisread = set.length > 0 && set.every(isReading);
-  const doubtful = isMisread ? set : allDoubtful;
+  /** Nobody notes one turret in clicks and the other as it reads, unless its clicks are those that stood there. */
+  const isReadWithIt = (turret: Turret) =>
+    typed[turret.key] !== 0 && typed[turret.key] !== solved[turret.key] && isReading(turret);
+  const doubtful = isMisread
+    ? TURRETS.filter((turret) => set.includes(turret) || isReadWithIt(turret))
+    : allDoubtful;
   const withClicks = (turrets: readonly Turret[], clicksOf: (key: Turret['key']) => number): ActualDial => ({
     ...typed,
     ...Object.fromEntries(turrets.map(({ key }) => [key, clicksOf(key)])),
@@ -90,7 +96,7 @@ export function doubtDial(
   const inFigures = (clicks: number, [positive, negative]: Turret['directions']) => {
     const size = Math.abs(clicks);
     const direction = clicks === 0 ? '' : ` ${clicks > 0 ? positive : negative}`;
-    return `${size} clicks${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
+    return `${counted(size, 'click')}${direction} (${roundTo(size * marked, 3)}\u00a0${unit})`;
   };
   return {
     message: [
@@ -104,9 +110,7 @@ export function doubtDial(
           ]
         : []),
     ].join('\n\n'),
-    meant: meant
-      ? { dial: meant, label: `${doubtful.map(({ key }) => meant[key]).join(' AND ')} CLICKS` }
-      : null,
+    meant,
     held,
   };
 }

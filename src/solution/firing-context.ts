@@ -14,7 +14,13 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, activeRifle } from '../records/active-pair';
 import { assessLoadRifleCompatibility } from '../records/cartridges/load-fit';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
-import { isMeasuredAfter, type ToldOfVelocities, velocityGap } from '../records/velocity/measured-velocity';
+import {
+  isMeasuredAfter,
+  NEVER_MEASURED,
+  openOf,
+  type ToldOfVelocities,
+  velocityGap,
+} from '../records/velocity/measured-velocity';
 import { type MeasuredInAir, measuredAtC, measuredNearest } from '../records/velocity/measured-warmth';
 import { errorText } from '../shared/error-text';
 import { isReadLater } from '../shared/read-later';
@@ -49,6 +55,8 @@ interface CalculatedPair {
   calibratedAtC: () => readonly number[];
   /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
   velocityAtC: () => MeasuredAtC;
+  /** Whether nothing tells that anybody has ever measured it. */
+  isVelocityOnlyTyped: () => boolean;
   /** What was measured of the load nearest to this temperature, where solutions take its own velocity. */
   measuredNearest: (temperatureC: number) => MeasuredInAir | undefined;
 }
@@ -109,6 +117,10 @@ function velocityAtC(load: LoadProfile, rifle: RifleProfile, told: LocalData): M
   return velocityGap(load, told, rifle) ? undefined : null;
 }
 
+const isOnlyTyped = (load: LoadProfile, rifle: RifleProfile, told: LocalData): boolean =>
+  !isReadLater(told.chronographSessions) &&
+  openOf(load, told.chronographSessions, rifle, undefined) === NEVER_MEASURED;
+
 const wasMeasuredAfter = (
   at: string,
   load: LoadProfile,
@@ -129,6 +141,7 @@ function calculatedPair(
     doubtfulG7: null,
     calibratedAtC: () => [],
     velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, document) : undefined),
+    isVelocityOnlyTyped: () => !!rifle && !!load && isOnlyTyped(load, rifle, document),
     measuredNearest: () => undefined,
   };
   const asRecorded = { calibratedRifle: rifle, calibratedLoad: load, ...noValues };
@@ -157,6 +170,7 @@ function calculatedPair(
           .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, document))
           .map(({ temperatureC }) => temperatureC),
       velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
+      isVelocityOnlyTyped: () => isOnlyTyped(calibrated.load, rifle, document),
       measuredNearest: (temperatureC) =>
         calibrated.load.muzzleVelocityFps === load.muzzleVelocityFps
           ? measuredNearest(temperatureC, load, document)

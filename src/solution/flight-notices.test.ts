@@ -6,7 +6,7 @@ import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution
 import type { RepeatedMiss } from '../calibration/shots/learned/told-miss';
 import { createDefaultData } from '../document/defaults';
 import { flightNotices } from './flight-notices';
-import { unknownTemperatureText } from './temperature-notices';
+import { unsureVelocity } from './temperature-notices';
 
 const { settings } = createDefaultData();
 
@@ -103,24 +103,32 @@ test.each([
   expect(notices.map((notice) => notice.text).join('\n')).toMatch(text);
 });
 
+const [QUIETLY, LOUDLY] = ['quietly', 'aloud'];
+
 test.each([
-  ['measured in air that nobody has noted', 900, 15, null, [], true],
-  ['the same, where no velocity shows', 400, 15, null, [], false],
-  ['the same, where the powder is far colder than on most days', 400, -20, null, [], true],
-  ['measured at a known temperature', 900, 15, 15, [], false],
-  ['never measured', 900, 15, undefined, [], false],
-  ['calibrated since', 900, 15, null, [15], false],
+  ['measured in air that nobody has noted', 900, 15, null, [], QUIETLY],
+  ['the same, where no velocity shows', 350, 15, null, [], undefined],
+  ['the same, where the powder is far colder than on most days', 350, -20, null, [], QUIETLY],
+  ['measured at a known temperature', 900, 15, 15, [], undefined],
+  ['calibrated since', 900, 15, null, [15], undefined],
+  ['copied from a box, near', 200, 15, undefined, [], undefined],
+  ['the same, in the cold', 300, -15, undefined, [], LOUDLY],
+  ['the same, far away', 500, 15, undefined, [], QUIETLY],
 ])(
-  'the page says that nobody knows how warm it was: %s',
-  (_, targetDistanceM, temperatureC, atC, calibratedAtC, isTold) => {
+  'what nobody knows of a velocity stands beside the clicks where it moves them: %s',
+  (_, targetDistanceM, temperatureC, atC, calibratedAtC, told) => {
     const environment = { ...createDefaultEnvironment(), targetDistanceM, temperatureC };
     const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
     const measured = {
       calibratedLoad: exampleLoad,
       calibratedAtC: () => calibratedAtC,
       velocityAtC: () => atC,
+      isVelocityOnlyTyped: () => atC === undefined,
     };
-    expect(unknownTemperatureText(solution, measured) !== '').toBe(isTold);
+    const unsure = unsureVelocity(solution, measured);
+    expect(unsure ? (unsure.aloud ? LOUDLY : QUIETLY) : undefined).toBe(told);
+    // A group tells more than a box.
+    if (atC === undefined) expect(unsureVelocity(solution, measured, true)).toBeNull();
   },
 );
 

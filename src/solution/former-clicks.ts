@@ -6,7 +6,7 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { answerTo, withConfirmed, withUnconfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
-import { clickText, markedClick } from '../records/rifle/scope-click';
+import { markedClickText } from '../records/rifle/scope-click';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
@@ -21,8 +21,6 @@ export interface SettledDial extends DialTexts {
 
 type Click = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 
-const textOfClick = (click: Click): string => clickText(click.clickUnit, markedClick(click));
-
 /** What most turrets have that are marked in the other unit. */
 const usualOther = ({ clickUnit }: Click): Click =>
   clickUnit === 'mil' ? { clickUnit: 'moa', clickValue: 0.25 } : { clickUnit: 'mil', clickValue: 0.1 };
@@ -30,7 +28,7 @@ const usualOther = ({ clickUnit }: Click): Click =>
 /** What the record of the rifle says of the scope that was on then, where that had other clicks. */
 function clickRecordedAt({ formerMounted }: RifleProfile, now: Click, at: string): Click | undefined {
   const then = formerMounted?.find(({ until }) => at < until);
-  return then && textOfClick(then) !== textOfClick(now) ? then : undefined;
+  return then && markedClickText(then) !== markedClickText(now) ? then : undefined;
 }
 
 /** What the rifle is known to have had at a time before it got its scope, barrel or mount of now. */
@@ -84,7 +82,7 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   const now = solution.inputs;
   const known = clickKnownAt(document, rifle, at);
   const former = known?.click ?? clickRecordedAt(rifle, now, at) ?? usualOther(now);
-  const texts = [former, now].map(textOfClick);
+  const texts = [former, now].map(markedClickText);
   if (texts[0] === texts[1]) return null;
   const answer = (click: string) => answerTo(`one click was ${click} before ${changedAt}`, rifle.id);
   const said = texts.find((click) => confirmedChanges.includes(answer(click)));
@@ -95,11 +93,11 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
 /** Whether that click tells that the scope of now was on by then, whenever its owner wrote that down. */
 export function hadScopeOfNow(document: LocalData, day: string, click: string | undefined): boolean {
   const then = clickThatDay(document, day);
-  return !!then?.mayBeOfNow && click === textOfClick(then.now);
+  return !!then?.mayBeOfNow && click === markedClickText(then.now);
 }
 
 export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
-  [former, now].map(textOfClick).map((click) => ({ value: click, label: click }));
+  [former, now].map(markedClickText).map((click) => ({ value: click, label: click }));
 
 /** Keeps what one click was, in place of what was said of it before. */
 export function withClickSaid(document: LocalData, day: string, click: string): LocalData {
@@ -117,7 +115,7 @@ export function withClickThatDay<Clicked extends Click>(
   said: string | undefined,
 ): Clicked {
   const then = clickThatDay(document, day);
-  if (!then || (said ?? then.said) !== textOfClick(then.former)) return rifle;
+  if (!then || (said ?? then.said) !== markedClickText(then.former)) return rifle;
   const { clickUnit, clickValue } = then.former;
   return { ...rifle, clickUnit, clickValue };
 }
@@ -142,7 +140,7 @@ export function settleFormerClicks(
   );
   dialogs.show({
     title: 'How large was one click that day?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${textOfClick(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${markedClickText(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
     buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
   });

@@ -39,4 +39,6 @@ test('a note says of which clicks it was written, and what has changed since', (
   expect(told()).toMatch(/already go by other values: muzzle velocity 2700\sfps\s→\s2600\sfps\.$/);
   shooter.rifle = { ...shooter.rifle, scope: 'Longview', remountedAt: shooter.now() };
   expect(told()).toMatch(/at 500\sm, before scope, barrel or mount was changed on 1 May: “a hand low”\./);
+  shooter.rifle = { ...shooter.rifle, clickUnit: 'mil', clickValue: 0.1 };
+  expect(told()).toMatch(/ of 45 UP in clicks of ¼ MOA at 500/);
 });

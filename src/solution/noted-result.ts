@@ -4,7 +4,12 @@ import { effectiveObservationForShot, type ShotResult } from '../calibration/led
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { toldLedger } from '../calibration/shots/put-away';
 import { firedWithText } from '../calibration/shots/result-texts';
-import { formerSetupText, formerZeroText, zeroOfShot } from '../calibration/shots/scope/former-setup';
+import {
+  formerClick,
+  formerSetupText,
+  formerZeroText,
+  zeroOfShot,
+} from '../calibration/shots/scope/former-setup';
 import { slopeText } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
@@ -45,8 +50,10 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
     .filter(Boolean)
     .join(' ');
   const zero = inChosenUnits(formerZeroText(zeroOfShot(shot), rifle, knownZeroings(document)), settings);
+  // Whoever reads that a dial was dead on dials it again.
+  const click = formerClick(shot, rifle);
   return [
-    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${setup} at ${where}${zero}: “${told}”.`,
+    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${click && ` in clicks of ${click}`}${setup} at ${where}${zero}: “${told}”.`,
     changedFlightText(shot.snapshot.calculation, solution, settings),
   ]
     .filter(Boolean)

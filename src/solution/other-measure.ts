@@ -1,6 +1,7 @@
 import { CLOCK_FACE } from '../ballistics/condition-fields';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { DocumentSettings } from '../document/local-data';
+import type { Doubt } from '../ui/form/fields';
 import { altitudeNote } from './altitude-typed';
 
 /** Digits, and what stands between them: a slip, and no other measure. */
@@ -11,9 +12,9 @@ export function otherMeasure(
   condition: string,
   typed: string,
   settings: Pick<DocumentSettings, 'pressureUnit'>,
-): string | undefined {
+): Doubt | undefined {
   const isDirection = condition === ('windFromClock' satisfies Condition) && !NUMBER.test(typed);
   return isDirection
-    ? `“${typed.trim()}” can’t be read as an hour. ${CLOCK_FACE}`
+    ? { message: `“${typed.trim()}” can’t be read as an hour. ${CLOCK_FACE}` }
     : altitudeNote(condition, typed, settings);
 }

@@ -10,11 +10,13 @@ import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand'
 import { buildSolutionAnnouncement, type SpokenDoubt } from './announcement';
 import { correctionsOf } from './beside-clicks';
 import { openCautions } from './calibration-cautions';
+import { isCheckedByGroup } from './checked-by-group';
 import { conditionNotices } from './condition-notices';
 import { firingContext } from './firing-context';
 import { flightNotices } from './flight-notices';
 import { changesSinceSeen, clicksOf, clicksWereSeen } from './seen-clicks';
 import type { SpeechResult } from './speech-playback';
+import { unsureVelocity } from './temperature-notices';
 import { toldClicks } from './told-clicks';
 import { openInUse } from './velocity-in-use';
 
@@ -64,10 +66,16 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
     miss: misses.length > 0 || contradictedResult(document, solution) !== null,
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
+  const context = firingContext(document);
+  const unsure = unsureVelocity(solution, context, isCheckedByGroup(document, solution));
   const notices = [
     ...conditionNotices(document),
-    ...flightNotices(solution, firingContext(document), document.settings, misses),
+    ...flightNotices(solution, context, document.settings, misses),
     ...[openInUse(document, developed)].filter((open) => open !== null),
   ];
-  return [...notices.map(({ aloud }) => aloud), ...named.map((doubt) => ({ doubt }))];
+  return [
+    ...notices.map(({ aloud }) => aloud),
+    ...(unsure?.aloud ? [unsure.aloud] : []),
+    ...named.map((doubt) => ({ doubt })),
+  ];
 }

@@ -582,7 +582,7 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
   expect(range.titles()).toEqual(['Match load misses at the zero']);
   range.answer('NOT ZEROED: RECORD ONLY');
   range.fire(300);
-  range.answer('SCALES READ 0 THERE');
+  range.answer('TURNED SINCE, SCALES SET TO 0');
   expect(range.message()).toMatch(/you shot at 300 m\. If the scales read 0 at 100 m by then/);
   range.answer('ZEROED LATER');
   range.fire(400);

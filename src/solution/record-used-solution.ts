@@ -14,7 +14,7 @@ import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shot
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
-import { askZeroedSince } from '../calibration/shots/zero/zeroed-since';
+import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
 import { ask, type Notice } from '../core/asking';
 import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps';
 import type { LocalData } from '../document/local-data';
@@ -67,10 +67,13 @@ interface Settled {
   earlier?: { day: string; said: SaidOfDay };
 }
 
-/** The day of a shot that is recorded later, as typed, and what was chosen of it. */
-export interface EarlierShot {
+/** What was chosen beside the dial. */
+export interface SaidOfShot {
+  /** The day of a shot that is recorded later, as typed, and what was said of it. */
   shotOn?: string;
   saidOfDay?: SaidOfDay;
+  /** It went at no target of the Range Day. */
+  isBesidePlan?: boolean;
 }
 
 const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS TODAY.' };
@@ -79,7 +82,7 @@ const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS T
 export function recordUsedSolution(
   ports: UsedSolutionPorts,
   typed: DialTexts,
-  { shotOn, saidOfDay: said = {} }: EarlierShot = {},
+  { shotOn, saidOfDay: said = {}, isBesidePlan }: SaidOfShot = {},
 ): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
@@ -110,7 +113,7 @@ export function recordUsedSolution(
   settleDial(ports, document, typed, (dial) => {
     const goOn = (settled: Settled) => settleSheet(ports, settled, () => record(dial, settled, ports));
     // A plan is for what the load has now.
-    if (box) goOn({ box, isBesidePlan: true });
+    if (box || isBesidePlan) goOn({ box, isBesidePlan: true });
     else settlePlan(ports, goOn);
   });
 }
@@ -146,8 +149,8 @@ function settleDial(
   if (meant) {
     // The phone offers the last one most. In clicks, the dial may show that the wind was held.
     buttons.push({
-      label: meant.label,
-      onPress: () => settleDial(ports, document, textsOf(meant.dial), goOn),
+      label: textOfDial(meant),
+      onPress: () => settleDial(ports, document, textsOf(meant), goOn),
     });
   }
   ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
@@ -228,7 +231,7 @@ function settlePlan(
         // Pressed out of habit, the main button must say nothing of the zero.
         { label: 'CANCEL' },
         {
-          label: 'SCALES READ 0 THERE',
+          label: TURNED_SINCE,
           onPress: () =>
             askZeroedSince(dialogs, document, solution, (since) => goOn({ ...settled, zeroed: { since } })),
         },

@@ -3,7 +3,7 @@ import { shot } from '../calibration/testing/ledger-fixture';
 import type { LocalData } from '../document/local-data';
 import { nowIso } from '../shared/times';
 import { createPrintableTarget } from '../targets/calibration/printable-target';
-import { likelySheet, offeredSheets, sheetsFor } from './sheet-being-shot';
+import { likelySheet, offeredSheets, sheetNote, sheetsFor } from './sheet-being-shot';
 
 const sheet = (letter: string) =>
   createPrintableTarget({ targetId: `QNT-${letter.repeat(12)}`, mode: 'zero-group', paperSize: 'a4' });
@@ -70,6 +70,17 @@ test('a shot may go at the sheets that hang where it goes, that are carried on, 
     { sheet: sheet('I'), distanceM: undefined, wasShot: false, forLoadId: 'l2' },
     { sheet: sheet('K'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 250 },
     { sheet: sheet('J'), distanceM: undefined, wasShot: false, forLoadId: loadId, printedForM: 200 },
+  ]);
+});
+
+test('sheets that were printed for one distance are told apart by rifle and load, and by their holes', () => {
+  const rifles = [{ id: 'r2', name: 'Old Karl' }];
+  const loads = [{ id: 'l2', rifleId: 'r2', name: 'OK1' }];
+  const named = { ...document, rifles, loads } as LocalData;
+  const notes = sheetsFor(named, 600).map((hung) => sheetNote(named, loadId, hung));
+  expect(notes).toEqual([
+    ...['has holes', 'has holes', '', ''],
+    ...['for Old Karl · OK1', 'for Old Karl · OK1', '', ''],
   ]);
 });
 

@@ -108,11 +108,23 @@ export const offeredSheets = (sheets: readonly HungSheet[]): HungSheet[] => [
   ...sheets.filter(({ wasShot }) => wasShot),
 ];
 
-const pairText = ({ rifles, loads }: LocalData, loadId: string): string => {
+type Pairs = Pick<LocalData, 'rifles' | 'loads'>;
+
+const pairText = ({ rifles, loads }: Pairs, loadId: string): string => {
   const load = loads.find(({ id }) => id === loadId);
   const rifle = rifles.find(({ id }) => id === load?.rifleId);
   return [rifle?.name, load?.name].filter(Boolean).join(' · ') || 'another load';
 };
+
+/** What tells a sheet from the others that were printed for this distance; empty for a new one of the load in use. */
+export const sheetNote = (
+  document: Pairs,
+  loadId: string,
+  { forLoadId = loadId, wasShot }: Pick<HungSheet, 'forLoadId' | 'wasShot'>,
+): string =>
+  [forLoadId !== loadId && `for ${pairText(document, forLoadId)}`, wasShot && 'has holes']
+    .filter(Boolean)
+    .join(', ');
 
 /** Asked where the sheet was printed for another rifle or load: several hang side by side, and one of them was pressed. */
 export function pairQuestion(

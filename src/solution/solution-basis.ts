@@ -24,6 +24,8 @@ interface Assumption {
   /** How far it may put the hit off; what can't be told counts as far. */
   offMoa(solution: BallisticSolution): number;
   meaning: string;
+  /** What it says, to whoever knows no solver. */
+  plainly: string;
   isForRangeDay?: boolean;
 }
 
@@ -36,11 +38,18 @@ const SLOWED_PER_M = 0.00022;
 /** Of a usual bullet in a wind straight from the side. */
 const JUMP_MOA_PER_KMH = 0.024;
 
-/** A velocity that is so much off moves the elevation by twice as much. */
+/** How far a bullet falls beyond its zero, seen from the muzzle: the scope sits higher. */
+function fallenMoa({ elevationRadSigned, distanceM, inputs }: BallisticSolution): number {
+  const { sightHeightMm, zeroDistanceM } = inputs;
+  const ofSightRad = (sightHeightMm / 1000) * (1 / zeroDistanceM - 1 / distanceM);
+  return Math.abs(elevationRadSigned + ofSightRad) / RADIANS_PER_MOA;
+}
+
+/** A velocity that is so much off moves that by twice as much. */
 const USUAL_VELOCITY_ERROR = 0.02;
 
-const offByVelocityMoa = ({ elevationMoa }: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
-  elevationMoa * 2 * error;
+const offByVelocityMoa = (solution: BallisticSolution, error = USUAL_VELOCITY_ERROR): number =>
+  fallenMoa(solution) * 2 * error;
 
 /** Whether a target is so far out that such an error of the velocity shows there, or a greater one. */
 export const showsVelocityError = (solution: BallisticSolution, error = 0): boolean =>
@@ -57,6 +66,7 @@ const ASSUMPTIONS: readonly Assumption[] = [
       return (fallenByAirRad * OTHER_AIR) / RADIANS_PER_MOA;
     },
     meaning: 'So far out, a zero moves with the air: check it there today.',
+    plainly: 'The zero counts as shot in today’s air, which changes nothing at this distance.',
   },
   {
     begins: 'Aerodynamic jump is not applied',
@@ -66,11 +76,13 @@ const ASSUMPTIONS: readonly Assumption[] = [
       return crosswindKmh * JUMP_MOA_PER_KMH;
     },
     meaning: 'A crosswind like this also moves hits a little up or down.',
+    plainly: 'What a crosswind moves up or down is left out: it is too little to see.',
   },
   {
     begins: 'This load profile is not yet marked as DOPE verified',
     offMoa: offByVelocityMoa,
     meaning: 'This far out, a small error in its velocity shows on the target.',
+    plainly: 'No Range Day has calibrated this load yet.',
     isForRangeDay: true,
   },
 ];
@@ -84,7 +96,7 @@ export function solutionNotices(solution: BallisticSolution): SolutionNotices {
     // Observed clicks have all of it in them.
     const isBasis =
       assumption && (!!solution.calibrationAdjustment || assumption.offMoa(solution) < LEAST_MISS_MOA);
-    if (isBasis) basis.push(warning);
+    if (isBasis) basis.push(`${warning} ${assumption.plainly}`);
     else {
       const { meaning = '', isForRangeDay = false } = assumption ?? {};
       due.push({ warning, meaning, isForRangeDay });

@@ -1,9 +1,11 @@
 import { createStore } from 'zustand/vanilla';
+import { conditionField } from '../ballistics/condition-fields';
 import type { Environment } from '../ballistics/environment/environment';
 import {
   applyEnvironmentSuggestionPreservingManual,
   applyManualEnvironmentEdit,
   type TracedEnvironment,
+  withCalledRight,
 } from '../ballistics/environment/provenance';
 import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion';
 import type { Condition } from '../ballistics/firing-solution-inputs';
@@ -16,6 +18,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import type { DialogButton } from '../platform/dialogs';
 import { activeLoad, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
@@ -24,10 +27,12 @@ import type { Box } from '../records/rounds/boxes';
 import { checkVelocity } from '../records/velocity/check-velocity';
 import { developedOf } from '../records/velocity/retold-velocities';
 import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
-import { isRecord, membersOf, textOf } from '../shared/stored-values';
+import { isRecord, membersOf, numberOr, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
+import type { Doubt } from '../ui/form/fields';
+import { airAtTypedAltitude } from './altitude-typed';
 import { correctionsOf } from './beside-clicks';
 import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
@@ -42,9 +47,10 @@ import {
 import { type DialTexts, untypedDial } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
 import { firingContext } from './firing-context';
+import { otherMeasure } from './other-measure';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
-import { type EarlierShot, recordUsedSolution } from './record-used-solution';
+import { recordUsedSolution, type SaidOfShot } from './record-used-solution';
 import { clicksWereSeen } from './seen-clicks';
 import { likelySheet } from './sheet-being-shot';
 import { createSpeaker } from './speech-playback';
@@ -53,7 +59,7 @@ import { createUnreadableConditions } from './unreadable-conditions';
 import { openInUse } from './velocity-in-use';
 
 /** What was opened and typed on the card of one solution. */
-interface CardState extends EarlierShot {
+interface CardState extends SaidOfShot {
   details: boolean;
   /** Null until the shooter corrects what the solution says. */
   dial: DialTexts | null;
@@ -125,7 +131,7 @@ export function createSolution(core: Core) {
   let sheetPutAway: PrintableTarget | null = null;
   const unreadable = subject(createUnreadableConditions);
   /** What was asked about the conditions that the shooter said are right. */
-  let confirmedDoubts = '';
+  let settledDoubts: readonly string[] = [];
 
   /** The card of a new solution, for the day that was said beside the former one. */
   let goingOn = AS_CALCULATED;
@@ -157,9 +163,9 @@ export function createSolution(core: Core) {
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
     // Whole: what was said of the shot before must not come back.
     card.setState(next, true);
-    const { dial, shotOn, saidOfDay, solutionAt } = next;
-    const isTyped = dial !== null || shotOn !== undefined;
-    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, dial, shotOn, saidOfDay, solutionAt } : null);
+    const { details, isSheetNamed, ...typed } = next;
+    const isTyped = typed.dial !== null || typed.shotOn !== undefined;
+    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
   }
 
   /** What was said of one load's rounds holds for no other load, and for no other day. */
@@ -222,8 +228,7 @@ export function createSolution(core: Core) {
 
   function openDoubts() {
     if (unreadable.faults().length > 0) return null;
-    const question = conditionsQuestion(knownConditions(), documents.latest().settings);
-    return question?.message === confirmedDoubts ? null : question;
+    return conditionsQuestion(knownConditions(), documents.latest().settings, settledDoubts);
   }
 
   function changeConditions(change: (current: TracedEnvironment) => TracedEnvironment): void {
@@ -236,9 +241,22 @@ export function createSolution(core: Core) {
   }
 
   const editConditions = (patch: Partial<Environment>) =>
-    changeConditions(({ environment, provenance }) =>
-      applyManualEnvironmentEdit(environment, provenance, patch),
-    );
+    changeConditions((current) => {
+      const edited = applyManualEnvironmentEdit(current.environment, current.provenance, patch);
+      const air = airAtTypedAltitude(numberOr(patch.pressureHpa, 0), documents.latest().settings);
+      // Whoever then enters what they are told is asked nothing about it.
+      return air ? { ...edited, provenance: withCalledRight(edited.provenance, 'pressureHpa', air) } : edited;
+    });
+
+  /** What stands there of these is so. */
+  const callRight = (conditions: readonly Condition[]) =>
+    changeConditions(({ environment, provenance }) => ({
+      environment,
+      provenance: conditions.reduce(
+        (known, condition) => withCalledRight(known, condition, numberOr(environment[condition], 0)),
+        provenance,
+      ),
+    }));
 
   /** Whether to calculate with what is doubtful. Whoever wants to change it is led there. */
   const isRight = ({ title, message }: Notice, change: () => void): Promise<boolean> =>
@@ -270,20 +288,46 @@ export function createSolution(core: Core) {
     }
     // The conditions may change while the question stands there.
     for (let question = openDoubts(); question; question = openDoubts()) {
-      const { first } = question;
-      if (!(await isRight(question, () => enterCondition(first)))) return;
-      confirmedDoubts = question.message;
+      const { doubts } = question;
+      if (!(await isRight(question, () => enterCondition(doubts[0]!.condition)))) return;
+      settledDoubts = [...settledDoubts, ...doubts.map(({ message }) => message)];
+      callRight(doubts.map(({ condition }) => condition));
     }
     const ports = { documents, dialogs, report: reportCalculation, ...spoken };
     const known = knownConditions();
     const refused = unreadable.firstAtFault() ?? refusedCondition(known.environment);
-    const slip =
-      refused && conditionDoubt(refused, known.environment[refused], documents.latest().settings, known);
+    const slip = refused && slipIn(refused);
     await calculateSolution(ports, {
       // A limit in the other unit tells nobody that theirs was the wrong one.
       unreadable: slip?.instead ? [...unreadable.faults(), slip.message] : unreadable.faults(),
-      correct: refused && (() => enterCondition(refused)),
+      ways: refused && [
+        { label: 'OK', look: slip?.instead ? 'cancel' : undefined, onPress: () => enterCondition(refused) },
+        ...(slip?.instead ? [insteadOf(refused, slip.instead)] : []),
+      ],
     });
+  }
+
+  /** What stands in the field of a condition, and was meant otherwise. */
+  function slipIn(condition: Condition): Doubt | undefined {
+    const { settings } = documents.latest();
+    const known = knownConditions();
+    return unreadable.isWithoutNumber(condition)
+      ? otherMeasure(condition, unreadable.textIn(condition) ?? '', settings)
+      : conditionDoubt(condition, known.environment[condition], settings, known);
+  }
+
+  /** In gloves, one press is better than a field. */
+  function insteadOf(condition: Condition, meant: string): DialogButton {
+    const { store, suffix } = conditionField(condition, documents.latest().settings);
+    return {
+      label: `CHANGE TO ${meant} ${suffix}`,
+      onPress() {
+        unreadable.mend(condition);
+        editConditions({ [condition]: store(Number(meant)) });
+        callRight([condition]);
+        void calculate();
+      },
+    };
   }
 
   /** Whether a dial is typed that no shot was recorded with yet. */
@@ -341,13 +385,14 @@ export function createSolution(core: Core) {
       sheetPutAway = sheet ? null : inUse.getState();
       changeCard(() => ({ isSheetNamed: true }));
     },
+    shootBesidePlan: (isBesidePlan: boolean) => changeCard(() => ({ isBesidePlan })),
 
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
       const document = documents.latest();
       const { lastSolution } = document;
       if (lastSolution) clicksWereSeen(documents, lastSolution);
-      const { shotOn, saidOfDay } = cardNow(document);
+      const { shotOn, saidOfDay, isBesidePlan } = cardNow(document);
       const said = shotOn === undefined ? { recipe: roundsSaid(document) } : saidOfDay;
       const targetInUse = () => sheetNow(documents.latest());
       const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
@@ -362,7 +407,7 @@ export function createSolution(core: Core) {
           endRangeDay,
         },
         dial,
-        { shotOn, saidOfDay: said },
+        { shotOn, saidOfDay: said, isBesidePlan },
       );
     },
 

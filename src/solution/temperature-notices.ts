@@ -6,6 +6,7 @@ import { grouped } from '../shared/grouped';
 import { numberOr, numberOrNull } from '../shared/stored-values';
 import { measuredVelocityText, temperatureText } from '../shared/units';
 import { capitalized, listed } from '../shared/words';
+import type { SpokenDoubt } from './announcement';
 import { dialledByResults } from './beside-clicks';
 import type { FiringContext } from './firing-context';
 import type { FlightNotice } from './flight-notices';
@@ -14,7 +15,7 @@ import { showsVelocityError } from './solution-basis';
 // Powder burns slower in the cold. What was measured there has that in it, and so has a G7 that was fitted to such shots.
 
 /** By then the powder has changed the clicks at 600 m by one or several. */
-const OTHER_TEMPERATURE_C = 15;
+export const OTHER_TEMPERATURE_C = 15;
 /** Two days that differ by less are as good as each other. */
 const CLEARLY_NEARER_C = 5;
 /** Most velocities are measured on such a day. */
@@ -82,14 +83,43 @@ export function temperatureNotices(
   ];
 }
 
-/** Said once and quietly, where the powder may move this hit and nobody can tell by how much; else empty. */
-export function unknownTemperatureText(
+/** What the maker measures with a long barrel is so much slower from a hunter’s. */
+const SLOWER_THAN_BOX = 0.03;
+
+/** What can’t be told of a velocity without knowing how it was measured. */
+interface UnsureVelocity {
+  text: string;
+  /** For whoever only hears the clicks; without it, nobody has to do anything about it now. */
+  aloud?: SpokenDoubt;
+}
+
+/** Said where the powder may move this hit, or the barrel, and nobody can tell by how much. */
+export function unsureVelocity(
   solution: BallisticSolution,
-  { calibratedLoad: load, calibratedAtC, velocityAtC }: Omit<Measured, 'measuredNearest'>,
-): string {
-  const isUnknown = load?.id === solution.loadId && calibratedAtC().length === 0 && velocityAtC() === null;
-  const offC = Math.abs(numberOr(solution.inputs.environment?.temperatureC, USUAL_C) - USUAL_C);
-  return isUnknown && showsVelocityError(solution, offC * SLOWER_PER_C)
-    ? 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.'
-    : '';
+  {
+    calibratedLoad: load,
+    calibratedAtC,
+    velocityAtC,
+    isVelocityOnlyTyped,
+  }: Pick<FiringContext, 'calibratedLoad' | 'calibratedAtC' | 'velocityAtC' | 'isVelocityOnlyTyped'>,
+  isChecked = false,
+): UnsureVelocity | null {
+  if (load?.id !== solution.loadId || calibratedAtC().length > 0) return null;
+  const warmerC = numberOr(solution.inputs.environment?.temperatureC, USUAL_C) - USUAL_C;
+  const byPowder = Math.abs(warmerC) * SLOWER_PER_C;
+  if (velocityAtC() === null && showsVelocityError(solution, byPowder)) {
+    return {
+      text: 'Cold powder is slower, and nobody has entered how warm it was when this load’s velocity was measured. Enter that, or measure again on a much colder or warmer day.',
+    };
+  }
+  // Where it is warm, faster powder makes up for the barrel.
+  const slower = SLOWER_THAN_BOX - warmerC * SLOWER_PER_C;
+  const isOff = !isChecked && showsVelocityError(solution, slower);
+  return isOff && isVelocityOnlyTyped()
+    ? {
+        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group, or enter how warm it was when you measured yours.',
+        // What stands beside every far shot is soon read by nobody.
+        ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),
+      }
+    : null;
 }

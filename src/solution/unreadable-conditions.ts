@@ -52,7 +52,7 @@ export function createUnreadableConditions({ documents, session, subject }: Core
     if (!typed) return isNeeded(field, environment) ? `${textOf(label)} is empty.` : undefined;
     const fault = `${textOf(label)} is not a number: "${typed}".`;
     return (
-      otherMeasure(field, typed, settings) ??
+      otherMeasure(field, typed, settings)?.message ??
       [fault, readingNote(typed, readPlainNumber)].filter(Boolean).join(' ')
     );
   }

@@ -153,7 +153,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
     expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^If not zeroed since this load hit low: \+ [56]\sUP$/);
+    expect(correction).toMatch(/^If not zeroed since this load hit low: \+\s[56]\sUP$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -197,7 +197,7 @@ test('a group that confirms where a load hits beside another one’s zero leaves
   const { besideClicks, shoot, answer } = withTwoLoads();
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   shoot(HUNTING, 100, '-6', '-3');
-  answer(HUNTING, 'SCALES READ 0 THERE');
+  answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
   shoot(MATCH, 100, '6', '3');
   expect(besideClicks(MATCH).slice(1)).toEqual(
     ['8 DOWN', '4 LEFT'].map((clicks) => expect.stringMatching(`^${clicks.replace(' ', '\\s')} .*included$`)),
@@ -206,7 +206,7 @@ test('a group that confirms where a load hits beside another one’s zero leaves
   const { besideClicks: unseen, ...again } = withTwoLoads();
   again.answer(MATCH, 'ZEROED WITH THIS LOAD');
   again.shoot(HUNTING, 100, '-6', '-3');
-  again.answer(HUNTING, 'SCALES READ 0 THERE');
+  again.answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
   again.shoot(HUNTING, 100, '1.8', '0', { shotCount: '8' });
   expect(unseen(MATCH)[1]).toMatch(/DOWN .*included$/);
 
@@ -220,7 +220,7 @@ test('a scope that was turned for one load is turned for the others: their click
   const isInDoubt = () => isZeroOfOther(sent(), sent().lastSolution!);
   answer(MATCH, 'ZEROED WITH THIS LOAD');
   shoot(HUNTING, 100, '-6', '-3');
-  answer(HUNTING, 'SCALES READ 0 THERE');
+  answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
   expect(besideClicks(HUNTING)).toEqual(['']);
   const byTurn =
     'The scope was turned to zero it with Hunting load. By that, Match load needs 8 DOWN / 4 LEFT at 100 m.';
@@ -231,7 +231,7 @@ test('a scope that was turned for one load is turned for the others: their click
 
   // What a knock had moved is back where it was.
   shoot(HUNTING, 100, '9');
-  answer(HUNTING, 'SCALES READ 0 THERE');
+  answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
   expect([besideClicks(MATCH)[0], isInDoubt()]).toEqual([expect.stringContaining(byTurn), true]);
   expect(answer(MATCH, 'NOT ZEROED SINCE')).toContain('The clicks for every distance make up for that.');
   expect(besideClicks(MATCH)).toEqual([`${byTurn} By your word, not zeroed since.`, ...included]);
@@ -252,7 +252,7 @@ test.each([
     shoot(MATCH, 400, '0');
     vi.setSystemTime(Date.parse('2026-05-01T09:00:00.000Z'));
     shoot(hunting, 100, '-6');
-    answer(hunting, 'SCALES READ 0 THERE');
+    answer(hunting, 'TURNED SINCE, SCALES SET TO 0');
     expect(besideClicks(MATCH)[0]).toContain(told);
   },
 );
@@ -321,6 +321,17 @@ test('a miss at the zero is told no longer once the load went farther away where
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
+});
+
+test('a group that hits where drag may hide a miss at the zero speaks for no scope that was turned, and a nearer one does', () => {
+  const { besideClicks, shoot } = withTwoLoads();
+  // The same 3 MOA.
+  shoot(MATCH, 100, '9');
+  shoot(MATCH, 300, '27');
+  shoot(MATCH, 800, '0');
+  expect(besideClicks(MATCH)[0]).toMatch(/hit 9 cm high at 100 m\. Zeroed since\?$/);
+  shoot(MATCH, 300, '0');
+  expect(besideClicks(MATCH)).toEqual(['']);
 });
 
 test('a load that goes as far beside as at the zero speaks for no scope that was turned, though a wind may do that, too', () => {
@@ -447,7 +458,7 @@ test('what a load did at the zero, or is said to have done, says nothing of anot
   const corrected = { ...MATCH, powderChargeGrains: MATCH.powderChargeGrains + 0.1 };
   expect(besideClicks(corrected)).toEqual(besideClicks(MATCH));
 
-  answer(MATCH, 'SCALES READ 0 THERE');
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(hotter)).toEqual([
     'By your word of 1 May, Match load hits at 100 m. Since then, its recipe was changed.',
@@ -460,7 +471,7 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
       expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
-      expect.stringMatching(/^If not zeroed since this load hit right: \+ 1[34]\sLEFT$/),
+      expect.stringMatching(/^If not zeroed since this load hit right: \+\s1[34]\sLEFT$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
@@ -490,7 +501,7 @@ test('the owner’s word counts until a later one or a later shot, and a new zer
 
   shoot(MATCH, 100, '-4');
   expect(besideClicks(MATCH)).toHaveLength(2);
-  answer(MATCH, 'SCALES READ 0 THERE');
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
   expect(besideClicks(MATCH)).toEqual(['']);
   expect(besideClicks(HUNTING)[0]).toMatch(/^The 100 m zero is that of Match load/);
 });
@@ -647,7 +658,7 @@ test('a miss at the zero and the clicks that it is added to are rounded once, to
 test('a scope that was zeroed by the owner’s word is turned no second time by the shot that proves it', () => {
   const { besideClicks, shoot, answer } = withTwoLoads();
   shoot(HUNTING, 100, '-4');
-  answer(HUNTING, 'SCALES READ 0 THERE');
+  answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
   shoot(MATCH, 100, '0');
   shoot(HUNTING, 100, '0');
   expect([besideClicks(MATCH), besideClicks(HUNTING)]).toEqual([[''], ['']]);
@@ -668,7 +679,7 @@ test('where one phone says that the scope was zeroed, and the other one later th
 test.each<[word: string, missed: typeof MATCH | null]>([
   ['ZEROED AGAIN WITH THIS LOAD', null],
   ['IT HITS THERE, TOO', null],
-  ['SCALES READ 0 THERE', HUNTING],
+  ['TURNED SINCE, SCALES SET TO 0', HUNTING],
 ])(
   '%s, pressed by mistake, is taken back with all that it ended, also once another phone has heard it',
   (word, missed) => {
@@ -744,7 +755,7 @@ test.each([
       shoot(MATCH, distanceM, String(-distanceM / 40));
     }
     vi.setSystemTime(Date.now() + 24 * 3_600_000);
-    answer(MATCH, 'SCALES READ 0 THERE', checkZero, since);
+    answer(MATCH, 'TURNED SINCE, SCALES SET TO 0', checkZero, since);
     expect(hit()).toBe('hits by your word of 4 May');
     const learned = learnedMisses(sentFor(500), sentFor(500).lastSolution!);
     expect(learned.map(({ neededClicks }) => neededClicks)).toEqual(needed);
@@ -774,7 +785,7 @@ test.each<[what: string, confirmed: string, later: 'word' | 'remounted' | 'rebar
   if (later !== 'word') shoot(MATCH, 100, '0');
   else {
     shoot(HUNTING, 100, '-4');
-    answer(HUNTING, 'SCALES READ 0 THERE');
+    answer(HUNTING, 'TURNED SINCE, SCALES SET TO 0');
     answer(MATCH, 'ZEROED AGAIN WITH THIS LOAD');
   }
   expect(besideClicks(MATCH)).toEqual(['']);
@@ -793,7 +804,7 @@ test.each(['a result', 'their word'])(
     shoot(MATCH, 100, '-10');
     const since = now();
     if (by === 'a result') shoot(MATCH, 100, '0');
-    else answer(MATCH, 'SCALES READ 0 THERE');
+    else answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
     edit({ barrelLengthMm: 510 });
     expect(besideClicks(MATCH)[0]).toContain('barrel or mount was changed');
     const saySince = (at: string) => {
@@ -1147,8 +1158,8 @@ test('a scope that was taken off a rifle’s record before it had a load had no 
 });
 
 test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
-  ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+ [56]\sUP$/],
-  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+ 4\sUP$/],
+  ['sight height', { sightHeightMm: 61 }, /^If not zeroed since .*\+\s[56]\sUP$/],
+  ['click', { clickUnit: 'mil', clickValue: 0.1 }, /^If not zeroed since .*\+\s4\sUP$/],
 ])(
   'a corrected %s silences no miss at the zero and takes no confirmed one, while another mount ends both',
   (_, change, clicks) => {
@@ -1162,7 +1173,10 @@ test.each<[what: string, change: Partial<RifleProfile>, clicks: RegExp]>([
     // Nor does putting the first value back, after another shot.
     shoot(MATCH, 100, '-4');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
-    expect(besideClicks(MATCH)).toEqual([miss, expect.stringMatching(/^If not zeroed since .*\+ [56]\sUP$/)]);
+    expect(besideClicks(MATCH)).toEqual([
+      miss,
+      expect.stringMatching(/^If not zeroed since .*\+\s[56]\sUP$/),
+    ]);
 
     correct(change, 'IT WAS CHANGED');
     correct({ sightHeightMm: 50, clickUnit: 'moa', clickValue: 0.25 }, 'ONLY THE RECORD WAS WRONG');
@@ -1208,11 +1222,11 @@ test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there wi
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
   expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
   edit({ zeroDistanceM: 91.44 });
-  const clicks = [/^If not zeroed since .*\+ 12\sUP$/, /^If not zeroed since .*\+ 7\sLEFT$/].map((each) =>
+  const clicks = [/^If not zeroed since .*\+\s12\sUP$/, /^If not zeroed since .*\+\s7\sLEFT$/].map((each) =>
     expect.stringMatching(each),
   );
   expect(besideClicks(MATCH)).toEqual([expect.stringMatching(/Zeroed since\?$/), ...clicks]);
-  answer(MATCH, 'SCALES READ 0 THERE');
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
   expect(besideClicks(MATCH)).toEqual(['']);
 });
 
@@ -1305,7 +1319,7 @@ test.each<[history: string, shoot: (sender: Sender) => void, told: string | RegE
     'a word',
     ({ shoot, answer }) => {
       shoot(MATCH, 100, '-4');
-      answer(MATCH, 'SCALES READ 0 THERE');
+      answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
     },
     'By its sender: Match load hits by its owner’s word of 1 May, at 100 m. Zeroed since?',
   ],
@@ -1412,7 +1426,7 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-16', '24');
   const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
   expect(missesAt400()).toEqual([]);
-  shoot(MATCH, 400, '-40', '60');
+  for (let group = 0; group < 2; group++) shoot(MATCH, 400, '-40', '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
 
@@ -1434,7 +1448,7 @@ test.each([['-3.5'], ['5'], ['-5', '-4']])(
     const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 }, [MATCH]);
     for (const high of misses) {
       shoot(MATCH, 100, high, '0', { shotCount: '10' });
-      answer(MATCH, 'SCALES READ 0 THERE');
+      answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
     }
     const document = sentFor(100);
     expect(learnedMisses(document, document.lastSolution!)).toEqual([]);

@@ -8,6 +8,8 @@ import { notANumber, readingNote, readTypedNumber, withoutThousandsComma } from 
 import { inUnit, namingUnit, unitNote } from './form/typed-unit';
 import { useEvent } from './use-event';
 
+type Meant = Pick<Doubt, 'message' | 'instead'>;
+
 interface NumberFieldProps
   extends Omit<FieldProps, 'value' | 'onChangeText' | 'multiline' | 'secureTextEntry'> {
   value: number | null;
@@ -21,9 +23,9 @@ interface NumberFieldProps
   /** A text that is no number, and stood there when the field was shown last. */
   typedBefore?: string | null;
   /** Why a value, in its stored unit, looks like a slip, and what was meant as it would stand here; told once the field is left. */
-  doubt?: (stored: number) => Pick<Doubt, 'message' | 'instead'> | undefined;
+  doubt?: (stored: number) => Meant | undefined;
   /** What somebody meant who typed another measure; told in place of the general sentence. */
-  otherMeasure?: (typed: string) => string | undefined;
+  otherMeasure?: (typed: string) => Meant | undefined;
   /** What is said of an empty field, once it is left. */
   missing?: string;
 }
@@ -75,10 +77,11 @@ export function NumberField({
     if (typed === null || typed.trim() === '' || read(typed) !== null) setTyped(null);
   });
   const unreadable = !focused && typed !== null;
+  const other = unreadable ? otherMeasure?.(typed) : undefined;
   const fault = unreadable
-    ? (otherMeasure?.(typed) ?? noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
+    ? (other?.message ?? noteOn(typed) ?? namingUnit(notANumber(field.label), typed, suffix))
     : undefined;
-  const thousands = fault && withoutThousandsComma(inUnit(typed ?? '', suffix));
+  const instead = other ? other.instead : fault && withoutThousandsComma(inUnit(typed ?? '', suffix));
   const doubted = focused || value === null ? undefined : doubt?.(value);
   const problem = fault ?? error ?? (focused || value !== null ? doubted?.message : missing);
   function enter(text: string) {
@@ -107,7 +110,7 @@ export function NumberField({
         }}
         value={typed ?? shown}
       />
-      {fault && thousands && (
+      {fault && instead && (
         <DoubtAnswers
           name={field.label}
           onChange={(meant) => {
@@ -115,7 +118,7 @@ export function NumberField({
             enter(meant);
           }}
           onConfirm={() => {}}
-          problem={{ key: field.label, message: fault, instead: thousands }}
+          problem={{ key: field.label, message: fault, instead }}
           text={typed ?? ''}
         />
       )}

@@ -45,6 +45,8 @@ export interface EnvironmentFieldProvenance {
   isUndated?: boolean;
   /** Of a shot angle: the distance of the first clicks that somebody saw with it. */
   forDistanceM?: number;
+  /** What looked like a slip, and is air in which somebody shoots: they go back there. */
+  calledRight?: readonly number[];
 }
 
 export interface AppliedSuggestion {
@@ -108,6 +110,20 @@ export function applyManualEnvironmentEdit(
     };
   }
   return { environment: { ...environment, ...patch }, provenance: { ...provenance, fields } };
+}
+
+/** More places than somebody goes to and fro between. */
+const PLACES_KEPT = 12;
+
+/** From now on, this is no slip. */
+export function withCalledRight(
+  provenance: EnvironmentProvenance,
+  field: EnvironmentField,
+  value: number,
+): EnvironmentProvenance {
+  const { calledRight = [], ...entry } = provenance.fields[field];
+  const latest = [value, ...calledRight.filter((known) => known !== value)].slice(0, PLACES_KEPT);
+  return { ...provenance, fields: { ...provenance.fields, [field]: { ...entry, calledRight: latest } } };
 }
 
 /** Fills in the suggested weather, except where the shooter's own entry stands and isn't to be overwritten. */
@@ -365,6 +381,7 @@ function normalField(stored: unknown, fallbackAt: string): EnvironmentFieldProve
     suggestionAt: textOrNull(stored.suggestionAt),
     isUndated: stored.isUndated === true || undefined,
     forDistanceM: numberOrNull(stored.forDistanceM) ?? undefined,
+    calledRight: Array.isArray(stored.calledRight) ? stored.calledRight.filter(Number.isFinite) : undefined,
   });
 }
 

@@ -106,7 +106,10 @@ test.each<[failure: unknown, sentence: string]>([
   ],
   [Object.assign(new Error('Sign in again.'), { code: { toString: 1 } }), 'Sign in again.'],
   [Object.assign(new Error('Sign in again.'), { code: 'constructor' }), 'Sign in again.'],
-  [new ServerUnreachableError('No reception.'), GENERAL],
+  [
+    new ServerUnreachableError('No reception.'),
+    'The weather comes from your server, which can’t be reached now. Your manual values are unchanged. If you don’t know the pressure, enter your altitude there, with its unit.',
+  ],
   [undefined, GENERAL],
 ])('%o is told as "%s"', (failure, sentence) => {
   expect(describeEnvironmentSuggestionError(failure)).toBe(sentence);

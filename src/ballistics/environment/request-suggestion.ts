@@ -126,10 +126,17 @@ const SERVER_REFUSALS: Readonly<Record<string, string>> = {
   environment_coordinates_invalid: 'The device location could not be used. Try requesting a fresh position.',
 };
 
+/** Who stands on a mountain can still tell how high. */
+const WITHOUT_RECEPTION =
+  'The weather comes from your server, which can’t be reached now. Your manual values are unchanged. If you don’t know the pressure, enter your altitude there, with its unit.';
+
 /** Why there is no suggestion, in the one sentence that the card shows. */
 export function describeEnvironmentSuggestionError(error: unknown): string {
   const code = textOf((error as { code?: unknown } | null)?.code).trim();
   if (Object.hasOwn(SERVER_REFUSALS, code)) return SERVER_REFUSALS[code] as string;
-  const told = isUnreachable(error) ? '' : errorText(error, '');
-  return told || 'The environment suggestion could not be loaded. Your manual values are unchanged.';
+  if (isUnreachable(error)) return WITHOUT_RECEPTION;
+  return (
+    errorText(error, '') ||
+    'The environment suggestion could not be loaded. Your manual values are unchanged.'
+  );
 }

@@ -133,6 +133,11 @@ const lapsedPressure = (localK: number, stationK: number): number =>
 export const usualPressureHpa = (altitudeM: number): number =>
   SEA_LEVEL_HPA * lapsedPressure(SEA_LEVEL_K + LAPSE_K_PER_M * altitudeM, SEA_LEVEL_K);
 
+/** Where it weighs so much. */
+export const usualAltitudeM = (pressureHpa: number): number =>
+  (SEA_LEVEL_K * (pressureHpa / SEA_LEVEL_HPA) ** (1 / LAPSE_PRESSURE_EXPONENT) - SEA_LEVEL_K) /
+  LAPSE_K_PER_M;
+
 /** The station's air carried up or down by the ICAO lapse; the relative humidity stays. */
 export function localHumidAtmosphere(station: StationAtmosphere, heightM: number): HumidAirState {
   if (!(heightM >= LOWEST_HEIGHT_M && heightM <= HIGHEST_HEIGHT_M)) {

@@ -414,6 +414,19 @@ test('a load and its batch say as long as they stand that they hold more than is
   expect(warningOf('rifle')).toBe('');
 });
 
+test('whoever changes a load’s charge reads what it is compared with, and what was noted of these rounds', () => {
+  const notes = 'flat primers at 41.2, go down';
+  const document = workspace({
+    loads: [{ id: 'load', ...OF_HARRIER, powderChargeGrains: 40.4, notes }],
+    publishedCharges: [HARRIER_MOST],
+  });
+  const { lines } = editForm(document, own('load'), baselineOf(document, own('load')))!;
+  const { hint } = fieldsIn(lines).find(({ key }) => key === 'powderChargeGrains')!;
+  expect(hint).toMatch(
+    /^The plan “Winter” gives 44 gr as the most for .*\nNOTED: “flat primers at 41\.2, go down”$/,
+  );
+});
+
 test('a charge without its point is offered with it, also where that takes a warning from its rounds', () => {
   const document = workspace({
     loads: [{ id: 'load', ...OF_HARRIER, powderChargeGrains: 43 }],

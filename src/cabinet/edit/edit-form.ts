@@ -136,10 +136,12 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
     const inUnit = withUnit(tellingOfNewName(item)(marked));
     return rifle ? toldInClicks(rifle)(inUnit) : inUnit;
   };
-  const drawn = (field: EditField): FormField =>
-    field.optionsFrom
-      ? { ...field, options: field.optionsFrom(document, draft) }
-      : judgedAsTyped(kind)(told(field));
+  const drawn = (field: EditField): FormField => {
+    if (field.optionsFrom) return { ...field, options: field.optionsFrom(document, draft) };
+    const judged = judgedAsTyped(kind)(told(field));
+    const said = field.saidBeside?.(editedItem(document, target, draft)?.typed ?? item, document);
+    return said ? { ...judged, hint: [judged.hint, said].filter(Boolean).join('\n') } : judged;
+  };
   const { title, context } = kind;
   return {
     title,

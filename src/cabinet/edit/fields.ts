@@ -35,6 +35,8 @@ export interface EditField extends LoadedField<Stored> {
   /** The field is a choice among what the document holds. */
   optionsFrom?(document: LocalData, draft: Draft): readonly FormOption[];
   isShown?(draft: Draft): boolean;
+  /** What stands beneath the field, beside what was typed; empty for nothing. */
+  saidBeside?(typed: Stored, document: LocalData): string;
   /** Judges the value also beside other records, once nothing else is to be said of it; a text is read for charges otherwise. */
   doubtAmong?: DoubtAmong;
   /** Why the value can't stand beside the others that were typed. */

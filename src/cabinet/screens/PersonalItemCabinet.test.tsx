@@ -16,18 +16,18 @@ function openCabinet() {
     onBulkLifecycle: vi.fn(async () => false),
     onEmptyTrash: vi.fn(async () => false),
   };
-  const cabinet = (data: LocalData) => (
+  const cabinet = (data: LocalData, shown: boolean) => (
     <PersonalItemCabinet
       data={data}
       onCreate={() => {}}
       onEdit={() => {}}
       onPermanentDelete={() => {}}
-      shown
+      shown={shown}
       {...actions}
     />
   );
-  const { rerender } = render(cabinet(record));
-  return { ...actions, show: (data: LocalData) => rerender(cabinet(data)) };
+  const { rerender } = render(cabinet(record, true));
+  return { ...actions, show: (data: LocalData, shown = true) => rerender(cabinet(data, shown)) };
 }
 
 /** The list follows a search when its letters are on the screen. */
@@ -58,6 +58,16 @@ test('words and kinds narrow the list, and leave the counts of the filters', asy
   expect(listed()).toEqual(['Match']);
   await press('Show archived items, 0 items');
   screen.getByText('No archived loads');
+});
+
+test('whoever comes back finds their records, and not the Trash that they had looked into', async () => {
+  const { show } = openCabinet();
+  await press('Show trash items, 0 items');
+  expect(listed()).toEqual([]);
+  show(record, false);
+  show(record);
+  await listDrawn();
+  expect(listed()).toContain('Karoo');
 });
 
 test('the details of a record show what its owner wrote of it', async () => {

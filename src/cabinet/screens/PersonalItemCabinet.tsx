@@ -56,9 +56,14 @@ export function PersonalItemCabinet({
   const { listed, selection, pendingKey } = cabinet;
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const list = useRef<SectionList<CabinetItem, ListedKind>>(null);
+  /** Whoever comes back to the Trash of last time believes that all else is gone. */
+  const leaveTrash = useEvent(() => {
+    if (cabinet.filter.state === 'trashed') cabinet.changeFilter({ state: 'active' });
+  });
   useEffect(() => {
     if (shown) list.current?.getScrollResponder()?.scrollTo({ y: 0, animated: false });
-  }, [shown]);
+    else leaveTrash();
+  }, [shown, leaveTrash]);
 
   /** Worked out once for each card that is drawn: they are drawn anew for every key in the search. */
   const warningOf = useMemo(

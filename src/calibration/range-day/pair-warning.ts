@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle, withPair } from '../../records/active-pair';
 import { listed } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { changedSincePlan } from './changed-since-plan';
 import { calibrationRangeDayStatus } from './lifecycle';
@@ -25,8 +26,9 @@ export function pairName({ rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>,
   return `${nameIn(rifles, pair.rifleId)} / ${nameIn(loads, pair.loadId)}`;
 }
 
-/** Why a shot fired now would not count for the Range Day; null when it would. */
+/** Why a shot fired now would not count for the Range Day; null when it would, or all were fired. */
 export function pairWarning(document: LocalData, day: CalibrationRangeDay): string | null {
+  if (day.rows.every(({ id }) => shotOfRow(document.calibration, id))) return null;
   const rifle = activeRifle(document);
   const load = activeLoad(document);
   if (!rifle || !load || !isPairInUse(document, day)) {

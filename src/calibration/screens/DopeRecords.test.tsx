@@ -138,6 +138,25 @@ test('a shot waits for its result whichever rifle is in use, and a Range Day is 
   button('COMPLETE RANGE DAY');
 });
 
+test('a result that waits stands above the Range Day of a load that isn’t in use', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ startDay, fire }) => {
+    startDay({ 300: 'record_only' });
+    fire(300);
+  });
+  const isResultFirst = () => {
+    const day = screen.getByText('Lock roles before firing');
+    const result = screen.getByLabelText('Impact vertical');
+    return (result.compareDocumentPosition(day) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  };
+  expect(isResultFirst()).toBe(false);
+  const [load] = core.documents.latest().loads;
+  const loads = [load!, { ...load!, id: 'other', name: 'Other load' }];
+  act(() => core.documents.update((document) => ({ ...document, loads, activeLoadId: 'other' })));
+  expect(isResultFirst()).toBe(true);
+  expect(screen.queryByText(/^This Range Day was planned for/)).toBeNull();
+});
+
 test('a hit is saved by presses alone, with the count that its owner says', () => {
   const { core, elsewhere, time } = openPage();
   elsewhere(({ fire, enterResult }) => {
@@ -235,7 +254,7 @@ test('a load that misses at the zero is zeroed before a day that learns from it 
   answer('NOT YET');
   expect(core.documents.latest().calibration.rangeDays).toEqual([]);
   start();
-  answer('SCALES READ 0 THERE');
+  answer('TURNED SINCE, SCALES SET TO 0');
   expect(lastDialog()?.title).toBe('Range Day started');
   elsewhere(({ completeDay, fire, enterResult }) => {
     completeDay();

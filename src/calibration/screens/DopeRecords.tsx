@@ -22,6 +22,7 @@ import { useEvent } from '../../ui/use-event';
 import { useFold } from '../../ui/use-fold';
 import { proposalCards } from '../proposals/card';
 import { rangeDayView } from '../range-day/controls';
+import { isPairInUse } from '../range-day/pair-warning';
 import type { Outing } from '../range-day/start';
 import { dopeRecordCard, whyNotCounting } from '../shots/dope-record-texts';
 import { createResultRequests } from '../shots/entry/result-requests';
@@ -122,18 +123,21 @@ export function DopeRecords({ shown }: { shown: boolean }) {
   const day = rangeDayView(calibration);
   const isDecisionDue = cards.some(({ isDue }) => isDue);
   const proposals = <ProposalReview cards={cards} />;
+  const running = day && (
+    <RunningRangeDay
+      begunCorrections={result.begunCorrections}
+      document={document}
+      onEnterResult={enterResult}
+      outing={outing}
+      view={day}
+    />
+  );
+  const isDayOfPair = day && isPairInUse(document, day.day);
   return (
     <View ref={top} style={recordStyles.page}>
-      {day && (
-        <RunningRangeDay
-          begunCorrections={result.begunCorrections}
-          document={document}
-          onEnterResult={enterResult}
-          outing={outing}
-          view={day}
-        />
-      )}
+      {isDayOfPair && running}
       {due}
+      {!isDayOfPair && running}
       {cards.length > 0 && proposals}
       {!day && <DecisionsElsewhere document={document} />}
       {disputed}

@@ -3,7 +3,7 @@ import { dialText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import type { RifleProfile } from '../../records/record-types';
-import { clickText, markedClick } from '../../records/rifle/scope-click';
+import { markedClickText } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
@@ -196,7 +196,7 @@ export function resultCard(
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const { actualInitialDial: dial } = shot;
-  const click = clickText(dial.clickUnit, markedClick(dial));
+  const click = markedClickText(dial);
   const lines = [
     [
       inWords(evidenceRole),

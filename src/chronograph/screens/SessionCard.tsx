@@ -56,6 +56,13 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
         />
       )}
       <StatusLines lines={card.status} />
+      {card.isMeanV0Open && (
+        <Button
+          label="APPLY MEAN V0 TO THIS LOAD"
+          onPress={() => apply(sessionId, 'mean_v0')}
+          variant="secondary"
+        />
+      )}
       {card.report ? (
         <LabradarEvidencePanel
           activeEvents={card.activeEvents}

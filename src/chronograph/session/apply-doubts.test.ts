@@ -34,7 +34,7 @@ test.each<[string, number[], message?: string, charge?: number]>([
 
 test.each([
   [['45', '45.5', '46'], '“46” is written here, and 45 gr is the most that is published.'],
-  [['Half a grain over the book'], '“over the book” is written here'],
+  [['Half a grain over the book'], '“Half a grain” is written here, which may mean 45.5 gr'],
   [['44.5', 'Pulled low, 12 °C'], ''],
 ])('notes on its rounds are read as those on a box are: %j', (notes, told) => {
   const load = { ...exampleLoad, powder: 'N 150', bulletWeightGrains: 140, powderChargeGrains: 44 };

@@ -122,8 +122,10 @@ test('says what of a session is in its load, by the applies in force', async () 
   const retained = `Apparent G7 evidence retained · QUALIFIED · ${fitted}`;
   expect(status()).toEqual(['RECORD ONLY — calculator inputs unchanged', retained]);
 
+  expect(card().isMeanV0Open).toBe(true);
   tab.confirmApplySavedChronographCalibration(id, 'mean_v0');
   tab.press('APPLY');
+  expect(card().isMeanV0Open).toBe(false);
   expect(status()).toEqual(['V0 APPLIED: 2700 → 2711.8 fps', retained]);
   tab.confirmApplySavedChronographCalibration(id, 'apparent_g7');
   tab.press('APPLY');

@@ -8,10 +8,11 @@ import type { LoadProfile } from '../../records/record-types';
 import type { FromBox } from '../../records/rounds/boxes';
 import { isSameNumber } from '../../records/velocity/applied-values';
 import { toldSource } from '../../records/velocity/chronograph-session';
+import { isOtherVelocity } from '../../records/velocity/other-velocity';
 import { takenVelocityOf } from '../../records/velocity/retold-velocities';
 import { toldVelocity } from '../../records/velocity/session-figures';
 import { roundTo } from '../../shared/numbers';
-import { listOf, textOf } from '../../shared/stored-values';
+import { listOf, numberOr, textOf } from '../../shared/stored-values';
 import { otherFiguresLines, placesLeftOut } from '../left-out';
 import { type LabradarReportModel, labradarReportModelFromSession } from '../report/report-model';
 import { figureTexts } from '../report-lines';
@@ -47,6 +48,8 @@ export interface SessionCard {
   status: StatusLine[];
   /** The rounds of a structured Garmin session, and whether their mean may be applied. */
   garmin: { device: 'GARMIN ' | ''; lines: StatusLine[]; canApplyMeanV0: boolean } | null;
+  /** Its mean may be applied, and its load has another velocity. */
+  isMeanV0Open: boolean;
   /** The applies whose values its load still has. */
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
@@ -91,6 +94,18 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
   const said = (member: keyof EvidenceSession) => textOf(session[member]);
   const { mean, sd, es } = figureTexts(session, document.settings);
   const linkCandidates = linkCandidatesOf(session, document);
+  const report =
+    source === 'labradar' && session.labradarImport
+      ? labradarReportModelFromSession(session, {
+          rifleName,
+          loadName: loadOfSession(document, session),
+          cartridgeName: load?.cartridge,
+          generatedAt: session.updatedAt || session.createdAt,
+          generatedBy,
+        })
+      : null;
+  const isOtherInLoad =
+    !!load && !ofBox && isOtherVelocity(load.muzzleVelocityFps, numberOr(session.meanFps, 0));
   const countOf = (member: keyof EvidenceSession) => listOf(session[member]).length;
   return {
     title: `${textOf(toldSource(session)).toUpperCase()} | ${mean}`,
@@ -116,20 +131,12 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
           canApplyMeanV0: garmin.applyMeanV0Eligible && !ofBox,
         }
       : null,
+    isMeanV0Open: isOtherInLoad && !!report?.calibrationEligibility.meanV0.eligible,
     activeEvents: load ? calibrationsIn(load, session) : [],
     activeLinks: activeChronographEvidenceLinks(session),
     linkCandidates,
     linkNote: linkCandidates.length > 0 ? null : laterShotsNote(session, document),
-    report:
-      source === 'labradar' && session.labradarImport
-        ? labradarReportModelFromSession(session, {
-            rifleName,
-            loadName: loadOfSession(document, session),
-            cartridgeName: load?.cartridge,
-            generatedAt: session.updatedAt || session.createdAt,
-            generatedBy,
-          })
-        : null,
+    report,
   };
 }
 

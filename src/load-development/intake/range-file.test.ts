@@ -60,6 +60,28 @@ const warnings = ({ rows }: ReturnType<typeof read>) => rows.flatMap((row) => ro
 
 const sample = (name: string) => new Uint8Array(readFileSync(join(__dirname, '../../../samples', name)));
 
+test.each([
+  ['Group (mm)', ['19,5', '19,5', '21'], ['19.5 mm', '21 mm', '']],
+  ['Group size (in)', ['', '0.75', '1'], ['19.05 mm', '25.4 mm', '']],
+  ['Group MOA', ['0.6', '0.6', ''], ['0.6 MOA', '', '']],
+  [
+    'Group (mm)',
+    ['19', '20', '21'],
+    ['“Group (mm)” says 19, 20 of these shots: enter their group size yourself.', '21 mm', ''],
+  ],
+])('group sizes in a column %j go to their test points: %j', (header, [first, second, third], sizes) => {
+  const { rows } = read(
+    `Charge (gr);Velocity (fps);${header}\n41;2541;${first}\n41;2546;${second}\n41.5;2565;${third}\n42;2590;`,
+  );
+  const told = rows.map(({ proposed: { groupSizeMm, groupSizeMoa }, warnings }) => {
+    if (groupSizeMm !== null) return `${groupSizeMm} mm`;
+    return groupSizeMoa === null
+      ? (warnings.find((warning) => warning.includes(header)) ?? '')
+      : `${groupSizeMoa} MOA`;
+  });
+  expect(told).toEqual(sizes);
+});
+
 describe('the files of chronographs', () => {
   test.each([
     ['shotview-session.csv', 8, 2730.643, 'garmin_csv'],

@@ -7,6 +7,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
+import { groupColumnOf } from './group-column';
 import { mapPointColumn, type PointMapping, pointColumnOf, unmappedText } from './point-column';
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
@@ -60,6 +61,8 @@ interface TableRow {
   isSummary: boolean;
   /** Its day; empty where it has no column for that. */
   date: string;
+  /** What it says of its group's size. */
+  group: string;
   /** The file says that the shot doesn't count. */
   isLeftOut: boolean;
 }
@@ -82,6 +85,7 @@ function readRows(
   { results }: Pick<DevelopmentRun, 'results'>,
   { lines, delimiter, header, headerAt }: VelocityTable,
   pointAt: number,
+  groupAt: number,
 ): TableRow[] {
   const { matchSeriesName } = pointMatchers({ results });
   const velocityAt = header.findIndex(isVelocityHeader);
@@ -104,6 +108,7 @@ function readRows(
       charge: beside.powderOf(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
       date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
+      group: cells[groupAt] ?? '',
       isLeftOut: beside.isLeftOut(cells),
     };
   });
@@ -119,6 +124,8 @@ interface PointShots {
   warnings: Set<string>;
   /** What the file calls them. */
   names: Set<string>;
+  /** What it says of their group's size. */
+  groups: string[];
 }
 
 /** Every velocity of a table with the test point that it seems to belong to. */
@@ -128,7 +135,8 @@ export function readVelocityTable(
   parserId: string,
 ): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[]; isOfOneDay: boolean } {
   const { at: pointAt, naming } = pointColumnOf(table.header);
-  const rows = readRows(run, table, pointAt);
+  const groups = groupColumnOf(table.header);
+  const rows = readRows(run, table, pointAt, groups?.at ?? -1);
   const shots = rows.filter(({ isSummary }) => !isSummary);
   const unnamed = shots.flatMap(({ velocity, unit }) => (unit || velocity === null ? [] : velocity));
   const judged = judgedUnit(unnamed);
@@ -155,6 +163,7 @@ export function readVelocityTable(
       confidence: 1,
       warnings: new Set<string>(),
       names: new Set<string>(),
+      groups: [],
     };
     if (point.velocities.length === MOST_VELOCITIES) {
       aside.add(
@@ -166,6 +175,7 @@ export function readVelocityTable(
     }
     points.set(mapping.testPointId, point);
     point.velocities.push(fps);
+    point.groups.push(row.group);
     if (row.notes) point.notes.push(row.notes);
     if (row.charge && !point.notes.includes(row.charge)) point.notes.push(row.charge);
     if (row.point) point.names.add(row.point);
@@ -176,15 +186,19 @@ export function readVelocityTable(
   const unread = table.lines.length - readTo;
   if (unread > 0) aside.addFurther(readTo + 1, table.lines[readTo]!, unread);
   return {
-    proposedRows: [...points].map(([testPointId, { velocities, notes, confidence, warnings, names }]) => {
+    proposedRows: [...points].map(([testPointId, point]) => {
+      const { velocities, notes, confidence, names } = point;
+      const { warnings: ofGroup = [], ...size } = groups?.sizeOf(point.groups) ?? {};
+      const warnings = [...point.warnings, ...ofGroup];
       const named = `In the file, these shots are “${table.header[pointAt]} ${[...names].join(', ')}”.`;
       return {
         testPointId,
         velocitiesFps: velocities.join(' '),
+        ...size,
         notes: notes.join(' · '),
         confidence,
         // Whoever has to verify where they belong must know what to look for.
-        warnings: [...(warnings.size > 0 && names.size > 0 ? [named] : []), ...warnings],
+        warnings: [...(warnings.length > 0 && names.size > 0 ? [named] : []), ...warnings],
       };
     }),
     quarantine: aside.items(),

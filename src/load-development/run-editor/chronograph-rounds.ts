@@ -12,6 +12,7 @@ import {
 import type { RunDraft } from './draft';
 import {
   chargesOf,
+  type FiredOrder,
   firedPlaces,
   type PointRounds,
   plannedOrder,
@@ -77,7 +78,7 @@ export interface SharedSession {
   /** As it was reviewed last. */
   session: DevelopmentChronographImport;
   /** In which they were shared out: where it is open, the owner has to say where rounds belong. */
-  order: FiringOrder;
+  order: FiredOrder;
   /** In which the plan lists its points. */
   planned: FiringOrder;
   /** The velocities speak for this order, and not for the planned one or for where the rounds stand: the owner has to say. */
@@ -269,7 +270,7 @@ function ordersOf(
   fired: FiredRun,
   rounds: readonly KnownRound[],
   ofPoints: readonly PointRounds[],
-  told: FiringOrder | undefined,
+  told: FiredOrder | undefined,
 ): Pick<SharedSession, 'order' | 'planned' | 'otherOrder'> {
   const { results } = fired.run;
   // At a single test point, every order is the same.

@@ -25,16 +25,24 @@ export interface EditorField extends FormField, Pick<RunField, 'isWords' | 'disp
   problemIn(content: RunContent): string | undefined;
 }
 
+const entered = (field: RunField, text: string): Edit =>
+  changed(({ run, draft: { entries } }) => {
+    const saved = field.load(run);
+    const { text: before = saved, over = saved } = entries[field.key] ?? {};
+    return { entries: withEntry(field, entries, text, before, over) };
+  });
+
 /** The field as one of the editor. */
 export const ofRun = (field: RunField): EditorField => ({
   ...field,
   load: ({ run, draft }) => draft.entries[field.key]?.text ?? field.load(run),
-  enter: (text) =>
-    changed(({ run, draft: { entries } }) => {
-      const saved = field.load(run);
-      const { text: before = saved, over = saved } = entries[field.key] ?? {};
-      return { entries: withEntry(field, entries, text, before, over) };
-    }),
+  enter: (text) => (content) => {
+    const { [field.key]: _, ...entries } = content.draft.entries;
+    // Whoever has taken a change back has nothing to save.
+    return text === field.load(content.run)
+      ? changed(() => ({ entries }))(content)
+      : entered(field, text)(content);
+  },
   problemIn(content) {
     const { run, draft } = content;
     const saved = savedMeanwhile(field, content);
@@ -99,9 +107,12 @@ export const velocitiesField = (
 
 /** Whoever types velocities needn't count them: the save does, and the field shows what will stand there. */
 export function shotsField(resultId: string, place: number): EditorField {
-  const field = ofRun(pointFields(resultId, place).shots);
+  const { shots } = pointFields(resultId, place);
+  const field = ofRun(shots);
   return {
     ...field,
+    // Beside new velocities, the saved count is another word than none.
+    enter: (text) => entered(shots, text),
     load(content) {
       return field.key in content.draft.entries ? field.load(content) : String(firedAt(content, resultId));
     },

@@ -1,3 +1,4 @@
+import { drawnPasses } from '../model/plans/drawn-order';
 import { firingOrderOf, inDirection } from '../model/plans/firing-order';
 import { pointsInKeyOrder } from '../model/plans/point-order';
 import type { FiringOrder } from '../model/records/plan-types';
@@ -17,9 +18,18 @@ const settingsOf = (results: readonly DevelopmentPointResult[]) =>
 export const plannedOrder = (results: readonly DevelopmentPointResult[], said: FiringOrder): FiringOrder =>
   chargesOf(results) ? said : firingOrderOf(settingsOf(results), said);
 
-/** The places of the test points in which each pass over them was fired; empty where only the owner knows. */
-export function pointsInTurn(results: readonly DevelopmentPointResult[], order: FiringOrder): number[] {
-  if (order === 'custom' || order === 'randomized') return [];
+/**
+ * How rounds were fired. Of a RANDOMIZED step only the owner knows whether it was in the order that was drawn for it, or in one that they
+ * mixed themselves.
+ */
+export type FiredOrder = FiringOrder | 'drawn';
+
+/** Whether each pass has one round of every test point. */
+export const isInPasses = (order: FiredOrder): boolean => order === 'round_robin' || order === 'drawn';
+
+/** The places of the test points in which each pass over them was fired; empty where only the owner knows, or no two passes are alike. */
+export function pointsInTurn(results: readonly DevelopmentPointResult[], order: FiredOrder): number[] {
+  if (order === 'custom' || order === 'randomized' || order === 'drawn') return [];
   const isWorkedUp = order === 'round_robin' && chargesOf(results) !== null;
   return inDirection(settingsOf(results), isWorkedUp ? 'ascending' : order).map(({ place }) => place);
 }
@@ -50,15 +60,23 @@ export const pointByPoint = (places: readonly number[], rounds: readonly PointRo
  */
 export function firedPlaces(
   results: readonly DevelopmentPointResult[],
-  order: FiringOrder,
+  order: FiredOrder,
   rounds: readonly PointRounds[],
 ): number[] {
   const places = pointsInTurn(results, order);
-  if (order !== 'round_robin') return pointByPoint(places, rounds);
+  if (!isInPasses(order)) return pointByPoint(places, rounds);
+  const count = Math.max(0, ...rounds.map(({ loaded }) => loaded));
+  const passes =
+    order === 'drawn'
+      ? drawnPasses(
+          results.map(({ testPointId }) => testPointId),
+          count,
+        )
+      : Array<number[]>(count).fill(places);
   // Whoever stopped within a pass goes on with that one.
-  return Array.from({ length: Math.max(0, ...rounds.map(({ loaded }) => loaded)) }, (_, pass) =>
-    places.filter((place) => pass >= rounds[place]!.fired && pass < rounds[place]!.loaded),
-  ).flat();
+  return passes.flatMap((inPass, pass) =>
+    inPass.filter((place) => pass >= rounds[place]!.fired && pass < rounds[place]!.loaded),
+  );
 }
 
 /** Some lists begin with the last round. The rounds' numbers tell, unless their times say that these count backwards. */

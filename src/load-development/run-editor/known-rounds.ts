@@ -1,9 +1,9 @@
 import type { WrittenCharge } from '../../records/charges/numbers/weights-in-words';
-import type { DevelopmentStep, FiringOrder } from '../model/records/plan-types';
+import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { type DevelopmentChronographImport, type LeftOut, roundIdOf } from './chronograph-import';
 import type { RunDraft } from './draft';
-import { inFiredOrder, missedBefore } from './firing-order';
+import { type FiredOrder, inFiredOrder, missedBefore } from './firing-order';
 import type { MeasuredSession } from './measured-sessions';
 import { notedCharge, noteOn, type PlannedPowder } from './noted-charges';
 import { type CountedRounds, type Known, roundIdsIn, saidOfRounds } from './rounds-so-far';
@@ -30,7 +30,7 @@ export interface SaidOfSession {
   /** Whether the velocities of these rounds are left out. */
   leftOut?: Readonly<Record<string, boolean>>;
   /** Where it was another one than planned. */
-  order?: FiringOrder;
+  order?: FiredOrder;
   typed?: RunDraft['velocities'];
 }
 

@@ -51,6 +51,15 @@ async function openRun({ shots = 0, step = ladder(['41', '42']) } = {}) {
 
 const shownIn = (content: RunContent, field: EditorField) => [field.load(content), field.problemIn(content)];
 
+test('a change that was taken back leaves nothing to save', async () => {
+  const { editor, type, second } = await openRun();
+  const groupSize = ofRun(second.groupSize);
+  type(groupSize, '14');
+  expect(editor.isPending()).toBe(true);
+  type(groupSize, '');
+  expect(editor.isPending()).toBe(false);
+});
+
 test('velocities become the next shots, and a changed measurement one capture', async () => {
   const { editor, type, saved, first, second, content } = await openRun({ shots: 5 });
   type(first.velocities, '2712.5 2709;2715');

@@ -1,6 +1,5 @@
-import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentPointResult } from '../model/records/run-types';
-import { firedPlaces, type PointRounds, roundsLeft } from './firing-order';
+import { type FiredOrder, firedPlaces, isInPasses, type PointRounds, roundsLeft } from './firing-order';
 import { missedRound, type Turn } from './missed-round';
 
 export interface MissedRound {
@@ -16,7 +15,7 @@ export type Turns = ReturnType<typeof turnsIn>;
 /** Follows a firing order round by round: whose turn it is, and whose has passed. Test points go by their places. */
 export function turnsIn(
   results: readonly DevelopmentPointResult[],
-  order: FiringOrder,
+  order: FiredOrder,
   ofPoints: readonly PointRounds[],
 ) {
   const turns = firedPlaces(results, order, ofPoints);
@@ -30,7 +29,7 @@ export function turnsIn(
   function passedAt(place: number): number {
     const came = ofPoints.map((point, at) => roundsLeft(point) - lacking[at]! + lost[at]!);
     const passed = turns.slice(0, next).filter((each) => each === place).length - came[place]!;
-    if (order !== 'round_robin') return Math.max(0, passed);
+    if (!isInPasses(order)) return Math.max(0, passed);
     // Whoever changed the order of a pass has missed nobody's turn: then each point has as many rounds as the others.
     const fired = ofPoints.map((point, at) => point.fired + came[at]!);
     return Math.max(0, Math.min(passed, Math.max(...fired) - fired[place]!));

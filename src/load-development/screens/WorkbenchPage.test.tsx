@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectedApp } from '../../account/testing/connected-app';
 import { renderIn } from '../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
-import { projectile, rifle } from '../model/testing/plan-fixture';
+import { ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import { damagedRevisions } from '../store/testing/damaged-revisions';
 import { createReadyBundle } from '../store/testing/ready-plan';
 import { analysisRoute, planRoute } from '../workbench/route/route';
@@ -79,4 +79,17 @@ test('a plan is put away from whichever of its pages lies open', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'HIDE PLAN' }));
   shown.at(-1)?.buttons?.at(-1)?.onPress?.();
   await screen.findByRole('button', { name: 'SHOW HIDDEN PLANS · 1' });
+});
+
+test('plans of one name are told apart by what they test', async () => {
+  const { workbench } = await openWorkspace();
+  for (const charges of [
+    ['39.6', '40.5'],
+    ['39.8', '40.4'],
+  ]) {
+    await act(() => workbench.do.createPlan('Spring', { steps: [ladder(charges)] }));
+  }
+  await act(async () => workbench.goTo({ ...workbench.getState().route, view: 'workspace' }));
+  screen.getByText(/ · 39\.6 gr to 40\.5 gr, 10 shots · /);
+  screen.getByText(/ · 39\.8 gr to 40\.4 gr, 10 shots · /);
 });

@@ -5,6 +5,7 @@ import { createDevelopmentPlanHtml } from '../documents/reports/plan-document';
 import { createDevelopmentReportModel } from '../documents/reports/report-model';
 import { withRecipeCharge } from '../model/plans/recipe-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
+import { withHeld } from '../model/runs/held-charge';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
@@ -17,7 +18,14 @@ import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxesQuestion } from './box-questions';
 import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
-import { mistakableFor, namesOfRun, notedOfRuns, noticeOfWords, saidOfCharges } from './loaded-boxes';
+import {
+  mistakableFor,
+  namesOfRun,
+  notedOfRun,
+  notedOfRuns,
+  noticeOfWords,
+  saidOfCharges,
+} from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
@@ -251,6 +259,23 @@ test('what was noted of a box stands with its charge wherever that is told, and 
   await does.confirmBatch(box!.id, 5, 'Long story '.repeat(20));
   const later = requirePlace('run', place());
   expect(Object.values(saidOfCharges(later, phone.run))).toEqual([expect.stringMatching(/^.{120,130}…”$/)]);
+});
+
+test('a charge that rounds turned out to hold is not named beside those of another run, which hold the planned one', () => {
+  const { runs, ...plan } = shootVelocityLadder(2700, 2730);
+  const [first, second] = runs;
+  const swapped = withHeld(second!, [second!.results[0]!.testPointId], { heldGrains: 42 });
+  const snapshot = {
+    ...plan,
+    runs: [first, swapped],
+    profiles: [plan.profile],
+    plans: [plan.plan],
+    revisions: [plan.revision],
+    developmentBatches: [],
+    dispositions: [],
+  };
+  expect(notedOfRuns(snapshot as never, [first!, swapped])).toEqual({});
+  expect(Object.values(notedOfRun(snapshot as never, swapped))).toEqual(['LOADED WITH 42 gr']);
 });
 
 test('another powder lot is named only beside results that count with it', () => {

@@ -115,7 +115,7 @@ export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>
     notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
   );
 
-/** The same beside what several runs have shown together: another lot is named only where its rounds count there. */
+/** The same beside what several runs have shown together: another charge or lot is named only where its rounds count there. */
 export function notedOfRuns(
   snapshot: LoadDevelopmentSnapshot,
   runs: readonly DevelopmentRun[],
@@ -129,7 +129,10 @@ export function notedOfRuns(
     .map((box) =>
       left.includes(`${box.runId} ${box.testPointId}`) ? { ...box, powderLot: undefined } : box,
     );
-  const held = runs.map((run) => heldInRun(snapshot, run)).reduce(joinedWarnings, {});
+  const isCounted = ({ id }: DevelopmentRun['results'][number]) => !notCounted.has(id);
+  const held = runs
+    .map((run) => heldInRun(snapshot, { ...run, results: run.results.filter(isCounted) }))
+    .reduce(joinedWarnings, {});
   return joinedWarnings(held, notedOfBoxes(boxes));
 }
 

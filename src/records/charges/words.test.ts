@@ -39,6 +39,8 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44', '44', '44'],
   ['44,5 in Lapua Hülsen', '44,5', '44,5'],
   ['2.85 g', '2.85 g', '2.85 g'],
+  ['Waage zeigte 2,85', '2,85', '2,85'],
+  ['2.85 ogive, best group 2.85, trimmed 2.85 in', null, null],
   ['４４ gr', '44 gr', '44 gr'],
   ['Was 44 not 41.7, scale drifted', '44', '44'],
   ['44 in the last box', '44', '44'],
@@ -60,6 +62,10 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Scale was on grams: 2.85 each', '2.85', '2.85'],
   ['42½ gr, then 43 1/2 gr', '43.5 gr', '43.5 gr'],
   ['43¼ gr', '43.25 gr', '43.25 gr'],
+  ['43’5 gr', '43.5 gr', '43.5 gr'],
+  ['zweiundvierzig Komma neun', 'zweiundvierzig Komma neun', 'zweiundvierzig Komma neun'],
+  ['fifty-one five-shot groups', null, null],
+  ['doppelt gefüllt', 'doppelt gefüllt', 'doppelt gefüllt'],
   ['Load:44', '44', '44'],
   ['Bumped the charge to 44.5', '44.5', '44.5'],
   ['10x44.5', '44.5', '44.5'],
@@ -133,10 +139,28 @@ test.each([
   ['Weighed again, the scale showed 0.7 gr too much', 43.2],
   ['scale was out and threw 2 % too much', 43.4],
   ['un 2 por ciento más', 43.4],
+  ['ein Zehntel Gramm mehr', 44.04],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
   expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();
 });
+
+test.each([
+  ['2 Zehntel g zu viel', 45.59],
+  ['medio gramo de más', 50.22],
+  ['½ g mehr', 50.22],
+])('so much as a part of a gram is believed, too: “%s”', (notes, grains) =>
+  expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`),
+);
+
+test.each([
+  ['0.8 over the book', 43.3],
+  ['half a grain over maximum', 43],
+  ['max + 0,6', 43.1],
+  ['2 % over max', 43.4],
+])('what is over the book is added to its maximum, not to the charge: “%s”', (notes, grains) =>
+  expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })?.message).toContain(`which may mean ${grains} gr`),
+);
 
 test.each([
   'über Maximum geladen',
@@ -180,8 +204,9 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
   // 2.78 g are 42.9 gr, as anybody may weigh them.
   const asRead = (grams: number) =>
     knownCharge({ ...RECIPE, powderChargeGrains: 42.9 }, [of(43.4), of(grams, { powder: 'Osprey' })]);
-  expect(nameDoubt('Hirsch 2,95', asRead(38.58))?.message).toContain('which may mean 45.5 gr');
-  expect(nameDoubt('Hirsch 2,95', asRead(38.5))).toBeUndefined();
+  expect(nameDoubt('Hirsch 2,65', asRead(38.58))?.message).toContain('“2,65” is written here');
+  expect(nameDoubt('Hirsch 2,65', asRead(38.5))).toBeUndefined();
+  expect(nameDoubt('Hirsch 2,95', asRead(38.5))?.message).toContain('which may mean 45.5 gr');
   // 2.85 g are 43.98 gr, and no scale tells them from 44.
   for (const charge of ['2.85 g', '44 gr'])
     expect(nameDoubt(charge, { ...KNOWN, ofLoad: 43.98, published: of(43.98) })).toBeUndefined();
@@ -197,12 +222,28 @@ test('whoever keeps such words says which charge the rounds have, unless that is
   expect(notesDoubt('44 gr', { ...KNOWN, ofLoad: 43 })?.kept).toBeUndefined();
 });
 
+test.each<[notes: string, shown: string | null]>([
+  ['rest with N150', 'N150'],
+  ['powder: N-150', 'N-150'],
+  ['with 150, the 160 was out of stock', '150'],
+  ['150 shots in all, 160 yards, shot at 150 m', null],
+  ['M150 on the range', null],
+])('powders are called by an initial and their number, too: “%s”', (notes, shown) => {
+  const recipe = { ...RECIPE, powder: 'Norrfors 160' };
+  const published = [of(42.5, recipe), of(41, { powder: 'Norrfors 150' })];
+  const { message } = notesDoubt(notes, knownCharge(recipe, published)) ?? {};
+  expect(message?.match(/^“(.*?)” is written here, and with that/)?.[1] ?? null).toBe(shown);
+});
+
 test('a maximum that is only noted holds no charge, and its owner hears where it belongs', () => {
   const told = (words: string) => notesDoubt(words, KNOWN)?.message ?? '';
   expect(told('Book max 40 gr')).toMatch(
     /^“max 40 gr” is written here\. .* enter it as the published maximum/,
   );
   expect(told('40 gr max')).toContain('“40 gr max” is written here');
+  expect(told('new edition, p. 212: max 40.5')).toContain('“max 40.5” is written here');
+  expect(told('the new book says 40 at most')).toContain('“40 at most” is written here');
+  expect(told('max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
 });

@@ -10,13 +10,16 @@ import {
   chargeAbove,
   chargeBeside,
   isAbove,
+  isNear,
   isSameCharge,
+  mayBeGramsAbove,
   perhapsAbove,
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
 import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
+import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams } from './published/published-charges';
 
@@ -53,18 +56,17 @@ export function besideMost(
   return `${written}. ${similar ? saidWords(similar) : ''}`;
 }
 
-const besideWords = ({
-  bulletWeightGrains: bulletGrains,
-  onlyWithUnit,
-  ofLoad = 0,
-  published,
-  of,
-}: Partial<KnownBesideWords>) => ({
-  bulletGrains,
-  onlyWithUnit,
-  isInGrams:
-    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges)),
-});
+function besideWords(words: string, known: Partial<KnownBesideWords>) {
+  const { bulletWeightGrains: bulletGrains, onlyWithUnit, ofLoad = 0, published, of } = known;
+  const isInGrams =
+    [ofLoad, published?.mostGrains ?? 0].some(isOfGrams) || (!!of && loadsInGrams(of.publishedCharges));
+  const most = mostFor(known)?.mostGrains;
+  return {
+    bulletGrains,
+    onlyWithUnit,
+    isInGrams: isInGrams || (most !== undefined && mayBeGramsAbove(words, most)),
+  };
+}
 
 export interface WrittenAbove {
   charge: string;
@@ -78,7 +80,7 @@ export function writtenAbove(
 ): WrittenAbove | undefined {
   const { published: most } = known;
   const [charge] = most
-    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(known)) ?? [])
+    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
     : [];
   return charge && most ? { charge, most } : undefined;
 }
@@ -132,7 +134,7 @@ function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined 
 
 /** What in these words may mean more powder than this, as it is told. */
 export function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
-  const beside = besideWords({ ...known, published: most });
+  const beside = besideWords(words, { ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
@@ -176,15 +178,24 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
 }
 
 const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
-const NOTED_MAXIMUM = new RegExp(
-  `${MAXIMUM}[^\\d\\n]{0,20}${DIGITS}[\\s-]*${UNIT}|${DIGITS}[\\s-]*${UNIT}[\\s(]*${MAXIMUM}`,
-  'iu',
-);
+const AT_MOST = `(?:${MAXIMUM}|${word(
+  'at most|no more than|höchstens|nicht mehr als|hoogstens|niet meer dan|högst|høyst|au plus|como mucho|al massimo',
+)})`;
+const notedMaximum = (weight: string): RegExp =>
+  new RegExp(`${AT_MOST}[^\\d\\n]{0,20}(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
+const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);
+const BARE = notedMaximum(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d)`);
 
-/** A maximum in words that is lower than this one: "max 40 gr". */
-export function lowerMaximumIn(words: string, most: number): string | undefined {
-  const [shown = ''] = NOTED_MAXIMUM.exec(words) ?? [];
-  return weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains)) ? shown : undefined;
+/** A maximum in words that is lower than this one: "max 40 gr", and "max 40" beside a charge of about as much. */
+export function lowerMaximumIn(words: string, most: number, charge = 0): string | undefined {
+  const [shown = ''] = WITH_UNIT.exec(words) ?? [];
+  if (weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains))) return shown;
+  const [bare, behind, before] = BARE.exec(words) ?? [];
+  const number = behind ?? before;
+  const mayBeCharge = numbersIn(words).some(
+    (at) => at.shown === number && isNear(at.number, charge) && !meaningOf(at),
+  );
+  return mayBeCharge && isAboveMaximum(most, decimal(number!)) ? bare : undefined;
 }
 
 const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
@@ -194,7 +205,8 @@ export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.
 
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
-  const shown = lowerMaximumIn(words, mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY);
+  const most = mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY;
+  const shown = lowerMaximumIn(words, most, known.ofLoad);
   return shown
     ? {
         message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too.`,
@@ -220,7 +232,7 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 
 /** Which other charge than their own words give these rounds, in grains; undefined where they give none that could be in them. */
 export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
-  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(known))?.grains : undefined;
+  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
 
 /**
  * Which charge rounds have by the words that are asked about, also where these tell only a difference: "0.7 gr more", "2 % heavier". Undefined
@@ -234,7 +246,7 @@ export function chargeByWords(
   const isOfCharge = isFault || kept === undefined;
   if (!isOfCharge || known.ofLoad <= 0) return undefined;
   const most = mostFor(known)?.mostGrains ?? known.ofLoad;
-  const told = () => perhapsAbove(words, most, { ...besideWords(known), charge: known.ofLoad });
+  const told = () => perhapsAbove(words, most, { ...besideWords(words, known), charge: known.ofLoad });
   return otherChargeIn(words, known) ?? told()?.grains;
 }
 
@@ -245,7 +257,7 @@ export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(known)) : undefined;
+  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(name, known)) : undefined;
   return (
     aboveDoubt(name, known) ??
     namedDoubt(name, known) ??

@@ -39,6 +39,8 @@ test.each<[about: Subject, words: string, told: string | null]>([
   [RIFLE, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '55 gr, behind 41 gr N7', null],
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
+  [{ title: 'Harrier 9', powder: 'Harrier 9' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
+  [{ title: 'Tundra T2', powder: 'Tundra T2' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
     told ? expect.stringContaining(told) : '',
@@ -119,6 +121,11 @@ test('a specification that is called a maximum tells where one belongs', () => {
   for (const title of ['Published maximum 308, 168 gr', 'Max charge 308 / 168 SMK'])
     expect(told(title)).toContain('enter it as the published maximum');
   expect(told('Charge 308/168')).toBeUndefined();
+  // Nothing else that is published is for this powder.
+  expect(
+    writtenValueDoubt('60', { title: 'Max 308', unit: 'gr' }, { title: 'N150', powder: 'N150' }, MAXIMA)
+      ?.message,
+  ).toContain('enter it as the published maximum');
 });
 
 test('a tool’s value is read with its unit, and with what it is called', () => {

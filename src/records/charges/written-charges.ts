@@ -35,10 +35,10 @@ export interface Subject {
   loads?: readonly Pick<Recipe, 'powder'>[];
   /** It may name the powder. */
   title: string;
+  /** Of a powder itself: what is published for others says nothing of it. */
+  powder?: string;
   /** Of a bullet itself: that is no charge. */
   bulletWeightGrains?: number;
-  /** They stand at this powder itself: what is published for another one says nothing of it. */
-  powder?: string;
   /** Rounds are made by it: it should say what its load does. */
   isSetting?: boolean;
   /** What it should throw or weigh: of a setting that a tool for powder has for its load. */
@@ -54,21 +54,12 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 /** "6.5 Creedmoor Ackley Improved" */
 const LONGEST_CARTRIDGE = 4;
 
-/** Of a powder, or what may be its name, and of others that its words name. */
-function publishedForTin(powder: string, words: string, { publishedCharges }: Maxima) {
-  const meant = whichPowder(powder);
-  const named = powdersNamedIn(
-    words,
-    publishedCharges.map((said) => said.powder),
-  );
-  return publishedCharges.filter(
-    (said) => ['same', 'alike'].includes(meant(said)) || named.includes(said.powder),
-  );
-}
-
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
-function publishedAbout(words: string, { rifle, loads = [], powder }: Subject, maxima: Maxima) {
-  const publishedCharges = powder ? publishedForTin(powder, words, maxima) : maxima.publishedCharges;
+function publishedAbout(words: string, { rifle, loads = [], powder = '' }: Subject, maxima: Maxima) {
+  const meant = whichPowder(powder);
+  const publishedCharges = maxima.publishedCharges.filter(
+    (said) => powder === '' || !['other', 'apart'].includes(meant(said)),
+  );
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),

@@ -10,6 +10,7 @@ import { takenNameDoubt } from '../names/taken-name';
 import { knownOfPart } from '../parts/components';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/part-questions';
 import { formerFirst } from '../plausible/left-over';
+import { asG7 } from '../plausible/named-drag';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -209,7 +210,7 @@ const RECIPE_LINES = [
       formerDiameterDoubt(value ?? 0, typedRecipe(form), form.former),
   }),
   line('bcG7', {
-    ...measure('bc', 'Working / measured G7 BC'),
+    ...asG7(measure('bc', 'Working / measured G7 BC')),
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(g7OfFormer(value, form), g7Doubt(value ?? 0, enteredValues(form))),
     hint: G7_HINT,

@@ -241,7 +241,7 @@ export const publishedG7Doubt = (bcG7: number, load: LoadValues): Doubt | undefi
   g7Doubt(bcG7, load, true);
 
 /** For the long boat-tailed bullets of precision rifles. */
-const G7_OF_G1 = 0.51;
+export const G7_OF_G1 = 0.51;
 
 export const G7_HINT =
   'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1. A box that says neither means G1: half of that is a first estimate.';

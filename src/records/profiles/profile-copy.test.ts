@@ -299,7 +299,7 @@ describe('on the way out and in', () => {
     const fileText = textOf(ports);
     const copy = personalProfileCopy(fileText);
     expect(copy.summary).toContain(`${exceeds} that came with a load gives`);
-    expect(copy.summary).toContain('“43 gr” is written here');
+    expect(copy.summary).toMatch(/“43 gr” is written here.* NOTED: “N150 43 gr”/);
     const lowered = { ...plan, ...recipe, mostGrains: 40.9 };
     expect(personalProfileCopy(fileText, { publishedCharges: [lowered] }).summary).toMatch(
       /maximum of 40\.9 gr/,

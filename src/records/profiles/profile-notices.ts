@@ -1,8 +1,10 @@
 import type { LocalData } from '../../document/local-data';
 import { membersOf, numberOr, numberOrNull, textOf } from '../../shared/stored-values';
 import { bcText } from '../../shared/units';
+import { ownNote } from '../app-notes';
 import { chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount } from '../charges/known-charge';
+import { notedText } from '../charges/noted-rounds';
 import { broughtByLoads, toldHere } from '../charges/published/published-charges';
 import { recordNotice } from '../record-words';
 import { normalizeLoads } from '../repair/load';
@@ -34,17 +36,24 @@ export function chargeNotices(
     ...carried.equipmentSettings.map((item) => [item.title, 'equipmentSetting', item] as const),
   ];
   return [
-    ...loads.map(
-      (load) =>
+    ...loads.map((load) => {
+      const notice =
         recordNotice('load', load, held) ||
         // Nobody has looked at it here.
-        chargeCaution(load.powderChargeGrains, { ...knownInAccount(load, held), ofLoad: 0 }),
-    ),
+        chargeCaution(load.powderChargeGrains, { ...knownInAccount(load, held), ofLoad: 0 });
+      return notice && withNotesOf(load, notice);
+    }),
     ...written.map(([name, kind, item]) => {
       const notice = recordNotice(kind, item, held);
-      return notice && `${textOf(name)}: ${notice}`;
+      return notice && `${textOf(name)}: ${withNotesOf(item, notice)}`;
     }),
   ].filter(Boolean);
+}
+
+/** A notice may be about what is written there, which nobody sees beside the question. */
+function withNotesOf(record: object, notice: string): string {
+  const notes = ownNote(textOf(membersOf(record).notes));
+  return notes ? `${notice} ${notedText([notes])}` : notice;
 }
 
 /** A record as the file holds it: the document repairs what it adds, so nothing more is asked of it. */

@@ -141,6 +141,10 @@ export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>
     .map(({ value }) => Number(value))
     .find((marked) => Math.abs(clickValue / marked - 1) <= WORST_TRACKING) ?? clickValue;
 
+/** "¼ MOA": what stands on the turret. */
+export const markedClickText = (turret: ClickSetting): string =>
+  clickText(turret.clickUnit, markedClick(turret));
+
 /** Whether turrets usually have it, and so the list, too. */
 export const isCommonClick = (unit: ClickUnit, value: unknown): boolean =>
   !['', 'custom'].includes(matchingManualClickChoice(unit, value));

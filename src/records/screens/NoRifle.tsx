@@ -1,6 +1,7 @@
 import { Button } from '../../ui/Button';
 import { Empty } from '../../ui/Empty';
-import { backInUse, putAwayFromUse } from '../put-away';
+import { withRifle } from '../active-pair';
+import { putAwayFromUse } from '../put-away';
 import { RifleChoice } from './RifleChoice';
 import type { RecordScreenProps } from './record-screen';
 
@@ -25,7 +26,7 @@ export function NoRifle({ document, documents, openForm, restore }: NoRifleProps
           label={lost.restore}
           onPress={() => {
             restore(lost);
-            documents.update((current) => backInUse(current, lost.id));
+            documents.update((current) => withRifle(current, lost.id));
           }}
           variant="secondary"
         />

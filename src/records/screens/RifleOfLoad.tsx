@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { Button } from '../../ui/Button';
 import { FewAtFirst } from '../../ui/FewAtFirst';
 import { textStyles } from '../../ui/styles/text';
-import { activeRifle } from '../active-pair';
+import { activeRifle, withRifle } from '../active-pair';
 import { isSurelyFor } from '../cartridges/renamed-cartridge';
 import { giveToRifle, isOfFormerBarrel, pinnedRifle, settleForRifle } from '../forms/barrel-of-load';
 import type { LoadForm } from '../forms/load-form';
@@ -13,7 +13,6 @@ import { nameOfForm, seenFrom } from '../forms/record-form';
 import { PUT_AWAY } from '../forms/save-record';
 import { linkedName } from '../names/former-records';
 import { nameAmong } from '../names/name-among';
-import { backInUse } from '../put-away';
 import type { RifleProfile } from '../record-types';
 import type { RecordScreenProps } from './record-screen';
 import { recordStyles } from './styles';
@@ -113,7 +112,7 @@ export function RifleOfLoad({ recordForm, dialogs, document, documents, restore 
             if (place) {
               restore({ kind: 'rifle', id: rifleId });
               // Where no rifle is in use, whoever goes on for this one means it.
-              if (!inUse) documents.update((current) => backInUse(current, rifleId));
+              if (!inUse) documents.update((current) => withRifle(current, rifleId));
             }
             goOn();
           }}

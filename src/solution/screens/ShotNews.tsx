@@ -5,8 +5,8 @@ import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import type { ContradictedResult } from '../../calibration/shots/learned/contradicted-result';
 import {
-  type ContradictedResult,
   contradictedResult,
   doubtOfMiss,
   learnedMisses,

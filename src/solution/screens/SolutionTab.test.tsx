@@ -407,7 +407,7 @@ test.each<[string, string, string, Partial<DocumentSettings>, RegExp | null, str
 );
 
 test.each([
-  ['1500', /^Station pressure \(hPa\) must be between 300 and 1200/],
+  ['1500', /^1500.hPa is more than .* Is 1500 your altitude in metres\?/],
   ['9OO', /^Pressure is not a number: "9OO"/],
 ])('whoever has closed the conditions over a pressure of %s is led to it', async (typed, told) => {
   const { shown } = openTab();
@@ -420,6 +420,34 @@ test.each([
   await act(async () => shown[0]?.buttons?.[0]?.onPress?.());
   expect(document.activeElement).toBe(screen.getByLabelText('Pressure'));
 });
+
+test.each(['2400', '2400 m'])(
+  'whoever types the altitude %s for the pressure shoots with the air there by one press, and is asked nothing on the way back',
+  async (typed) => {
+    const { core, shown } = openTab();
+    await press(/Range conditions/);
+    const calculateAt = async (pressure: string) => {
+      type('Pressure', pressure);
+      await press('CALCULATE + ANNOUNCE');
+      return core.documents.latest().lastSolution?.inputs.environment.pressureHpa;
+    };
+    await calculateAt('1018');
+    await calculateAt(typed);
+    expect(shown).toMatchObject([{ message: expect.stringMatching(/usually weighs about 756.hPa/) }]);
+    await act(async () => shown[0]?.buttons?.find(({ label }) => label === 'CHANGE TO 756 hPa')?.onPress?.());
+    expect(core.documents.latest().lastSolution?.inputs.environment.pressureHpa).toBe(756);
+    // Somebody comes down, and has forgotten something.
+    for (const pressure of ['900', '760']) {
+      await calculateAt(pressure);
+      for (const { buttons } of shown.slice(1)) await act(async () => buttons?.at(-1)?.onPress?.());
+    }
+    expect(shown.slice(1)).toMatchObject([
+      { message: expect.stringMatching(/^900.hPa .* lower\. Is it right\?$/) },
+    ]);
+    for (const pressure of ['905', '750', '890']) expect(await calculateAt(pressure)).toBe(Number(pressure));
+    expect(shown).toHaveLength(2);
+  },
+);
 
 test('a G1 coefficient that came past the forms gives no clicks before the shooter has called it right', async () => {
   const loads = [{ ...exampleLoad, bcG7: 0.62, bulletWeightGrains: 140, bulletDiameterInches: undefined }];
@@ -615,7 +643,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
   await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
-  answer(`${elevationClicks} CLICKS`);
+  answer(`${elevationClicks} UP / 2 LEFT`);
 
   const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
   const sheet = core.subject(createTargets).inUse.getState();
@@ -774,7 +802,7 @@ test('a shot goes at the sheet that hangs on the frame, not always at the one pr
   expect(core.subject(createTargetPhotos).targetOfShot(first!.targetId)).toEqual(first);
 
   await press('CALCULATE + ANNOUNCE');
-  await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId}`));
+  await press(new RegExp(`^Sheet being shot: 600.m · ${first!.targetId} .* · has holes`));
   await press('No TallowVane sheet');
   await shoot();
   await press('CALCULATE + ANNOUNCE');
@@ -806,11 +834,33 @@ test('a shot that doesn’t count for the Range Day says so before it is fired',
   type('Target distance', '300');
   await press('CALCULATE + ANNOUNCE');
   const warning = /^This shot doesn’t count for the Range Day .* planned for Range rifle \/ Match load\./;
-  screen.getByText(/^Sheet being shot: .*, as planned for this distance/);
+  screen.getByText(/, as planned for this distance$/);
   expect(screen.queryByText(warning)).toBeNull();
   act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'rifle-2', activeLoadId: 'load-2' })));
   await press('CALCULATE + ANNOUNCE');
   screen.getByText(warning);
+});
+
+test('a shot at something else than the planned sheet leaves that its row, also one that is sealed', async () => {
+  const shooter = createShooter();
+  shooter.startDay();
+  const { core } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  for (const distance of ['300', '500']) {
+    type('Target distance', distance);
+    await press('CALCULATE + ANNOUNCE');
+    await press(/^Sheet being shot: .*, as planned for this distance/);
+    await press('No TallowVane sheet');
+    expect(screen.queryByText(/^First enter the result/)).toBeNull();
+    await shoot();
+  }
+  const { shotEvents } = core.documents.latest().calibration;
+  expect(shotEvents.map(({ evidenceRole, rangeDayRowId }) => [evidenceRole, rangeDayRowId])).toEqual([
+    ['record_only', null],
+    ['record_only', null],
+  ]);
+  await press('CALCULATE + ANNOUNCE');
+  screen.getByText(/, as planned for this distance$/);
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {

@@ -57,6 +57,7 @@ import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
 import { useBoxBeingShot } from './use-box-being-shot';
+import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
 import { VelocityTemperature } from './VelocityTemperature';
@@ -129,7 +130,6 @@ function SavedSolution({
   const isOfActivePair = solution.rifleId === calibratedRifle?.id && solution.loadId === calibratedLoad?.id;
   const { shotAngleDeg } = solution.inputs.environment;
   const { open: openForm } = useSubject(createFormRequests);
-  const sealedRow = useDocument(sealedRowText);
   const countFrom = useDocument((document) => countFromText(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
   const hasSpeechFailed = speechStatus === 'failed' || speechStatus === 'timed_out';
@@ -163,7 +163,7 @@ function SavedSolution({
         <ClickTile isCurrent={isCurrent} solution={solution} turret="wind" />
       </View>
       {isCurrent && <ReticleHold settings={settings} solution={solution} />}
-      {isCurrent && sealedRow !== '' && <Text style={cardStyles.warning}>{sealedRow}</Text>}
+      {isCurrent && <SealedRow />}
       <Text style={textStyles.smallMutedOnDark}>{countFrom}</Text>
       {flightNotices(solution, context, settings, misses).map(({ text, request }) =>
         request ? (
@@ -260,6 +260,13 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
       {isCurrent ? (doubt ?? 'CURRENT') : 'PREVIOUS — RECALCULATE'}
     </Text>
   );
+}
+
+/** Nobody waits for a candidate with a shot that has nothing to do with it. */
+function SealedRow() {
+  const sealedRow = useDocument(sealedRowText);
+  const { isBesidePlan } = useCard();
+  return sealedRow === '' || isBesidePlan ? null : <Text style={cardStyles.warning}>{sealedRow}</Text>;
 }
 
 /** "640 M FIRING SOLUTION", "700 YD FIRING SOLUTION (640 m)" */

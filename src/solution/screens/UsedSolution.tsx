@@ -48,6 +48,7 @@ import {
   offeredSheets,
   plannedRow,
   sealedRowText,
+  sheetNote,
   sheetsFor,
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
@@ -271,10 +272,10 @@ function RoundsBeingShot() {
 const NO_SHEET = 'none';
 
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
-function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'solution'>) {
-  const { sheetNow, nameSheet } = useSubject(createSolution);
+function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionProps, 'solution'>) {
+  const { sheetNow, nameSheet, shootBesidePlan } = useSubject(createSolution);
   useStore(useSubject(createTargets).inUse);
-  useCard();
+  const { isBesidePlan = false } = useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
   const row = useDocument(plannedRow);
   const planned = useBoxBeingShot() ? null : row;
@@ -282,33 +283,46 @@ function SheetBeingShot({ solution: { distanceM } }: Pick<UsedSolutionProps, 'so
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
   const settings = useDocument((document) => document.settings);
-  if (planned) {
-    const { targetId, evidenceRole } = planned;
-    return (
-      <Text style={textStyles.smallMutedOnDark}>
-        Sheet being shot: {targetId}, as planned for this distance.
-        {!isSealed && ` The shot counts as ${inWords(evidenceRole)}: ${ROLE_MEANINGS[evidenceRole]}.`}
-      </Text>
-    );
-  }
+  const rifles = useDocument((document) => document.rifles);
+  const loads = useDocument((document) => document.loads);
   const sheets = sheetsFor({ calibration, targetPhotoWorkspace }, distanceM);
   const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
-  if (sheets.every(isLeftHere)) return null;
+  if (!planned && sheets.every(isLeftHere)) return null;
   const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
+  const others = offeredSheets(sheets).filter(({ sheet }) => sheet.targetId !== planned?.targetId);
+  function choose(chosen: string) {
+    const isPlanned = chosen === planned?.targetId;
+    if (planned) shootBesidePlan(!isPlanned);
+    if (!isPlanned) nameSheet(find(chosen) ?? null);
+  }
   return (
-    <DropdownField
-      choices={[
-        { value: NO_SHEET, label: 'No TallowVane sheet' },
-        ...offeredSheets(sheets).map((hung) => ({
-          value: hung.sheet.targetId,
-          label: sheetText(hung, settings),
-        })),
-      ]}
-      label="Sheet being shot"
-      onChange={(chosen) => nameSheet(find(chosen) ?? null)}
-      onStrong
-      value={find(sheetId)?.targetId ?? NO_SHEET}
-    />
+    <>
+      <DropdownField
+        choices={[
+          ...(planned
+            ? [{ value: planned.targetId, label: `${planned.targetId}, as planned for this distance` }]
+            : []),
+          { value: NO_SHEET, label: 'No TallowVane sheet' },
+          ...others.map((hung) => ({
+            value: hung.sheet.targetId,
+            label: [sheetText(hung, settings), sheetNote({ rifles, loads }, loadId, hung)]
+              .filter(Boolean)
+              .join(' · '),
+          })),
+        ]}
+        label="Sheet being shot"
+        onChange={choose}
+        onStrong
+        value={planned && !isBesidePlan ? planned.targetId : (find(sheetId)?.targetId ?? NO_SHEET)}
+      />
+      {planned && (isBesidePlan || !isSealed) && (
+        <Text style={textStyles.smallMutedOnDark}>
+          {isBesidePlan
+            ? 'The shot doesn’t count for the Range Day: its target here is still to be shot.'
+            : `The shot counts as ${inWords(planned.evidenceRole)}: ${ROLE_MEANINGS[planned.evidenceRole]}.`}
+        </Text>
+      )}
+    </>
   );
 }
 

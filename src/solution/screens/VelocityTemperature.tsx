@@ -12,8 +12,9 @@ import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
 import { useOpenedPart } from '../../ui/form/use-opened-part';
 import { textStyles } from '../../ui/styles/text';
+import { isCheckedByGroup } from '../checked-by-group';
 import type { FiringContext } from '../firing-context';
-import { unknownTemperatureText } from '../temperature-notices';
+import { unsureVelocity } from '../temperature-notices';
 import { CautionLine } from './CautionLine';
 
 interface VelocityTemperatureProps {
@@ -28,9 +29,11 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   useStore(documents, ({ isRead }) => isRead);
   const [openFor, open] = useState('');
   const opened = useOpenedPart();
-  const text = unknownTemperatureText(solution, context);
+  const isChecked = useDocument((document) => isCheckedByGroup(document, solution));
+  const unsure = unsureVelocity(solution, context, isChecked);
   const load = context.calibratedLoad;
-  if (!text || !load) return null;
+  if (!unsure || !load) return null;
+  const { text, aloud } = unsure;
   // Another velocity was measured in other air.
   const velocity = `${load.id}/${load.muzzleVelocityFps}`;
   if (openFor !== velocity) {
@@ -38,7 +41,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
       open(velocity);
       opened.show();
     };
-    return <CautionLine action="ENTER IT" isQuiet onPress={openForm} onStrong text={text} />;
+    return <CautionLine action="ENTER IT" isQuiet={!aloud} onPress={openForm} onStrong text={text} />;
   }
   const save = (temperatureC: number) =>
     documents.commit((document: LocalData) => withTemperatureEntered(document, load, temperatureC));

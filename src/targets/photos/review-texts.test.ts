@@ -57,14 +57,19 @@ test.each([
     const measured = { target: undefined, marks: {} as never, group: GROUP, shot: photographed };
     const { lines } = measuredTexts(measured, createDefaultData().settings);
     expect(lines[3]).toBe(text);
+    if (!text) {
+      const inYards = { ...createDefaultData().settings, distanceUnit: 'yd' } as const;
+      const told = measuredTexts({ ...measured, next: 'Next at 274.32 m: 13 UP.' }, inYards).lines[3];
+      expect(told).toMatch(/^Next at 300\syd .*: 13 UP/);
+    }
     // Beside clicks of the scale, others would contradict them.
     expect(lines[2]).toMatch(/1 click RIGHT, from the 5 UP \/ 2 RIGHT it was fired with$/);
   },
 );
 
-/** What a photo of this group at the zero says of its correction: fired in calm air, with 0 on both scales. */
-function correctionOf(group: TargetPhotoGroup): readonly string[] {
-  const calculation = calculateBallistics(exampleRifle, exampleLoad, {
+/** What a photo of this group at 100 m says of its correction: fired in calm air, with 0 on both scales. */
+function correctionOf(group: TargetPhotoGroup, rifle = exampleRifle): readonly string[] {
+  const calculation = calculateBallistics(rifle, exampleLoad, {
     ...createDefaultEnvironment(),
     targetDistanceM: 100,
     windSpeedKmh: 0,
@@ -82,6 +87,17 @@ test('whoever is to leave the scope as it is reads no other advice beside that',
   expect(correctionOf(GROUP)).toEqual([
     'Correction: 0 clicks UP · 1 click RIGHT, but leave the scope as it is: so little may be chance.',
   ]);
+});
+
+test('a group that is as high as a farther zero asks for turns nobody’s scope', () => {
+  const correctionClicks = { vertical: -5, horizontal: 0, roundedVertical: -5, roundedHorizontal: 0 };
+  const high = { ...GROUP, centre: { ...GROUP.centre!, correctionClicks } };
+  expect(correctionOf(high, { ...exampleRifle, zeroDistanceM: 175 })).toEqual([
+    expect.stringMatching(
+      /^Correction: 5 clicks DOWN .*, but leave the scope as it is: for your zero distance, it must hit \d clicks high here/,
+    ),
+  ]);
+  expect(correctionOf(high)[1]).toMatch(/turn it to 5 DOWN/);
 });
 
 test('holes that lie near together, and all below the aim, are no chance', () => {

@@ -4,7 +4,7 @@ import { howToZero, isHitAtZero, type MissingClicks } from '../../ballistics/mis
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
 import { fixedText, roundTo } from '../../shared/numbers';
-import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst } from '../../shared/units';
+import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
@@ -130,7 +130,10 @@ function groupTexts(measured: Omit<Measured, 'target' | 'marks'>, settings: Docu
       `Centre: ${directed(verticalHighMm, 2, millimetres, 'HIGH', 'LOW')} · ${directed(horizontalRightMm, 2, millimetres, 'RIGHT', 'LEFT')}`,
       `Angle: ${directed(verticalAngle.moa, 3, moa, 'HIGH', 'LOW')} · ${directed(horizontalAngle.moa, 3, moa, 'RIGHT', 'LEFT')}`,
     );
-    if (!isOutdated) lines.push(...correctionLines(correctionClicks, measured));
+    if (!isOutdated) {
+      const asked = correctionLines(correctionClicks, measured);
+      lines.push(...asked.map((line) => withChosenUnits(line, settings)));
+    }
   }
   if (size) {
     lines.push(

@@ -137,8 +137,8 @@ export function createLedger() {
   /** What the person said of two names for one rifle's cartridge, the last word first. */
   const answers = new Map<string, CartridgeAnswer[]>();
   let chosen = { rifle: '', load: '' };
-  /** The rifle and load that were last in use together. */
-  let last = chosen;
+  /** The load that each rifle was last in use with. */
+  let last = new Map<string, string>();
   const nameById = (id: string) => entries.get(id)?.texts.name ?? (id || 'none');
 
   /** Nobody can fire a load that was made for another barrel. */
@@ -153,13 +153,18 @@ export function createLedger() {
     return load && !fits(load) ? { ...chosen, load: '' } : chosen;
   }
 
-  /** Where only one load fits a rifle, it comes along. */
+  /** With a rifle comes the load that it had last, or else the only one that fits. */
   function takeRifle(rifle: string): void {
     const own = [...entries.values()].filter(
       (entry) => entry.kind === 'load' && entry.owner === rifle && entry.state === 'active' && fits(entry),
     );
-    chosen = { rifle, load: own.length === 1 ? own[0]!.id : '' };
-    if (chosen.load) last = chosen;
+    const load = own.find(({ id }) => id === last.get(rifle)) ?? (own.length === 1 ? own[0] : undefined);
+    choose({ rifle, load: load?.id ?? '' });
+  }
+
+  function choose(next: Partial<typeof chosen>): void {
+    chosen = { ...chosen, ...next };
+    if (chosen.load) last.set(chosen.rifle, chosen.load);
   }
 
   function faultsOf(entry: Entry, found: Entry | undefined, rifle: Partial<RifleProfile> = {}): string[] {
@@ -225,26 +230,20 @@ export function createLedger() {
     /** What the person has said of two names of a rifle's cartridge. */
     said: (rifle: string, one: string, other: string) =>
       answerAbout({ cartridgeAnswers: answers.get(rifle) }, one, other),
-    choose(next: Partial<typeof chosen>) {
-      chosen = { ...chosen, ...next };
-      if (chosen.load) last = chosen;
-    },
-    /** A rifle that is restored for a load is in use again where no other one is, with the load that it had last. */
+    choose,
+    /** A rifle that is restored for a load is in use again where no other one is. */
     bringBack(rifle: string) {
-      if (chosen.rifle) return;
-      if (last.rifle === rifle) {
-        chosen = { rifle, load: entries.get(last.load)?.state === 'active' ? last.load : '' };
-      } else takeRifle(rifle);
+      if (!chosen.rifle) takeRifle(rifle);
     },
-    /** What is put away is no longer chosen, nor is it once it is back: but for the only load of the rifle in use. */
+    /** What is put away is no longer chosen. */
     putAway(id: string) {
       if (chosen.rifle === id) chosen = { rifle: '', load: '' };
       if (chosen.load === id) chosen = { ...chosen, load: '' };
     },
     /** Goes on with what this phone has in use. */
-    takeUp({ activeRifleId, activeLoadId, lastPair }: LocalData) {
+    takeUp({ activeRifleId, activeLoadId, lastLoads }: LocalData) {
       chosen = { rifle: activeRifleId, load: activeLoadId };
-      last = { rifle: lastPair?.rifleId ?? '', load: lastPair?.loadId ?? '' };
+      last = new Map(Object.entries(lastLoads));
     },
 
     /** What the record says otherwise than the person meant it. */

@@ -168,7 +168,7 @@ export function createShooter(
     turnScales(anglesOf((turret) => missingClicks[turret] * clickRad));
     tell(`zeroes the scope as ${loadId} needs it`);
     if (isToldLater) shoot(loadId, pick([300, 500, 700])!);
-    const answers = ['ON THIS RIFLE', 'SCALES READ 0 THERE', 'ZEROED AGAIN WITH THIS LOAD'];
+    const answers = ['ON THIS RIFLE', 'TURNED SINCE, SCALES SET TO 0', 'ZEROED AGAIN WITH THIS LOAD'];
     press(solution, ...answers, isToldLater ? 'ZEROED BEFORE' : 'ZEROED LATER');
     memory.hears({ what: 'zero said' });
     if (!isToldLater) lookAtNewZero(loadId);

@@ -5,6 +5,7 @@ import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/on
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
 import { formerFirst } from '../../../records/plausible/left-over';
+import { asG7 } from '../../../records/plausible/named-drag';
 import {
   bulletDoubt,
   bulletElsewhereDoubt,
@@ -28,7 +29,7 @@ import {
 import { verifiedDoubt } from '../../../records/rounds/verified';
 import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { numberOr, textOf } from '../../../shared/stored-values';
-import { knownOfLoad } from '../../charge-limits';
+import { knownOfLoad, saidOfLoad } from '../../charge-limits';
 import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '../fields';
 import {
   besideCharge,
@@ -133,7 +134,7 @@ export const LOAD: EditKind = {
         ...ofLoadOrFormer(publishedG7Doubt, formerReferenceDoubt),
       },
       {
-        ...measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC),
+        ...asG7(measure('bcG7', 'Your G7 BC', 'Confirmed G7 BC', G7_BC)),
         ...ofLoadOrFormer(g7Doubt, formerG7Doubt),
         hint: G7_HINT,
       },
@@ -166,6 +167,7 @@ export const LOAD: EditKind = {
       ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
       doubt: undefined,
       doubtAmong: chargeAmong,
+      saidBeside: saidOfLoad,
     },
     text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),

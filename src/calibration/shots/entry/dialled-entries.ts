@@ -53,7 +53,7 @@ const clicks = <Key extends keyof DialledEntries>(
     ...field,
     doubt(typed, seen) {
       const beside = typed === null ? undefined : doubtAll(typed, seen, turret);
-      return beside?.instead ? beside : (field.doubt?.(typed, seen) ?? beside);
+      return beside?.instead || beside?.readings?.length ? beside : (field.doubt?.(typed, seen) ?? beside);
     },
   };
 };

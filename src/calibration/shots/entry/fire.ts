@@ -99,7 +99,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       isOnCurrentTarget: !row,
       notice: {
         title: 'Solution used — pending result saved',
-        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under MY WORKSPACE → DOPE.${planNote(planned)}`,
+        message: `${solution.distanceM} m is preserved against calculation ${calculation}. Add the result later under MY WORKSPACE → DOPE.${planNote(planned, load)}`,
       },
     };
   });
@@ -144,8 +144,9 @@ export function plannedShot(
 const refused = (title: string, message: string) => ({ refusal: { title, message } });
 
 /** What the shot counts for: a plan may have lain open for weeks, or its row have its shot already. */
-function planNote({ day, row, changed }: PlannedShot): string {
-  if (!day) return '';
+function planNote({ day, row, changed }: PlannedShot, load: LoadProfile): string {
+  // A plan for another load asks for no shot of this one.
+  if (!day || (!row && day.loadId !== load.id)) return '';
   if (!row) return `\n\nIt fills no open row of the Range Day ${day.name}, so it counts as RECORD ONLY.`;
   return changed.length > 0
     ? `\n\nIt doesn't count for the Range Day ${day.name}, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`

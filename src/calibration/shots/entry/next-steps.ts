@@ -74,9 +74,9 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const told =
     isNow && needed.every(Boolean)
       ? few
-        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
+        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: ${against ? 'your clicks stay until another group agrees' : `shoot a group of ${SHOTS_OF_GROUP} before you dial that`}.`
         : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
-      : `The SOLUTION tab tells this miss beside your next clicks for ${solution.distanceM} m.`;
+      : `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`;
   return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]
     .filter(Boolean)
     .join(' ');

@@ -152,10 +152,17 @@ export function finalDialDoubt(
     Math.abs(clicks - firedClicks) * clickRadians(fired) >
     farMoa * RADIANS_PER_MOA + missedBefore(seen, turret);
   const isMirrored = finalClicks === -firedClicks && isFar(finalClicks, MIRRORED_MOA);
-  if (!isFar(finalClicks) && !isMirrored)
-    return strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks);
   const told = wordsOf(turret);
   const reading = roundTo(finalClicks / markedClick(fired), 6);
+  if (!isFar(finalClicks) && !isMirrored) {
+    // A little wind is never far from its clicks, whatever it was noted in.
+    return reading === firedClicks && finalClicks !== firedClicks
+      ? {
+          message: `It was fired with ${told(firedClicks)}. Is ${told(finalClicks)} what the turret reads, in place of its clicks?`,
+          instead: sidedTextOf(reading),
+        }
+      : strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks);
+  }
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
   const likely = [
     ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
@@ -163,7 +170,14 @@ export function finalDialDoubt(
   const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
   return {
     message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
-    instead: likely.length === 1 ? sidedTextOf(likely[0]!) : undefined,
+    ...(likely.length === 1
+      ? { instead: sidedTextOf(likely[0]!) }
+      : {
+          readings: likely.map((clicks) => ({
+            label: `CHANGE TO ${told(clicks)}`,
+            enters: sidedTextOf(clicks),
+          })),
+        }),
   };
 }
 

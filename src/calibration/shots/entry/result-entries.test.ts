@@ -54,6 +54,15 @@ test('a small final dial on a turret of tenths may be the clicks that it was tur
   const doubt = doubtAt('finalElevationDial', { method: 'dialled', finalElevationDial: '+5' }, { fired });
   expect(doubt?.instead).toBeUndefined();
   expect(doubt?.message).toMatch(/Is it 49 UP or 50 UP in all\?$/);
+  expect(doubt?.readings?.map(({ enters }) => enters)).toEqual(['+49', '+50']);
+});
+
+test('a little wind that was noted as the turret reads is asked about, too', () => {
+  const fired = { ...FIRED, windClicks: 8 };
+  const meant = ['+2', '+3', '+8'].map(
+    (finalWindDial) => doubtAt('finalWindDial', { method: 'dialled', finalWindDial }, { fired })?.instead,
+  );
+  expect(meant).toEqual(['+8', undefined, undefined]);
 });
 
 test.each<[typed: string, meant: string | undefined, question?: RegExp]>([

@@ -94,7 +94,7 @@ test('who dials what a group asked for, and misses the other way, is told of bot
 test('a smaller miss with clicks that a group asked for is told what both ask for now', () => {
   const { shoot } = createDialler();
   shoot(400, '-17');
-  expect(shoot(400, '+11', 6).next).toMatch(/all your results together ask for 35 UP\.$/);
+  expect(shoot(400, '+11', 6).next).toMatch(/all your results together ask for 33 UP\.$/);
 });
 
 test('a scope that was moved is a contradiction once', () => {
@@ -106,4 +106,13 @@ test('a scope that was moved is a contradiction once', () => {
     return againstAt(400);
   });
   expect(against).toEqual([undefined, 400, undefined]);
+});
+
+test('of a group against several, its own clicks are told until another one agrees', () => {
+  const { shoot } = createDialler();
+  for (const impactVertical of ['0', '+2', '-2']) shoot(900, impactVertical);
+  expect(shoot(900, '-40').next).toMatch(
+    /^5 shots ask for 120 UP at 900 m: your clicks stay until another group agrees\. .* 114 UP hit 40 cm low /,
+  );
+  expect(shoot(900, '-41').next).toBe('Next at 900 m: 120 UP.');
 });

@@ -1,13 +1,12 @@
-import { clickRadians } from '../../../ballistics/angles';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { elevationInWindOf } from '../../../ballistics/slope-wind';
+import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { type ExpectedCentre, isElsewhere } from './expected-centre';
+import type { ExpectedCentre } from './expected-centre';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { reckonedWays } from './reckoned-ways';
@@ -39,7 +38,7 @@ export const byOthers = rememberedBeside(
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
     if (groups.length === 0) return null;
-    const askedRad = elevationInWindOf(shot) + known.missingRad;
+    const askedRad = elevationInWindOf(withoutZeroMiss(shot, known.missingRad)) + known.missingRad;
     const { ways } = reckonedWays(solution, telling, known);
     return {
       centred: ways.flatMap(({ expected }) =>
@@ -49,14 +48,3 @@ export const byOthers = rememberedBeside(
     };
   },
 );
-
-/** The group that speaks against a result: one of both is mistyped, or the scope was moved between. Null where one load may do both. */
-export function contradictedBy(document: LocalData, result: ShotResult): ShotResult | null {
-  const { shot, observation } = result;
-  if (isNoGroup(result)) return null;
-  const others = byOthers(document, shot);
-  const centredRad = observation.observedCorrection!.elevation.clicks * clickRadians(shot.actualInitialDial);
-  return others && isElsewhere(centredRad, others.centred, observation.group, shot.target.distanceM)
-    ? others.nearest
-    : null;
-}

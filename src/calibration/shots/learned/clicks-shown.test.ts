@@ -4,6 +4,7 @@ import type { Unmeasured } from '../../../ballistics/environment/provenance';
 import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import { METRES_PER_YARD } from '../../../shared/units';
+import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
 import { learnedText } from '../result-texts';
@@ -16,7 +17,7 @@ function afterFirstOuting(openAt: readonly number[] = []) {
   const shooter = createShooter({ load, conditions });
   shooter.rifle = { ...shooter.rifle, zeroDistanceM: 100 * METRES_PER_YARD, sightHeightMm: 45 };
   const shot = [
-    { yards: 200, dialled: 8, lowCm: 0.5 },
+    { yards: 200, dialled: 8, lowCm: 0.6 },
     { yards: 300, dialled: 19, lowCm: 3 },
     { yards: 400, dialled: 33, lowCm: 3.55 },
   ];
@@ -79,3 +80,24 @@ test('clicks that all groups ask for together are told as theirs, and not as wha
   expect(toldAt(200).text).toMatch(/8 UP was right at .* all your results together ask for 9 UP\.$/);
   expect(toldAt(400).text).toMatch(/33 UP hit .* low at .* 34 UP would centre such a group now\.$/);
 });
+
+test.each([
+  [240, 8],
+  [300, -10],
+  [400, 25],
+])(
+  'a single shot at %d m that went %d cm high asks for the clicks by which its shooter reckons',
+  (distanceM, cm) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const shot = shooter.fire(distanceM);
+    shooter.enterResult(shot, { impactVertical: sidedTextOf(cm), shotCount: '1' });
+    const document = {
+      ...createDefaultData(),
+      ...{ rifles: [shooter.rifle], loads: [shooter.load], calibration: shooter.ledger },
+    };
+    const [miss] = learnedMisses(document, shooter.calculate(distanceM).solution);
+    const { elevation } = shooter.ledger.dopeObservations[0]!.observedCorrection!;
+    const right = Math.round(elevation.clicks);
+    expect(miss?.neededClicks).toEqual([right, right]);
+  },
+);

@@ -182,7 +182,7 @@ test('the clicks that a result asked for in its own air are none for a later day
   const later = createShooter({ ledger: shooter.ledger, now, conditions: { windSpeedKmh: 0 } });
   later.enterResult(shot, {}, 2);
   expect(nextClicksText(documentOf(later), shot.id)).toBe(
-    'The SOLUTION tab tells this miss beside your next clicks for 600 m.',
+    'The SOLUTION tab tells what this asks for beside your next clicks for 600 m.',
   );
 });
 
@@ -432,10 +432,10 @@ test('whoever has centred a group with other clicks than the next ones reads why
   shooter.rifle = { ...shooter.rifle, ...fine };
   shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
   const shot = shooter.fire(450);
-  shooter.enterResult(shot, { shotCount: '5', impactVertical: '-6.8' });
+  shooter.enterResult(shot, { shotCount: '3', impactVertical: '-6.8' });
   const alone = shot.actualInitialDial.elevationClicks + 3;
   expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
-    `Next at 450 m: ${alone - 1} UP. By itself, this group asks for ${alone} UP: 5 shots tell that only partly.`,
+    `Next at 450 m: ${alone - 1} UP. By itself, this group asks for ${alone} UP: 3 shots tell that only partly.`,
   );
 });
 
@@ -496,7 +496,7 @@ test('a G7 that was found with a wrong velocity leaves more clicks open at other
   const shooter = createShooter({ trueBcG7: 0.33, conditions: { windSpeedKmh: 0 } });
   shooter.calibrate();
   shooter.load = { ...shooter.load, muzzleVelocityFps: shooter.load.muzzleVelocityFps + 50 };
-  shooter.enterResult(shooter.fire(600), {}, -2);
+  shooter.enterResult(shooter.fire(600), {}, 0.5);
   const { solution } = shooter.calculate(800);
   const openClicks = (confirmedChanges: string[]) => {
     const [miss] = learnedMisses({ ...documentOf(shooter), confirmedChanges }, solution);
@@ -521,6 +521,7 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
   conditions.windSpeedKmh = 25;
   shoot(200, '0', '-9');
   expect(turretsTold()).toEqual([]);
+  shoot(200, '+28', '-9');
   shoot(200, '+28', '-9');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });

@@ -1,5 +1,7 @@
+import { wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -8,20 +10,16 @@ import { fewShotsText } from '../result-texts';
 import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { missToldAtZero } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { contradictedBy } from './by-others';
+import { type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { missOfOtherAir, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withRoundThen } from './same-round';
 import { sidewaysMiss } from './sideways-miss';
-import { isNoGroup, type RepeatedMiss, resultsFor } from './told-miss';
+import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
-
-export interface ContradictedResult extends ShotResult {
-  other: ShotResult;
-}
 
 interface JudgedMisses {
   learned: readonly RepeatedMiss[];
@@ -69,20 +67,29 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),
   ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-  const learned = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
+  const heard = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
   const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
   const ofFew = misses
     .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
     .find((miss) => miss.observation.group.shotCount !== null && isHere(miss));
   const results = resultsFor(withSent, solution, load, since);
-  const areByResults = learned.some(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
   const last = results.find(isHere);
-  const teller = learned.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
-  const contradicted = withOther(document, last) ?? withOther(document, teller);
+  const teller = heard.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
+  const asked = heard.find(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
+  const toDial = asked?.neededClicks
+    ? leastToDial(asked.neededClicks, asked.side)
+    : wholeClicks(unroundedRad(solution).elevation + missingRad.elevation, solution.inputs);
+  const lastGroup = resultsFor(ownZero.ledger, solution, load, since).find(
+    (result) => isHere(result) && !isNoGroup(result),
+  );
+  const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
+  const contradicted = contradictedHere ?? withOther(document, teller);
+  const unheard = contradictedHere && unheardMiss(lastGroup, solution, missingRad.elevation, toDial);
+  const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
   const told = {
     learned,
     contradicted,
-    unseenWind: unseenWindText(solution, inAnyZero, areByResults),
+    unseenWind: unseenWindText(solution, inAnyZero, asked !== undefined),
   };
   if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
   // Why it asks for nothing would be told beside the solution alone.
@@ -96,13 +103,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';
     return { ...told, quiet: quietMissOf(ofFormerZero, solution, { turned }) };
   }
-  const [lastGroup] = repeated ? [] : results.filter((result) => !isNoGroup(result));
-  return { ...told, quiet: lastGroup ? missOfOtherAir(lastGroup, solution, missingRad) : null };
-}
-
-function withOther(document: LocalData, result: ShotResult | undefined): ContradictedResult | null {
-  const other = result && contradictedBy(document, result);
-  return other ? { ...result, other } : null;
+  const elsewhere = repeated ? undefined : results.find((result) => !isNoGroup(result));
+  return { ...told, quiet: elsewhere ? missOfOtherAir(elsewhere, solution, missingRad) : null };
 }
 
 const judgedOnce = (areSessionsRead: boolean) =>

@@ -27,7 +27,7 @@ const HIGH = { impactVertical: '+20' };
 test('clicks that missed are told with those that such a group needs in the air of today', () => {
   const { shooter, missAt } = afterResult(HIGH);
   expect(learnedText(missAt(490)!)).toMatch(
-    /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 38 UP would centre such a group now\.$/,
+    /^On 1 May.*, 45 UP hit 20 cm high at 500 m\. 39 UP would centre such a group now\.$/,
   );
   const neededIn = (pressureHpa: number) => {
     const { rifle, load, ledger } = shooter;
@@ -45,7 +45,7 @@ test('what a group asked for here holds on, though a later one elsewhere may tel
   shooter.enterResult(shooter.fire(800), { impactVertical: '+23', shotCount: '5' });
   const { solution, load } = shooter.calculate(200);
   expect(learnedText(repeatedMiss(shooter.ledger, solution, load)!)).toMatch(
-    /8 UP hit 17\.6 cm high at 200 m\. 4 DOWN would centre such a group now\.$/,
+    /8 UP hit 17\.6 cm high at 200 m\. In the air of now, all your results together ask for 2 DOWN\.$/,
   );
 });
 

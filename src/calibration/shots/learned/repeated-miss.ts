@@ -15,6 +15,7 @@ import {
   leastOf,
   type Missing,
   type RepeatedMiss,
+  SHOTS_OF_GROUP,
   shotCountOf,
   speaksFor,
   toldMiss,
@@ -143,11 +144,8 @@ function missTold(
   );
   if (!told) return null;
   const nearest = nearestTo(distanceM, told);
-  const isFarthest = ofNow.every(({ shot }) => shot.target.distanceM <= nearest.shot.target.distanceM);
-  const left = isFarthest && ofNow.includes(nearest) ? Math.min(...ways.map((way) => way.left)) : 0;
-  const waysOfRound = left > 0 ? noLess(waysMissed, sureRadOf(nearest), left) : waysMissed;
   const held = Math.max(...missed.map((result) => result.held));
-  const waysTold = waysOfRound.map((missedRads) => missedRads.map((rad) => held * rad));
+  const waysTold = waysMissed.map((missedRads) => missedRads.map((rad) => held * rad));
   const isAlone = results.filter(isFarther).length < 2;
   const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
@@ -185,38 +183,10 @@ export function nearestTo(distanceM: number, results: readonly ReadResult[]): Re
   return group || nearest;
 }
 
-/** Once the least that is likely is a third of a small miss, all of it is there. */
-const SURER = 3;
-
-/**
- * What makes a load miss does so by no less farther away, unless another cause makes up for it: of a large miss, only how much more it is may
- * be open. Of a small one, that holds the more, the surer its side is: from one distance to the next, nothing of it comes or goes at once.
- */
-function noLess(waysMissed: WaysMissed, seenRad: number, left: number): WaysMissed {
-  const side = Math.sign(seenRad);
-  const leftRad = Math.abs(seenRad) * left;
-  const largerRad = Math.max(0, Math.abs(seenRad) - LARGE_MISS_MOA * RADIANS_PER_MOA);
-  return waysMissed.map((missedRads) => {
-    const leastRad = Math.min(...missedRads.map((rad) => side * rad));
-    const sureRad = Math.min(leftRad, SURER * (largerRad + leastRad));
-    return missedRads.map((rad) => side * Math.max(side * rad, sureRad));
-  });
-}
-
-/**
- * The angles to dial between, of all that may be missing. Where these are far apart, they come of a group that was shot much nearer: then no
- * more is asked for than where they were close together, because the calculated clicks are the other half of what is known. Null where
- * these are as likely to hit, or nobody knows the zero: a group there tells more.
- */
+/** Null where they are far apart and nobody knows the zero: a group there tells more. */
 function toDialOf(missedRads: readonly number[], isZeroSure: boolean): readonly number[] | null {
   const openRad = Math.max(...missedRads) - Math.min(...missedRads);
-  const share = (LARGE_MISS_MOA * RADIANS_PER_MOA) / openRad;
-  if (share >= 1) return missedRads;
-  if (!isZeroSure) return null;
-  const middleRad = (Math.min(...missedRads) + Math.max(...missedRads)) / 2;
-  const askedRads = missedRads.map((rad) => rad - (1 - share) * middleRad);
-  const isAsked = leastOf(askedRads) !== 0 || Math.abs(leastOf(missedRads)) >= openRad / 2;
-  return isAsked ? askedRads : null;
+  return isZeroSure || openRad <= LARGE_MISS_MOA * RADIANS_PER_MOA ? missedRads : null;
 }
 
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
@@ -235,7 +205,12 @@ function missOf(
   // Where the group was shot, its zero is part of what it shows.
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   const isZeroKnown = isZeroSure || isHere;
-  const neededRads = toDialOf(ways.flat(), isZeroKnown);
+  const shotCount = told.reduce((sum, each) => sum + shotCountOf(each), 0);
+  // Nobody dials by so few shots: what is told of them is what their shooter reckons from the same hit.
+  const isToldAsShot = isAlone && isHere && shotCount < SHOTS_OF_GROUP;
+  const neededRads = isToldAsShot
+    ? result.readings.map(({ missedRad }) => missedRad - observedRad)
+    : toDialOf(ways.flat(), isZeroKnown);
   // Whichever way is right, they surely miss: how far, a group here tells.
   if (!neededRads && !(isZeroKnown && leastOf(ways.flat()) !== 0)) return null;
   const miss = toldMiss(result, solution, {
@@ -244,7 +219,7 @@ function missOf(
     missedRads: neededRads ? ways.flatMap(likeliest) : likeliest(ways.flat()),
     neededRads,
     isOfOtherZero,
-    shotCount: told.reduce((sum, each) => sum + shotCountOf(each), 0),
+    shotCount,
   });
   const asksFor = ([least, most]: readonly [number, number]) =>
     result.readings.some(({ missedRad }) => {

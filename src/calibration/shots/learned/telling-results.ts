@@ -8,7 +8,7 @@ import type { ShotResult } from '../../ledger/shot-results';
 import type { FormerZero } from '../zero/flight-from-zero';
 import { type Reading, readingsOf } from './result-by-now';
 import { heldOf } from './same-round';
-import { hasSameZero, isNoGroup, resultsFor, shotCountOf } from './told-miss';
+import { hasSameZero, isNoGroup, resultsFor, SEVERAL, shotCountOf } from './told-miss';
 import { isOtherAir, type UnsolvedAir, unsolvedThen } from './unsolved-air';
 import { type MeasuredVelocities, velocitiesThen } from './velocity-then';
 
@@ -75,9 +75,8 @@ export function tellingResults(
     const formerZero = !isOfNow && isZeroSure ? zeroThen(shot) : null;
     const held = heldOf(shot.snapshot.load, load);
     const from = { shot, formerZero, held, air: unsolvedThen(solution, shot) };
-    const shotsKnown = (sum: number, later: Unread) =>
-      tellsOfSame(later, from) ? sum + shotCountOf(later) : sum;
-    const isTelling = (isOfNow || formerZero !== null) && telling.reduce(shotsKnown, 0) < TELLING_SHOTS;
+    const isTelling =
+      (isOfNow || formerZero !== null) && !isWellKnown(telling.filter((later) => tellsOfSame(later, from)));
     // Neither another zero distance nor other shots surely say that the scope was turned.
     const isZeroOpen =
       !isOfNow &&
@@ -100,6 +99,11 @@ export function tellingResults(
     ofOpenZero: ofOpenZero && read(ofOpenZero)[0],
   };
 }
+
+/** Of two groups, nobody knows which is wrong. */
+const isWellKnown = (results: readonly Unread[]): boolean =>
+  results.reduce((sum, result) => sum + shotCountOf(result), 0) >= TELLING_SHOTS &&
+  results.filter((result) => !isNoGroup(result)).length >= SEVERAL;
 
 type ShotFrom = Pick<Unread, 'shot' | 'formerZero' | 'air'>;
 

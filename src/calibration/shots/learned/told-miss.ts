@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../../records/record-types';
-import { clickText, markedClick } from '../../../records/rifle/scope-click';
+import { markedClickText } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
@@ -67,6 +67,8 @@ interface SeenMiss extends ShotResult, AirThen, RoundThen {
 export const LARGE_MISS_MOA = 1;
 /** Fewer shots say little of where their group would be. */
 export const SHOTS_OF_GROUP = 3;
+/** Of two groups that contradict each other, nobody knows which is wrong: of so many, the others tell. */
+export const SEVERAL = 3;
 
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 
@@ -175,7 +177,7 @@ export function toldMiss(
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
-    ...(!isSameClick(dial, inputs) && { formerClick: clickText(dial.clickUnit, markedClick(dial)) }),
+    ...(!isSameClick(dial, inputs) && { formerClick: markedClickText(dial) }),
   };
 }
 

@@ -2,7 +2,7 @@ import type { DocumentSettings } from '../../../document/local-data';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../../records/record-types';
 import { barrelOf, isOtherPart, isSameBarrel } from '../../../records/rifle/barrel';
 import { hasSameScope, mountedOn, remountedOn } from '../../../records/rifle/mounted';
-import { clickText, markedClick } from '../../../records/rifle/scope-click';
+import { markedClickText } from '../../../records/rifle/scope-click';
 import { otherRoundText } from '../../../records/rounds/former-recipes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
@@ -43,18 +43,16 @@ export function formerSetupText(
 
 type Clicked = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 
-const clickOf = (turret: Clicked): string => clickText(turret.clickUnit, markedClick(turret));
-
 /** "¼ MOA": what one click of a shot was, where the rifle has others by now; or empty. */
 export function formerClick({ actualInitialDial }: Fired, now: Clicked): string {
-  const [before, after] = [clickOf(actualInitialDial), clickOf(now)];
+  const [before, after] = [markedClickText(actualInitialDial), markedClickText(now)];
   return after && before !== after ? before : '';
 }
 
 /** Clicks are told as they are dialled now, and whoever remembers others must know. */
 export function formerClickText(shot: Fired, now: Clicked): string {
   const before = formerClick(shot, now);
-  return before && `Dialled in clicks of ${before}; told in those of now, ${clickOf(now)}`;
+  return before && `Dialled in clicks of ${before}; told in those of now, ${markedClickText(now)}`;
 }
 
 /** From which zero clicks counted, and when. */

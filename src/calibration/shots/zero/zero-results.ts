@@ -189,20 +189,28 @@ const OPEN_DRAG_PER_KM = 0.02;
 /**
  * The first shot since that went farther away where the load's clicks alone would have it, and not lower or higher by what it had
  * missed at the zero, unless a later one missed so again. Only a group tells, and only one that neither scatter nor velocity explains
- * beside that miss.
+ * beside that miss. Whatever turns a scope moves all distances alike: where a nearer group missed as at the zero, drag hides that from a
+ * farther one.
  */
 export function disprovedBy(
   ledger: CalibrationLedger,
   zero: ZeroResult,
   until?: string,
 ): ShotResult | undefined {
-  let disproving: UsedSolutionShotEvent | undefined;
+  const isMissOf = (shot: UsedSolutionShotEvent) => doesStillMiss(ledger, zero, shot);
+  const disproving: UsedSolutionShotEvent[] = [];
   for (const shot of shotsBetween(ledger, zero, zero.shot.usedAt, until)) {
-    const isMiss = doesStillMiss(ledger, zero, shot);
-    if (isMiss !== null) disproving = isMiss ? undefined : (disproving ?? shot);
+    const isMiss = isMissOf(shot);
+    if (isMiss) disproving.length = 0;
+    else if (isMiss === false) disproving.push(shot);
   }
-  const observation = disproving && effectiveObservationForShot(ledger, disproving.id);
-  return disproving && observation ? { shot: disproving, observation } : undefined;
+  if (disproving.length === 0) return undefined;
+  const missedM = shotsBetween(ledger, zero, '', until)
+    .filter((shot) => !isNearlyAt(shot.target.distanceM, zero.shot.target.distanceM) && isMissOf(shot))
+    .map(({ target }) => target.distanceM);
+  const shot = disproving.find(({ target }) => target.distanceM <= Math.min(...missedM));
+  const observation = shot && effectiveObservationForShot(ledger, shot.id);
+  return observation ? { shot, observation } : undefined;
 }
 
 /** By load and in their order: one of an earlier day may have been recorded last. */

@@ -52,6 +52,9 @@ export function outingsSinceZero(document: LocalData, solution: ZeroedPair): rea
     .reverse();
 }
 
+/** The answer that leads there. Scales that were never turned read 0, too: it says what was done. */
+export const TURNED_SINCE = 'TURNED SINCE, SCALES SET TO 0';
+
 /**
  * Asks since when the scales read 0 at the zero, where that changes what was shot: what its owner says today counts from the day when
  * it was done. `then` hears of no time where that is now.

@@ -6,6 +6,7 @@ import { lineWidthMm } from '../../../paper/text-lines';
 import { paperTime } from '../../../shared/times';
 import { inWords, listed } from '../../../shared/words';
 import { needsOf, needsText } from '../../model/analysis/rule-needs';
+import { drawnRounds } from '../../model/plans/drawn-order';
 import { firingOrderOf, orderNotice } from '../../model/plans/firing-order';
 import {
   limitsOfPowder,
@@ -35,8 +36,16 @@ import {
 import { chargeText } from '../../model/values/quantity';
 import { isProposed } from '../../templates/proposed-words';
 import type { DevelopmentReportModel } from './report-model';
-import { developmentReport, gridPart, recipe, responsibility, textMm } from './report-page';
-import { BODY_MM } from './report-style';
+import {
+  developmentReport,
+  gridPart,
+  HEADING_MM,
+  heading,
+  recipe,
+  responsibility,
+  textMm,
+} from './report-page';
+import { BODY_MM, ROUNDS_IN_ROW } from './report-style';
 import { exactShown, twoDecimalText } from './report-texts';
 
 /** The frozen plan, and a form to fill in at the range for each of its steps. */
@@ -168,6 +177,25 @@ const inPasses = ({ firingOrder, testPoints }: DevelopmentStep): string =>
     ? 'ROUND ROBIN: fire one round of each point, from the top of the list to its end, and begin again at the top until all are fired.'
     : '';
 
+/** Each round has room for a tick: whoever was interrupted sees which one comes next. */
+function drawnPart(step: DevelopmentStep): Part<readonly string[]> {
+  const rounds = drawnRounds(step).map((point, i) => {
+    const number = `#${step.testPoints.indexOf(point) + 1}`;
+    return element('span', {}, `<b>${i + 1}</b>`, escapeHtml(`${number} · ${variedText(point)}`));
+  });
+  const rows = Array.from({ length: Math.ceil(rounds.length / ROUNDS_IN_ROW) }, (_, row) =>
+    rounds.slice(row * ROUNDS_IN_ROW, (row + 1) * ROUNDS_IN_ROW),
+  );
+  return {
+    items: rows,
+    heightMm: () => ROW_MM,
+    aroundMm: HEADING_MM + 2,
+    html: (shown) =>
+      heading('FIRE IN THIS ORDER, AND TICK EACH ROUND') +
+      element('div', { class: 'drawn' }, ...shown.flat()),
+  };
+}
+
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
 
 /** The step's name stands on each of its pages; what doesn't fit on the first goes on on the next. */
@@ -221,6 +249,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
       block(element('p', { class: 'instructions' }, escapeHtml(text)), textMm(text, BODY_MM.width) + 1.5),
     ),
     form,
+    drawnPart(step),
     NOTES,
   ];
   const bodies = flowing(parts, BODY_MM.height - STEP_LINE_MM);

@@ -31,8 +31,8 @@ export const developmentReport = (model: DevelopmentReportModel, pages: readonly
 export const textMm = (text: string, widthMm: number, sizePt = TEXT_PT): number =>
   linesHeightMm(lineCount(text, widthMm, { sizePt }), sizePt, LINE_HEIGHT);
 
-const heading = (text: string): string => element('h2', {}, escapeHtml(text));
-const HEADING_MM = 6;
+export const heading = (text: string): string => element('h2', {}, escapeHtml(text));
+export const HEADING_MM = 6;
 
 const MOST_LETTERS_IN_CELL = 800;
 

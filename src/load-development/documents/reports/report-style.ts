@@ -11,6 +11,8 @@ export const BODY_MM = { width: 281, height: BODY_HEIGHT_MM - BODY_TOP_MM - 1 };
 
 export const TEXT_PT = 7;
 export const LINE_HEIGHT = 1.25;
+/** Of a drawn order. */
+export const ROUNDS_IN_ROW = 7;
 export const GRID_CELL_MM = { gap: 2, padding: 1.5, least: 14, label: 3.5 };
 
 /** Nothing is smaller than 6 pt: phones enlarge it, and then it takes more room than it was given. */
@@ -47,6 +49,9 @@ export const REPORT_STYLE = `
   .step span { flex: none; font-size: 7pt; font-weight: 900 }
   .range-form th { font-size: 6pt }
   .range-form td { height: 8mm }
+  .drawn { display: grid; grid-template-columns: repeat(${ROUNDS_IN_ROW}, minmax(0, 1fr)); margin-bottom: 2mm }
+  .drawn span { height: 8mm; padding: 1mm 1.5mm; border: .25mm solid ${line}; overflow: hidden }
+  .drawn b { margin-right: 1.5mm; color: ${muted} }
   .instructions { margin-bottom: 1.5mm }
   .writing { padding-top: 3mm }
   .writing div { display: flex; align-items: flex-end; height: 8mm; border-bottom: .25mm solid ${ink} }

@@ -34,6 +34,10 @@ const reportOf = (entry: ReportEntry) => atOnce(createDevelopmentReportModel(ent
 
 const full = fullRevision();
 const planHtml = createDevelopmentPlanHtml(reportOf({ ...full, reportKind: 'plan' }));
+const mixedSteps = full.revision.steps.map((step) => ({ ...step, firingOrder: 'randomized' as const }));
+const mixedHtml = createDevelopmentPlanHtml(
+  reportOf({ ...full, revision: { ...full.revision, steps: mixedSteps }, reportKind: 'plan' }),
+);
 const results = reportOf({ ...full, reportKind: 'results' });
 const resultsHtml = createDevelopmentResultsHtml(results);
 const UNITS = {
@@ -46,6 +50,7 @@ const UNITS = {
 describe('however much there is', () => {
   test.each([
     ['plan', planHtml],
+    ['plan of rounds that are mixed', mixedHtml],
     ['results', resultsHtml],
     ['results in chosen units', createDevelopmentResultsHtml(results, UNITS)],
   ])('the %s fits its pages', async (_, html) => {
@@ -53,6 +58,13 @@ describe('however much there is', () => {
     const { widthPoints, heightPoints } = A4_LANDSCAPE_POINTS;
     const printed = await press.print(html, widthPoints, heightPoints);
     expect(printed).toHaveLength(pagesOf(html).length);
+  });
+
+  test('whoever fires mixed rounds has a place to tick each', () => {
+    const rounds = mixedSteps.flatMap(({ testPoints }) => testPoints.map(({ shotsPlanned }) => shotsPlanned));
+    expect(mixedHtml.match(/<span><b>\d+<\/b>#\d+ · /g)).toHaveLength(
+      rounds.reduce((sum, each) => sum + each, 0),
+    );
   });
 
   test('every test point has its row, and every step its lines to write on', () => {
@@ -130,8 +142,14 @@ test('before an analysis, the results tell the day, and the velocities of each c
     ...run,
     shotAt: '2026-12-24T00:00:00.000Z',
     results: [
-      { ...first!, testPointLabel: 'Point 1', ...velocities(2700, 2710, 1200), actualShotsFired: 4 },
-      second!,
+      {
+        ...first!,
+        testPointLabel: 'Point 1',
+        ...velocities(2700, 2710, 1200),
+        actualShotsFired: 4,
+        groupSizeMm: 18,
+      },
+      { ...second!, groupSizeMoa: 0.72 },
     ],
   };
   const misread = exclusionOf(measured, 'shot_velocity', measured.results[0]!.shots[2]!.id);
@@ -145,8 +163,9 @@ test('before an analysis, the results tell the day, and the velocities of each c
   const read = { ...measured, shotAt: null, distanceM: 100, results };
   expect(resultsOf({ runs: [read] })).toContain('</b> · shot · 2026-12-23 · 100 m');
   expect(html).toMatch(
-    /<b>Point 1 · 41 gr<\/b> · 4 fired · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/,
+    /<b>Point 1 · 41 gr<\/b> · 4 fired · group 18\u00a0mm · 2700, 2710 fps · N 2 · AVG 2705.* · left out: 1200 fps/,
   );
+  expect(html).toContain('</b> · group 0.72 MOA');
   expect(titlesOf(html)).toEqual(['RESULTS SUMMARY']);
 });
 

@@ -10,6 +10,7 @@ import {
   distanceText,
   onTargetBeside,
   onTargetInChosenUnits,
+  onTargetText,
   temperatureText,
   withChosenUnits,
 } from '../../../shared/units';
@@ -27,7 +28,7 @@ import type {
   DevelopmentAnalysis,
   DevelopmentNumericSummary,
 } from '../../model/records/outcome-types';
-import type { DevelopmentRun } from '../../model/records/run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
 import type { PointNames } from '../../run-editor/points';
 import { shownShotTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
@@ -144,13 +145,22 @@ function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettin
     const { functionObservations: cycles } = result;
     const told = [
       ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
+      ...groupOf(result, units),
       ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
       ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
       ...(cycles.length > 0 ? [toldCycles(cycles)] : []),
     ];
     return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
   });
-  return lines.length > 0 ? [listPart(lines, { title: 'SHOTS AND VELOCITIES', box: 'box', columns: 2 })] : [];
+  return lines.length > 0
+    ? [listPart(lines, { title: 'SHOTS, GROUPS AND VELOCITIES', box: 'box', columns: 2 })]
+    : [];
+}
+
+/** How large the group counts by now, whatever was written down of it before. */
+function groupOf({ groupSizeMm, groupSizeMoa }: DevelopmentPointResult, units: DocumentSettings): string[] {
+  if (groupSizeMm !== null) return [`group ${onTargetText(groupSizeMm, units)}`];
+  return groupSizeMoa === null ? [] : [`group ${shown(groupSizeMoa)} MOA`];
 }
 
 /** Whose numbers these are, where several steps have some. */

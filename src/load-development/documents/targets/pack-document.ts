@@ -11,6 +11,7 @@ import {
   assertPrintLogo,
   type CellPlace,
   cellPlace,
+  MEASURED_AT,
   pageHeader,
   purposeText,
   targetCell,
@@ -104,6 +105,7 @@ export function createDevelopmentTargetHtml(
         ],
       });
     },
+    belowCells: MEASURED_AT,
     footer: () => `PRINT BATCH ${printBatchId}${reprintOfBatchId ? ` · REPRINT OF ${reprintOfBatchId}` : ''}`,
   });
 }

@@ -80,10 +80,16 @@ export function pageHeader(
 
 const FOOTER_Y = PAGE.heightMm - 4.4;
 
-function pageFooter(content: string): string {
+/** Without that, the numbers in the cells tell nobody else anything. */
+export const MEASURED_AT = ['DISTANCE', 'GROUPS IN', 'VELOCITIES IN']
+  .map((name) => `${name} ${'_'.repeat(9)}`)
+  .join('  ');
+
+function pageFooter(content: string, above = ''): string {
   const { marginMm: edge } = PAGE;
   const ruleY = FOOTER_Y - 1.9;
   return (
+    fittedText(above, [edge, ruleY - 2.5], { sizePt: 7, widthMm: RIGHT - edge, look: 'strong' }) +
     line([edge, ruleY], [RIGHT, ruleY], 'rule') +
     fittedText('PRINT AT 100% / ACTUAL SIZE', [edge, FOOTER_Y], { sizePt: 5, widthMm: 50, look: 'strong' }) +
     fittedText(content, [RIGHT, FOOTER_Y], { sizePt: 5, widthMm: 140, look: 'strong', anchor: 'end' })
@@ -259,6 +265,8 @@ interface TargetPages<Item> {
   /** All that stands above the cells; pages count from 0. */
   header(page: number, pageCount: number): string;
   footer(page: number, pageCount: number): string;
+  /** To be filled in between the cells and the footer, where there is room. */
+  belowCells?: string;
 }
 
 export function assertPrintLogo(logoDataUri: string, documents: string): void {
@@ -295,7 +303,7 @@ export function targetDocument<Item>(set: TargetSheetSet, pages: TargetPages<Ite
           title,
           pages.header(page, pageCount),
           ...Array.from({ length: density }, (_, index) => cellAt(page, index)),
-          pageFooter(pages.footer(page, pageCount)),
+          pageFooter(pages.footer(page, pageCount), pages.belowCells),
         ),
       ),
     ),

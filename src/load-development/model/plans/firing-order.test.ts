@@ -49,7 +49,7 @@ test.each<[step: DevelopmentStep, told: string]>([
   [charges('ascending', '42', '42.5', '41'), 'but 42 gr, 42.5 gr, 41 gr. '],
   [charges('descending', '42.5', '42'), 'but 42.5 gr, 42 gr. '],
   [charges('randomized', '41', '42'), 'but all mixed. '],
-  [primers('randomized', 'Large 210', 'Large 200'), 'Mix the rounds before you fire them'],
+  [primers('randomized', 'Large 210', 'Large 200'), 'FIRE IN THIS ORDER'],
   [charges('round_robin', '41', '42'), ''],
   [charges('randomized', '41'), ''],
   [depths('descending', '71.0', '70.8'), ''],

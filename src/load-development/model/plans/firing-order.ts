@@ -52,8 +52,7 @@ export function inFiringOrder<Step extends Fired>(step: Step): Step {
   return firingOrder === said ? step : { ...step, firingOrder };
 }
 
-const MIXED =
-  'RANDOMIZED: these points stand in the order of the plan, and no other one is drawn here. Mix the rounds before you fire them, and write down which point each shot was of.';
+const MIXED = 'RANDOMIZED: fire the rounds as the range form and each run say under FIRE IN THIS ORDER.';
 
 /** What whoever loads or fires a step must know of its order; empty where that of the list is all there is to it. */
 export function orderNotice({ variable, firingOrder: said, testPoints }: Fired): string {

@@ -1,4 +1,5 @@
 import { textOf } from '../../../shared/stored-values';
+import { counted } from '../../../shared/words';
 import type { DevelopmentTestPoint } from '../records/plan-types';
 import { developmentQuantityLabel, quantityText } from '../values/quantity';
 import { isNoWeight } from './units';
@@ -59,3 +60,14 @@ export const ownWords = (points: readonly Point[]): string[] =>
       ...(isOwnLabel(point.label, varied) ? [point.label] : []),
     ];
   });
+
+/** "40 gr to 42.4 gr, 35 shots": what tells two plans of one name apart. Empty until something is to be tested. */
+export function testedText(testPoints: readonly (Point & { shotsPlanned: number })[]): string {
+  const values = testPoints.filter((point) => point.quantity || point.value !== null).map(variedText);
+  if (values.length === 0) return '';
+  const ends = [...new Set([values[0], values.at(-1)])].join(' to ');
+  return `${ends}, ${counted(
+    testPoints.reduce((sum, { shotsPlanned }) => sum + shotsPlanned, 0),
+    'shot',
+  )}`;
+}

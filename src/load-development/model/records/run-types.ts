@@ -160,6 +160,8 @@ export interface BatchConfirmation {
   to?: RoundsElsewhere;
   /** How many had gone so when these were counted. */
   gone?: number;
+  /** The last counts that whoever made this one knew of. Older releases name none. */
+  after?: readonly string[];
 }
 
 /** The rounds loaded for one test point of a run. */

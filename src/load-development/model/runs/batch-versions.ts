@@ -104,6 +104,23 @@ export function withMoved<Batch extends Omit<DevelopmentBatch, 'fingerprint'>>(b
   return { ...batch, actualRoundsLoaded, status: actualRoundsLoaded > 0 ? 'loaded' : 'planned' };
 }
 
+/** Those that no later count has known of: several where phones have counted without having met. */
+export function latestCounts({ confirmations }: Pick<Said, 'confirmations'>): BatchConfirmation[] {
+  const counts = countsIn(confirmations);
+  const known = new Set(counts.flatMap(({ after }) => after ?? []));
+  const ofOlderRelease = counts.findLastIndex(({ after }) => !after);
+  return counts.filter(
+    ({ id, after }, i) => !known.has(id) && (after ? i > ofOlderRelease : i === counts.length - 1),
+  );
+}
+
+/** What the box holds by two phones that contradict each other; empty where they agree, and once somebody has counted again. */
+export function contradictingCounts(box: Said): number[] {
+  const numbers = [...new Set(latestCounts(box).map(({ actualRoundsLoaded }) => actualRoundsLoaded))];
+  // Rounds that have gone into another box since were counted there.
+  return numbers.length > 1 && roundsGone(box) === 0 ? numbers.sort((a, b) => a - b) : [];
+}
+
 /** What was confirmed beside the count that holds: before it, or on another phone. */
 export const otherConfirmations = ({ confirmations, loadedAt }: Said) =>
   countsIn(confirmations).filter((said) => loadedAt !== null && said.loadedAt !== loadedAt);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentBatch, DevelopmentRun } from '../records/run-types';
 import { createReadyPlan, createRun } from '../testing/plan-fixture';
-import { joinedBatch } from './batch-versions';
+import { contradictingCounts, joinedBatch } from './batch-versions';
 import {
   confirmDevelopmentReloadBatch,
   createDevelopmentReloadBatches,
@@ -82,7 +82,10 @@ test.each([
     confirmations: [{ actualRoundsLoaded: first }, { actualRoundsLoaded: second }],
   });
   expect(joinedBatch(there, here)).toEqual(joined);
+  expect(contradictingCounts(joined)).toEqual([first, second].sort((a, b) => a - b));
   const again = confirmed(joined, 4, 3);
+  expect(contradictingCounts(again)).toEqual([]);
+  expect(contradictingCounts(joinedBatch(confirmed(here, 6, 4), confirmed(there, 6, 5)))).toEqual([]);
   for (const earlier of [joined, here, there]) expect(joinedBatch(again, earlier)).toEqual(again);
 });
 

@@ -11,7 +11,7 @@ import type {
 import { type Instant, isoTime } from '../values/creation';
 import { fingerprinted } from '../values/fingerprint';
 import { createDevelopmentId, type RandomSource, stableDevelopmentUuid } from '../values/ids';
-import { roundsGone } from './batch-versions';
+import { latestCounts, roundsGone } from './batch-versions';
 
 const MAXIMUM_ROUNDS = 10_000;
 
@@ -199,6 +199,7 @@ export function confirmDevelopmentReloadBatch(entry: {
         ...confirmation,
         ...entry.origin,
         ...(gone > 0 && { gone }),
+        after: latestCounts(batch).map(({ id }) => id),
       },
     ],
     updatedAt: confirmation.loadedAt,

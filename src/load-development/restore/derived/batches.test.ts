@@ -22,7 +22,7 @@ test('a batch comes back as it was loaded, and its rounds with the run that they
     batchAllocations: [ofLoaded!, ofOther!],
   };
   const { batches, batchAllocations, warnings } = restored(records);
-  const [{ id, ...confirmation }] = loaded.confirmations as [(typeof loaded.confirmations)[number]];
+  const [{ id, after, ...confirmation }] = loaded.confirmations as [(typeof loaded.confirmations)[number]];
   expect([...batches.values()]).toEqual([
     { ...loaded, confirmations: [expect.objectContaining(confirmation)], fingerprint: expect.any(String) },
     other,

@@ -47,13 +47,17 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
   const { resultPhotos } = useBench();
   const { artifacts } = usePlace().snapshot;
   const isLocked = useIsLocked();
+  const nameOf = usePointName();
   const [code, setCode] = useState('');
   const [isScanning, setScanning] = useState(false);
   const page = useFormPage();
   const form = useRef<View>(null);
   const bindings = useMemo(() => resultsTargetPhotoBindingsForRun(artifacts, run), [artifacts, run]);
   const ofPoint = bindings.filter(({ assignment }) => assignment.testPointId === result.testPointId);
-  const binding = ofPoint.find(({ printInstance }) => printInstance.qrPayload === code.trim()) ?? ofPoint[0];
+  const isScanned = ({ printInstance }: (typeof bindings)[number]) => printInstance.qrPayload === code.trim();
+  const binding = ofPoint.find(isScanned) ?? ofPoint[0];
+  const itsPoint = bindings.find(isScanned)?.assignment.testPointId;
+  const itsResult = run.results.find(({ testPointId }) => testPointId === itsPoint);
   const target = validateResultsTargetPhotoBinding(run, result, binding);
   const qr = validateResultsTargetPhotoQr(binding, code);
   if (!binding || !target.ready) return <Text style={common.warning}>{target.message}</Text>;
@@ -80,6 +84,9 @@ function LinkedPhotoForm({ result, run }: { result: DevelopmentPointResult; run:
           <Text style={common.accent}>QR VERIFIED BY USER INPUT</Text>
         ) : (
           <Text style={code.trim() ? common.warning : common.muted}>{qr.message}</Text>
+        )}
+        {!qr.ready && itsResult && (
+          <Text style={common.text}>{`It is the target of ${nameOf(itsResult)}. Add its photo there.`}</Text>
         )}
         <PhotoButtons
           attach={(source) => resultPhotos.attach(source, run, result, binding)}

@@ -31,6 +31,8 @@ import { SheetHistory } from './SheetHistory';
 
 const AS_ENTERED =
   'Optional as-entered record sheet. Blank means not recorded; zero stays zero. Velocity data is optional. This sheet does not calculate statistics or update the existing run measurements.';
+const WHAT_COUNTS =
+  'This is your sheet, word for word. The analysis goes by what stands at the test points above: enter groups and velocities there.';
 const UNCONFIRMED = 'The record could not be confirmed.';
 const NO_CONVERSION = 'Recorded group unit — changing this label does not convert the entered value.';
 
@@ -95,6 +97,7 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
 
   return (
     <>
+      <Text style={common.text}>{WHAT_COUNTS}</Text>
       <QuietLine onStrong texts={[AS_ENTERED]} />
       <LdInput {...line('title')} label="Record title" error={doubtOn(record.title)} />
       <LdInput

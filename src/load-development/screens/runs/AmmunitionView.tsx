@@ -33,6 +33,7 @@ import { useTargetsMissing } from '../targets/TargetsMissing';
 import { useTelling } from '../use-telling';
 import { BatchPart, type LoadedRounds } from './BatchPart';
 import { ChargesSince } from './ChargesSince';
+import { DrawnOrder } from './DrawnOrder';
 import { isFromBefore, LoadedBefore } from './LoadedBefore';
 import { useRunContent, useRunEditor } from './run-context';
 import { useHeldRounds } from './use-held-rounds';
@@ -140,6 +141,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
     <LdSection eyebrow="PLAN → LOADING BENCH → RANGE" title="Development batches">
       {!isToldAtBox && <StandingNotice text={overruled} />}
       {step && orderNotice(step) !== '' && <LdNotice warning>{orderNotice(step)}</LdNotice>}
+      {step && <DrawnOrder run={place.run} step={step} />}
       {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}

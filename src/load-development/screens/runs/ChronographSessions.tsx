@@ -29,7 +29,7 @@ import {
   shareOut,
   withUnfired,
 } from '../../run-editor/chronograph-rounds';
-import { pointsInTurn } from '../../run-editor/firing-order';
+import { type FiredOrder, pointsInTurn } from '../../run-editor/firing-order';
 import type { RoundChoices } from '../../run-editor/known-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { OtherLoad } from '../../run-editor/other-load';
@@ -45,11 +45,12 @@ import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 import { useIsFiredHere, useOtherLoads } from './use-other-loads';
 
-const ORDERS: Record<FiringOrder, string> = {
+const ORDERS: Record<FiredOrder, string> = {
   ascending: 'SMALLEST FIRST',
   descending: 'GREATEST FIRST',
   round_robin: 'ROUND ROBIN',
   custom: 'POINT BY POINT, MY OWN ORDER',
+  drawn: 'AS DRAWN IN THE PLAN',
   randomized: 'ALL MIXED',
 };
 const ORDER_OPEN =
@@ -63,22 +64,23 @@ const unlikeText = (said: string, likely: FiringOrder, advice: string) =>
     : `${said}, and these velocities look like ${ORDERS[likely]}. ${advice}: only then does each round reach its charge.`;
 const otherOrderText = (likely: FiringOrder, planned: FiringOrder) =>
   unlikeText(`The plan says ${ORDERS[planned]}`, likely, 'Choose how you fired');
-const unlikeChosenText = (likely: FiringOrder, chosen: FiringOrder) =>
+const unlikeChosenText = (likely: FiringOrder, chosen: FiredOrder) =>
   unlikeText(`You chose ${ORDERS[chosen]}`, likely, 'If you fired so, choose that');
 const misplacedText = (likely: FiringOrder) =>
   likely === 'custom'
     ? 'These rounds may stand at the wrong charges: their velocities don’t follow them. If you fired in another order, take them back, and add them once more as you fired them.'
     : `These rounds may stand at the wrong charges: their velocities look like ${ORDERS[likely]}. If you fired so, take them back, and add them once more in that order.`;
 const MOVES = 'Press a round to move it or to leave it out, alone or with those after it.';
-const FOLLOWS: Record<FiringOrder, string> = {
+const FOLLOWS: Record<FiredOrder, string> = {
   ascending: MOVES,
   descending: MOVES,
   round_robin: MOVES,
+  drawn: MOVES,
   custom: 'Press the first round of each test point and say where it belongs: those after it follow.',
   randomized: 'Press each round and say where it belongs.',
 };
 /** "ROUND ROBIN: 40.6 gr, 40.9 gr, 41.2 gr, one round each, and again." */
-function inTurn(order: FiringOrder, points: readonly string[]): string {
+function inTurn(order: FiredOrder, points: readonly string[]): string {
   const turns = `${ORDERS[order]}: ${points.join(', ')}`;
   return order === 'round_robin' ? `${turns}, one round each, and again.` : `${turns}.`;
 }
@@ -268,7 +270,7 @@ function SessionPart({
 
 interface Told {
   /** Where the rounds were fired in another order than planned. */
-  order?: FiringOrder;
+  order?: FiredOrder;
   rounds: RoundChoices;
   /** Those that were moved without the ones after them. */
   alone: readonly string[];
@@ -375,8 +377,8 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
               disabled={isLocked}
               labelOf={(each) => ORDERS[each]}
               onChoose={(chosen) => tell({ ...told, order: chosen })}
-              options={FIRING_ORDERS}
-              value={isOpen ? ('' as FiringOrder) : order}
+              options={planned === 'randomized' ? ['drawn', ...FIRING_ORDERS] : FIRING_ORDERS}
+              value={isOpen ? ('' as FiredOrder) : order}
             />
           )}
           {isOrderAsked && turns.length > 0 && <Text style={common.text}>{inTurn(order, turns)}</Text>}

@@ -9,6 +9,7 @@ import { normalizeLoads } from '../../../records/repair/load';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { nowAfter } from '../../../shared/times';
 import { renderIn } from '../../../testing/render-in';
+import { createDevelopmentTargetPack } from '../../documents/targets/pack';
 import { powderText } from '../../model/plans/powder';
 import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
@@ -737,4 +738,41 @@ test('boxes are called after their plan as it was called when it last had their 
   const codes = workbench.getState().snapshot.developmentBatches.map(({ batchCode }) => batchCode);
   expect(codes).toEqual(codes.map(() => expect.stringMatching(/^Spring /)));
   expect(codes).not.toEqual([]);
+});
+
+test('whoever scans a target at the wrong test point reads whose it is', async () => {
+  const { workbench, runs, revision, show } = await openRuns();
+  const [run] = runs;
+  const [profile] = workbench.getState().snapshot.profiles;
+  const pack = createDevelopmentTargetPack({ profile: profile!, revision, run, density: 4 });
+  const file = { uri: 'file:///targets.pdf', fileName: 'targets.pdf', sha256: 'ab'.repeat(32) };
+  const printed = { ...file, metadata: { printBatchId: pack.printBatchId }, manifest: { ...pack } };
+  await act(() => workbench.do.recordArtifact({ ...printed, kind: 'target_pdf', revision, run }));
+  show(run, 'results');
+  await act(
+    async () => void fireEvent.click(screen.getByRole('button', { name: 'Show OPTIONAL TARGET PHOTO' })),
+  );
+  const scan = (place: number) => {
+    const { id } = pack.assignments.find(
+      ({ testPointId }) => testPointId === run.results[place]!.testPointId,
+    )!;
+    const { qrPayload } = pack.printInstances.find(({ assignmentId }) => assignmentId === id)!;
+    fireEvent.change(screen.getByLabelText('Scan or paste printed target QR'), {
+      target: { value: qrPayload },
+    });
+  };
+  scan(1);
+  screen.getByText('It is the target of 41.5 gr. Add its photo there.');
+  scan(0);
+  screen.getByText('QR VERIFIED BY USER INPUT');
+  expect(screen.queryByText(/^It is the target of/)).toBeNull();
+});
+
+test('a run of mixed rounds tells its order, with as many as it is to have', async () => {
+  const { workbench, runs, show } = await openRuns(ladder(['41', '41.5'], { firingOrder: 'randomized' }));
+  show(runs[0], 'results');
+  within(screen.getByRole('button', { name: 'Show FIRE IN THIS ORDER' })).getByText('Drawn for 10 rounds.');
+  await act(() => workbench.do.addSample(7));
+  show(workbench.place().run!, 'results');
+  within(screen.getByRole('button', { name: 'Show FIRE IN THIS ORDER' })).getByText('Drawn for 14 rounds.');
 });

@@ -17,6 +17,7 @@ import { StandingNotice } from '../Notices';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
+import { DrawnOrder } from './DrawnOrder';
 import { EarlierResults } from './EarlierResults';
 import { OutlivedSessions } from './OutlivedSessions';
 import { PlacedApartNotice } from './PlacedApartNotice';
@@ -65,6 +66,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
   return (
     <LdSection eyebrow="MANUAL RESULTS · CHRONOGRAPH OPTIONAL" title="Every test point">
       <StandingNotice text={overruled} />
+      <DrawnOrder run={run} step={step} />
       <ShotWith place={place} runIds={shown} />
       <TypedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />

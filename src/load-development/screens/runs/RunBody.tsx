@@ -19,6 +19,7 @@ import { RuleNeeds } from '../RuleNeeds';
 import { TargetsMissing } from '../targets/TargetsMissing';
 import { useBroughtIntoView } from '../use-brought-into-view';
 import { AmmunitionView } from './AmmunitionView';
+import { BoxesCountedApart } from './BoxesCountedApart';
 import { BoxesInDoubt } from './BoxesInDoubt';
 import { RepeatSection } from './RepeatSection';
 import { ResultsView } from './ResultsView';
@@ -57,6 +58,7 @@ export const RunBody = memo(function RunBody({ place, step }: RunBodyProps) {
       <RunDetails place={place} step={step} />
       <View ref={view} style={{ gap: 14 }}>
         <BoxesInDoubt place={place} />
+        <BoxesCountedApart place={place} />
         <RuleNeeds step={judged} />
         {section === 'ammunition' ? (
           <AmmunitionView place={place} />

@@ -7,7 +7,9 @@ import { inWords, listed } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdCard, LdEmpty, LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
+import { isSound } from '../../kinds/record-members';
 import { lifecycleOf } from '../../model/plans/lifecycle';
+import { testedText } from '../../model/plans/point-words';
 import { isDevelopmentPlanHidden } from '../../model/plans/visibility';
 import type { DevelopmentPlan } from '../../model/records/plan-types';
 import { planMarks } from '../../workflow/plan-marks';
@@ -108,8 +110,11 @@ function PlanCard({ plan, isHere, children }: PlanCardProps) {
   const { title, hiddenAt, updatedAt } = plan;
   const snapshot = useWorkbenchState((state) => state.snapshot);
   const marks = planMarks(plan, snapshot);
+  const revision = snapshot.revisions.find(({ id }) => id === plan.activeRevisionId);
+  const steps = revision && isSound(revision) ? revision.steps : [];
   const facts = [
     inWords(lifecycleOf(plan, snapshot.runs)),
+    ...steps.flatMap(({ testPoints }) => testedText(testPoints) || []).slice(0, 1),
     ...(hiddenAt ? [`HIDDEN ${localTimeText(hiddenAt)}`] : []),
     `updated ${localTimeText(updatedAt)}`,
   ];

@@ -100,6 +100,20 @@ test('nobody is asked which run is meant where there is only one', async () => {
   expect(stages.getState()).toMatchObject({ section: 'results', asked: null });
 });
 
+test('nobody chooses among runs for the one analysis that they have in common', async () => {
+  const { workbench, stages, runs } = await openPlan(2);
+  for (const run of runs) {
+    workbench.goTo(runRoute(run));
+    await workbench.do.saveRun(({ results: [first, ...others], ...stored }) =>
+      updateDevelopmentRun({ ...stored, results: [{ ...first!, groupSizeMm: 12 }, ...others] }, {}),
+    );
+  }
+  workbench.goTo(planRoute(workbench.place().revision!));
+  stages.open('ANALYSIS');
+  expect(workbench.getState().route.view).toBe('analysis');
+  expect(stages.getState().asked).toBeNull();
+});
+
 test('an analysis isn’t done while results wait to be counted, and “all” counts them', async () => {
   const { workbench, stages, runs } = await openPlan(3);
   const shoot = async (run: DevelopmentRun, change: Partial<DevelopmentRun> = {}) => {

@@ -1,7 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { Core } from '../../../core/core';
 import { errorText } from '../../../shared/error-text';
-import { spaced } from '../../../shared/words';
+import { grouped } from '../../../shared/grouped';
+import { counted, spaced } from '../../../shared/words';
 import { assertCurrentAnalysisForCandidateDecision } from '../../model/analysis/currency';
 import { areCompatible } from '../../model/analysis/input';
 import { holdsResults, isGivenUp, runsShot } from '../../model/analysis/run-evidence';
@@ -52,6 +53,29 @@ const PAGES: Readonly<Record<WorkflowStageId, LoadDevelopmentView>> = {
   ANALYSIS: 'analysis',
   NEXT_DECISION: 'next_decision',
 };
+
+/** Their pages are the same for each run of a test. */
+const OF_ALL_RUNS: readonly WorkflowStageId[] = ['ANALYSIS', 'NEXT_DECISION'];
+
+/** One run stands for all of its test: the latest that has brought results. */
+function oneOfEachTest(
+  choices: readonly WorkflowStageChoice[],
+  { revision, snapshot }: Places['plan'],
+): WorkflowStageChoice[] {
+  const runOf = ({ runId }: WorkflowStageChoice) => snapshot.runs.find(({ id }) => id === runId);
+  const isShot = (choice: WorkflowStageChoice): boolean => {
+    const run = runOf(choice);
+    return run !== undefined && holdsResults(run, snapshot.dispositions);
+  };
+  const tests = grouped(choices, (choice) => `${runOf(choice)?.revisionId} ${choice.stepId}`);
+  return [...tests.values()].map((ofTest) => {
+    const choice = ofTest.findLast(isShot) ?? ofTest.at(-1)!;
+    const step = revision.steps.find(({ id }) => id === choice.stepId);
+    return ofTest.length > 1 && step
+      ? { ...choice, label: `${step.name} · ${counted(ofTest.length, 'run')}` }
+      : choice;
+  });
+}
 
 const SECTIONS: Partial<Record<WorkflowStageId, RunSection>> = {
   AMMUNITION: 'ammunition',
@@ -153,7 +177,8 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
       runs: snapshot.runs,
       stage,
     });
-    return wantedStepId ? choices.filter(({ stepId }) => stepId === wantedStepId) : choices;
+    const wanted = wantedStepId ? choices.filter(({ stepId }) => stepId === wantedStepId) : choices;
+    return OF_ALL_RUNS.includes(stage) ? oneOfEachTest(wanted, place) : wanted;
   }
 
   /** A run lies in the revision that planned it. */

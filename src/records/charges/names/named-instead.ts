@@ -8,10 +8,11 @@ import {
   type Recipe,
   type Said,
 } from '../known-charge';
+import { meaningOf, numbersIn } from '../numbers/written-numbers';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
-import { isNamedItself, otherPowderIn, powderKinship } from './powder-names';
+import { isNamedItself, numberOfName, otherPowderIn, powderKinship } from './powder-names';
 import { replacedPowderIn } from './replaced-powder';
 
 // "Kestrel was out, used Harrier": a charge is for what is really in the rounds, and somebody may have written that down in words only.
@@ -27,6 +28,12 @@ interface Other {
   recipes: Recipe[];
 }
 
+/** "150, the 160 was empty": beside each other, and measuring nothing, two powders' numbers name them. */
+function areNamedByNumbers(words: string, powders: readonly string[]): boolean {
+  const open = numbersIn(words).filter((at) => !meaningOf(at));
+  return powders.every((powder) => open.some(({ shown }) => shown === numberOfName(powder)));
+}
+
 function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
   if (!recipe.powder) return [];
   const powders = [...new Set(publishedCharges.map(({ powder }) => powder))].filter(Boolean);
@@ -39,7 +46,7 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   const { shown = '', meant = [] } = otherPowderIn(words, own, powders) ?? {};
   // Makers of powder make bullets, too: their name alone tells of neither.
   const recipes = meant
-    .filter((powder) => isNamedItself(words, powder))
+    .filter((powder) => isNamedItself(words, powder) || areNamedByNumbers(words, [powder, recipe.powder]))
     .map((powder) => ({ ...recipe, powder }));
   const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];

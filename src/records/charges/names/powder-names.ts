@@ -305,6 +305,12 @@ export function phrasesIn(text: string, longest: number): Phrase[] {
   return [...lengths].map(([phrase, length]) => ({ phrase, length, bare: bareName(phrase) }));
 }
 
+/** "N150" is a Norrfors 150 to whoever has one. */
+const isInitialAndNumber = (phrase: string, name: string): boolean => {
+  const [, initial = '', number] = phrase.match(/^(\p{L})[\s.-]*(\d{3,})$/u) ?? [];
+  return number === numberOfName(name) && wordsIn(name)[0]?.[0] === initial.toLowerCase();
+};
+
 /** What in words that tell of more than the powder, such as "168 HPBT, Harrier 43.5 gr", reads like its name. */
 function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
   const name = plainName(powder);
@@ -322,6 +328,7 @@ function namesOf(powder: string, phrases: readonly Phrase[]): string[] {
         isTellingOf(each.bare, name) &&
         ((isWithinOther(each.bare, bare) && isBegun(each.bare)) ||
           isAbbreviated(each.phrase, name) ||
+          isInitialAndNumber(each.phrase, name) ||
           // A slip hardly ever changes how a word begins: a target is no Varget.
           (each.bare[0] === bare[0] && isSlip(each.bare, bare))),
     )

@@ -1,7 +1,9 @@
 import { roundTo } from '../../../shared/numbers';
 import { gramsInGrains, isOfGrams } from '../../../shared/units';
+import { word } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
-import { MOST_ADDED_GRAINS } from './on-top';
+import { numberNamed } from './charge-names';
+import { isBeyondBook, MOST_ADDED_GRAINS } from './on-top';
 import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
 import { meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
 
@@ -48,7 +50,8 @@ const ALONE = new RegExp(`^\\s*${DIGITS}\\s*$`);
 
 /** A tenth is hardly ever counted: "loaded 43.5". */
 const TENTHS = /^\d{2}[.,]\d{1,2}$/;
-const GRAMS = /^\d[.,]\d\d$/;
+const GRAMS = /^\d[.,]\d{2,3}$/;
+const GROUP = new RegExp(word('groups?|gruppen?|groep(?:en)?|grupper?|groupes?|gruppo|grupo'), 'iu');
 const WHOLE = /^\d{2}$/;
 
 /** Numbers of this form that nothing around them says to be anything else. */
@@ -56,6 +59,20 @@ const openNumbers = (words: string, form: RegExp, isOfInterest = (_: number) => 
   numbersIn(words)
     .filter((at) => form.test(at.shown) && isOfInterest(at.number) && !meaningOf(at))
     .map(({ shown, number }) => ({ shown, grains: number }));
+
+/** What a number of inches measures stands on either side of it: "2.95 ogive", "last group 2.8". */
+const isMeasured = ({ before, behind }: WrittenNumber): boolean =>
+  [before.split(/[,;.()\n]/).at(-1)!, behind.split(/[,;.()\n]/)[0]!].some(
+    (words) => GROUP.test(words) || numberNamed(words) === 'otherNumber',
+  );
+
+/** A scale shows its number without a unit. As grams, "2.74" is more than a maximum of 41.5 gr, whatever their owner weighs in otherwise. */
+export const mayBeGramsAbove = (words: string, most: number): boolean =>
+  numbersIn(words).some((at) => {
+    const grains = gramsInGrains(at.number);
+    const isMore = isAboveMaximum(grains, most) && grains < roomFor(most);
+    return isMore && GRAMS.test(at.shown) && !meaningOf(at) && !isMeasured(at);
+  });
 
 const bareChargesIn = (words: string, isInGrams = false): WrittenCharge[] => [
   ...(ALONE.test(words)
@@ -116,15 +133,26 @@ export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | 
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
 
-/** What came on top of a charge. "0.1 gr" are grains, and may be grams where their owner weighs in those. */
-const addedIn = (words: string, charge: number, { onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
+/** Which charge rounds have with what came on top, where that is more than they may. "0.1 gr" are grains, and may be grams where their owner weighs in those. */
+const withAdded = (
+  words: string,
+  most: number,
+  { charge, onlyWithUnit, isInGrams }: Beside & { charge: number },
+): WrittenCharge[] =>
   numbersIn(words).flatMap((at) => {
+    const from = isBeyondBook(at) ? most : charge;
+    const tooMuchWith = (shown: string, grains: number, upTo = roomFor(most)) => {
+      const all = roundTo(from + grains, 2);
+      return isAboveMaximum(all, most) && all < upTo ? [{ shown, grains: all }] : [];
+    };
     if (at.percent) {
       const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
-      return mayBeMore ? [{ shown: phraseOf(at), grains: roundTo((charge * at.number) / 100, 1) }] : [];
+      return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * at.number) / 100, 1)) : [];
     }
     if (at.number >= MOST_ADDED_GRAINS || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
+    // Half a gram too much is said of a charge, however much that is.
+    const upTo = at.unit && meant.length === 1 ? 2 * most : undefined;
     const meaning = meaningOf(at);
     return meant
       .slice(0, isInGrams || NAMES_GRAMS.test(words) ? undefined : 1)
@@ -133,21 +161,18 @@ const addedIn = (words: string, charge: number, { onlyWithUnit, isInGrams }: Bes
           meaning === 'onTop' ||
           (meaning === 'weight' && at.number < FEWEST_GRAINS && grains >= LEAST_ADDED_GRAINS),
       )
-      .map((grains) => ({ shown: phraseOf(at), grains }));
+      .flatMap((grains) => tooMuchWith(phraseOf(at), grains, upTo));
   });
 
 /** What only its owner can tell: a whole number, as in "went up to 45", or what came on top of the charge, as in "1.5 gr too much". */
 export function perhapsAbove(
   words: string,
   most: number,
-  { charge, ...beside }: Beside & { charge: number },
+  beside: Beside & { charge: number },
 ): WrittenCharge | undefined {
   const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
-  const added = charge > 0 ? addedIn(words, charge, beside) : [];
   return greatest([
     ...(beside.onlyWithUnit ? [] : openNumbers(words, WHOLE, isMore)),
-    ...added
-      .map(({ shown, grains }) => ({ shown, grains: roundTo(charge + grains, 2) }))
-      .filter(({ grains }) => isMore(grains)),
+    ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);
 }

@@ -97,7 +97,12 @@ export const withMore = (shown: string, { before, behind }: Around): string =>
   (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
 
 const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
+const GRAMS = `g(?:ram${LETTER}*)?`;
 const SPELLED: readonly [number: number, written: string][] = [
+  [
+    0.1,
+    '(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?',
+  ],
   [1.5, '(?:one|an?) and an? half|anderthalb|eineinhalb|anderhalve?'],
   [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
   [1, '(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|ett?|une?|um'],
@@ -107,8 +112,8 @@ const SPELLED: readonly [number: number, written: string][] = [
   [5, 'five|fünf|vijf|vyf|fem|cinq|cinco|cinque'],
 ];
 
-/** A number in words, where it is one of grains: "a grain", "eins drüber". */
-export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
+/** A number in words, where it is one of powder: "a grain", "half a gram", "eins drüber". */
+export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
 
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
@@ -123,8 +128,18 @@ const OVER = word(
   'plus que|más que|mais que|più (?:che|del)',
 );
 
+const OVER_BOOK = `${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}`;
+const BOOK_PLUS = `${BOOK}\\s*(?:\\+|plus)`;
+
 /** "Half a grain over the book", "hotter than published", "max + a bit". */
-const BEYOND_BOOK = new RegExp(`${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}|${BOOK}\\s*(?:\\+|plus)`, 'iu');
+const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}`, 'iu');
+
+const OVER_BOOK_BEHIND = behind(OVER_BOOK);
+const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
+
+/** Whether so much stands on top of what is published, and not of the charge: "0.8 over the book", "max + 0.6". */
+export const isBeyondBook = ({ before, behind }: Around): boolean =>
+  OVER_BOOK_BEHIND.test(behind) || BOOK_PLUS_BEFORE.test(before);
 
 /** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */
 const TENS = new RegExp(
@@ -133,15 +148,27 @@ const TENS = new RegExp(
 );
 const OF_GRAINS = new RegExp(GRAINS, 'iu');
 
+/** "Forty-two five", "zweiundvierzig Komma fünf": only a charge is told so. */
+const TENTHS = new RegExp(
+  `(?<!${LETTER})(?:${LETTER}*(?:zig|ßig)|(?:twen|thir|for|fif|six)ty[\\s-]+${LETTER}+)[\\s-]+(?:(?:point|punkt|komma)[\\s-]+)?${word(
+    'one|two|three|four|five|six|seven|eight|nine|eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun',
+  )}(?![\\s-]+${LETTER})`,
+  'iu',
+);
+
 /** What bursts most rifles: "double charged two of them". */
 const DOUBLED = new RegExp(
   word(
-    'double[\\s-]+charg(?:ed?|es|ing)',
-    'doppelladung(?:en)?|doppelt (?:ge|be)laden|dubbele? lading(?:en)?|dubbelladda(?:de|t)',
+    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
+    'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
+    'dubbelladda(?:de|t)|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
   ),
   'iu',
 );
 
 /** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
 export const toldInWords = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? BEYOND_BOOK.exec(words) ?? (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];
+  (DOUBLED.exec(words) ??
+    BEYOND_BOOK.exec(words) ??
+    TENTHS.exec(words) ??
+    (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];

@@ -49,12 +49,22 @@ const CHECK_WEIGHT = new RegExp(`(?<![\\d.,])[125]0+\\s*g(?!${LETTER})`, 'giu');
 const withoutOtherWeights = (text: string): string =>
   (CHECKED.test(text) ? text.replace(CHECK_WEIGHT, ' ') : text).replace(OF_WATER, ' ');
 
-/** "42½ gr" and "42 3/4 gr" are more than 42, ".5" is half of one, and an Asian keyboard writes "４２". What else is weighed is left out. */
+const TENTHS = new RegExp(
+  `(\\d)(?:/10|\\s+(?:tenths?|zehntel|tiende|tiondel(?:ar)?|tiendedeler|dixièmes|décim[oa]s|decimi))(?=(?:\\s+(?:of an?|d[ei]))?\\s*${UNIT})`,
+  'giu',
+);
+
+/**
+ * "42½ gr" and "42 3/4 gr" are more than 42, ".5" is half of one, "42’5" has a point, and an Asian keyboard writes "４２". What else is
+ * weighed is left out.
+ */
 export const plainNumbers = (text: string): string =>
   withoutOtherWeights(text)
     .replace(/(?<=\d)(?=[¼½¾])/g, ' ')
     .normalize('NFKC')
     .replace(/(?<![^\s+(±-])[.,](?=\d)/g, '0.')
+    .replace(/(?<=(?<!\d)\d{2})[·’'](?=\d{1,2}(?!\d))/g, '.')
+    .replace(TENTHS, '0.$1')
     .replace(/(?<![\d/])(?:(\d+)\s+)?(\d)[/⁄]([2-8])(?![\d/])/g, (_, whole = 0, part, of) =>
       String(Number(whole) + part / of),
     );

@@ -1,0 +1,267 @@
+import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import {
+  ANY_SHARE,
+  ANY_ZERO_RAD,
+  type Belief,
+  firstBelief,
+  OF_PLACE_RAD,
+  OPEN_ZERO_RAD,
+  type SeenMiss,
+  SURE_ZERO_RAD,
+  taught,
+  USUAL_VELOCITY,
+  WRONG_VELOCITY,
+  withFormerZero,
+} from './causes-of-miss';
+import { type SeenThere, seenAgain } from './odd-places';
+import { SEVERAL, SHOTS_OF_GROUP } from './told-miss';
+
+/** A scope that is off by now. */
+export interface FormerScope {
+  id: string;
+  /** By which shares its clicks are smaller than its record says, if that is wrong. */
+  smallerBy: readonly number[];
+}
+
+/** What was shot between two zeroings, the latest group first. */
+export interface SeenZero {
+  /** The load was seen to hit there. */
+  isSure: boolean;
+  /** The scope that was on, where it is another one by now. */
+  formerScope?: FormerScope;
+  groups: readonly SeenMiss[];
+}
+
+/**
+ * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
+ * one that comes from another rifle, a velocity that is quite another one, a former scope whose clicks were others than its record
+ * says, clicks of now that are of any other size, a place with a miss of its own, a shot or two that tell nothing, because they were pulled,
+ * and a group that was entered wrongly.
+ */
+const IS_MOVED = 3 ** 2;
+const IS_OF_OTHER = 4 ** 2;
+const IS_OF_VELOCITY = 1.75 ** 2;
+const IS_OF_CLICKS = 2.5 ** 2;
+const IS_OF_ANY_SHARE = 3.5 ** 2;
+const IS_OF_PLACE = 3 ** 2;
+const IS_OF_ONE_PLACE = 1.75 ** 2;
+const IS_FLUKE = 2.5 ** 2;
+const IS_STRAY = 3.75 ** 2;
+/** What is odder by no more than this may as well be true. */
+export const HARDLY_ODDER = 1.5 ** 2;
+/** Of the ways in which results may have come about, the least odd are followed. */
+const MOST_ACCOUNTS = 12;
+
+/** By which share of the angle a load's velocity may be wrong, and how odd that is. */
+const VELOCITIES = [
+  { share: USUAL_VELOCITY, oddness: 0 },
+  { share: WRONG_VELOCITY, oddness: IS_OF_VELOCITY },
+  { share: ANY_SHARE, oddness: IS_OF_ANY_SHARE },
+] as const;
+
+/** One way in which all results may have come about. */
+export interface Account {
+  belief: Belief;
+  /** How odd they are by it, as the square of how far usual groups are off. */
+  oddness: number;
+  /** The scope was moved since: what is next was shot from another zero. */
+  isOfFormerZero: boolean;
+  /** What it had if it was moved before that, too. */
+  former: FormerZero;
+  /** By which share the clicks of the scope that was on were smaller than its record says. */
+  smallerBy: number;
+  /** Those of a former scope were. */
+  hadOtherClicks: boolean;
+  /** Where groups of this zero were shot, and what they missed by where something makes the load do so there alone. */
+  places: readonly { distanceM: number; odd?: SeenThere }[];
+  /** Which zero each of them tells of; null for a fluke. */
+  tells: readonly ('now' | 'former' | null)[];
+}
+
+/** What one more group teaches, if it is no fluke. */
+function learned(account: Account, seen: SeenMiss): Account {
+  const { isOfFormerZero, tells } = account;
+  const missedRad = seen.missedRad - account.smallerBy * seen.formerDialRad;
+  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero);
+  return {
+    ...account,
+    belief,
+    oddness: account.oddness + oddness,
+    tells: [...tells, isOfFormerZero ? 'former' : 'now'],
+  };
+}
+
+const passedOver = (account: Account, oddness: number): Account => ({
+  ...account,
+  oddness: account.oddness + oddness,
+  tells: [...account.tells, null],
+});
+
+/**
+ * The same where something may make the load miss at that place alone: then the other groups there tell of the same, and no more of rifle
+ * and load.
+ */
+function learnedThere(account: Account, seen: SeenMiss): Account[] {
+  const { places } = account;
+  const place = places.find(({ distanceM }) => isNearlyAt(seen.distanceM, distanceM));
+  if (place?.odd) {
+    const { odd, oddness } = seenAgain(place.odd, seen);
+    return [
+      {
+        ...account,
+        oddness: account.oddness + oddness,
+        places: places.map((each) => (each === place ? { ...place, odd } : each)),
+        tells: [...account.tells, account.isOfFormerZero ? 'former' : 'now'],
+      },
+    ];
+  }
+  const usual = learned(account, seen);
+  if (place || seen.isZeroedThere) return [usual];
+  const { distanceM, scatterRad } = seen;
+  const ofPlace = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
+  return [
+    { ...usual, places: [...places, { distanceM }] },
+    {
+      ...ofPlace,
+      oddness: ofPlace.oddness + IS_OF_PLACE,
+      places: [...places, { distanceM, odd: seen }],
+    },
+  ];
+}
+
+/** What was shot before counts from another zero. */
+const beforeMove = (account: Account, zero: LikelyZero): Account => ({
+  ...account,
+  belief: withFormerZero(account.belief, zero.zeroRad),
+  oddness: account.oddness + zero.oddness,
+  isOfFormerZero: true,
+  places: [],
+  former: zero.former,
+});
+
+/** The same without anybody saying so, of which groups at several places tell better than those at one. */
+const movedSince = (account: Account, zero: LikelyZero): Account => {
+  const moved = beforeMove(account, zero);
+  return account.places.length > 1 ? moved : { ...moved, oddness: moved.oddness + IS_OF_ONE_PLACE };
+};
+
+/** A former scope has the clicks of its record, or others that turrets usually have. */
+const beforeScope = (account: Account, { smallerBy }: FormerScope): Account[] =>
+  [0, ...smallerBy].map((share) => ({
+    ...account,
+    smallerBy: share,
+    oddness: account.oddness + (share && IS_OF_CLICKS),
+    hadOtherClicks: account.hadOtherClicks || share !== 0,
+  }));
+
+const leastOdd = (accounts: readonly Account[]): Account[] =>
+  [...accounts].sort((one, other) => one.oddness - other.oddness).slice(0, MOST_ACCOUNTS);
+
+const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
+
+/** One group against several never tells that the scope was moved: the next one does, if it agrees. */
+const tellOfMove = (since: readonly SeenMiss[], groupCount: number): boolean =>
+  groupCount >= SEVERAL
+    ? since.filter(isGroup).length > 1
+    : since.reduce((sum, { shotCount }) => sum + shotCount, 0) >= SHOTS_OF_GROUP;
+
+/** How the results of one zero may have come about, the latest first. */
+function explained(
+  groups: readonly SeenMiss[],
+  before: readonly Account[],
+  groupCount = groups.filter(isGroup).length,
+): readonly Account[] {
+  /** How odd it is that a result tells nothing; null where too few others would be left to say so. */
+  const oddnessOfNone = (seen: SeenMiss): number | null => {
+    if (isGroup(seen)) return groupCount >= SEVERAL ? IS_STRAY : null;
+    return groupCount > 0 ? IS_FLUKE : null;
+  };
+  let accounts = before;
+  for (const [index, seen] of groups.entries()) {
+    const mayBeMoved = tellOfMove(groups.slice(0, index), groupCount);
+    const tellsNothing = oddnessOfNone(seen);
+    accounts = leastOdd(
+      accounts.flatMap((account) => [
+        ...learnedThere(account, seen),
+        ...(tellsNothing === null ? [] : [passedOver(account, tellsNothing)]),
+        ...(mayBeMoved
+          ? zerosBefore(account.former).flatMap((zero) => learnedThere(movedSince(account, zero), seen))
+          : []),
+      ]),
+    );
+  }
+  return accounts;
+}
+
+/** How far off a zero may be, and how odd that is. */
+interface FormerZero {
+  zeroRad: number;
+  oddness: number;
+}
+
+interface LikelyZero extends FormerZero {
+  former: FormerZero;
+}
+
+const UNKNOWN_BEFORE: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_MOVED };
+
+/** A scope that was knocked since it was seen to hit may have been knocked more than once. */
+const zerosBefore = (former: FormerZero): LikelyZero[] => [
+  { ...former, former: UNKNOWN_BEFORE },
+  ...(former.zeroRad < OPEN_ZERO_RAD ? [{ ...UNKNOWN_BEFORE, former }] : []),
+];
+
+/** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
+function zerosOf({ isSure }: SeenZero): LikelyZero[] {
+  const sure: FormerZero = { zeroRad: SURE_ZERO_RAD, oddness: 0 };
+  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: 0 };
+  const ofOther: FormerZero = { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER };
+  return isSure
+    ? [
+        { ...sure, former: UNKNOWN_BEFORE },
+        { ...open, oddness: IS_MOVED, former: sure },
+        { ...ofOther, former: sure },
+      ]
+    : [
+        { ...open, former: UNKNOWN_BEFORE },
+        { ...ofOther, former: open },
+      ];
+}
+
+/** How the results of these zeros, the latest first, may have come about: the least odd way first. */
+export function accountsOf(
+  [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
+  isDragInDoubt: boolean,
+): readonly [Account, ...Account[]] {
+  // Beside a zero that nobody knows, a group tells little of the velocity: it may be any.
+  const velocities = now.isSure ? VELOCITIES : [{ share: WRONG_VELOCITY, oddness: 0 }];
+  const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
+    velocities.map(
+      (velocity): Account => ({
+        belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
+        oddness: oddness + velocity.oddness,
+        isOfFormerZero: false,
+        former,
+        smallerBy: 0,
+        hadOtherClicks: false,
+        places: [],
+        tells: [],
+      }),
+    ),
+  );
+  const accounts = formerZeros.reduce<readonly Account[]>(
+    (known, zero, i) => {
+      const { formerScope } = zero;
+      const isNext = formerScope && formerScope.id !== formerZeros[i - 1]?.formerScope?.id;
+      const before = isNext ? known.flatMap((account) => beforeScope(account, formerScope)) : known;
+      return explained(
+        zero.groups,
+        zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
+        // A shot or two from a former zero outweigh no group of now.
+        [now, zero].flatMap(({ groups }) => groups.filter(isGroup)).length,
+      );
+    },
+    explained(now.groups, first),
+  );
+  return leastOdd(accounts) as [Account, ...Account[]];
+}

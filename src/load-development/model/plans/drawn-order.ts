@@ -1,0 +1,28 @@
+import { mulberry32 } from '../../../ballistics/solver/bc-confidence';
+import { checksum } from '../../../shared/checksum';
+import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
+
+/**
+ * The order of a RANDOMIZED step: every pass has one round of each point, mixed anew. It follows from the points alone, so that the plan on
+ * paper and all phones tell the same. Gives the points’ places, pass by pass.
+ */
+export function drawnPasses(pointIds: readonly string[], passes: number): number[][] {
+  const random = mulberry32(Number.parseInt(checksum(pointIds.join('|')), 36));
+  return Array.from({ length: passes }, () => {
+    const left = pointIds.map((_, place) => place);
+    return pointIds.flatMap(() => left.splice(Math.floor(random() * left.length), 1));
+  });
+}
+
+/** The planned rounds one after the other, each by its point; empty where the step is fired in the order of its list. */
+export function drawnRounds({
+  firingOrder,
+  testPoints,
+}: Pick<DevelopmentStep, 'firingOrder' | 'testPoints'>): DevelopmentTestPoint[] {
+  if (firingOrder !== 'randomized' || testPoints.length < 2) return [];
+  const ids = testPoints.map(({ id }) => id);
+  const passes = Math.max(...testPoints.map(({ shotsPlanned }) => shotsPlanned));
+  return drawnPasses(ids, passes).flatMap((places, pass) =>
+    places.map((place) => testPoints[place]!).filter(({ shotsPlanned }) => shotsPlanned > pass),
+  );
+}
