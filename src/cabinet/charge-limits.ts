@@ -7,6 +7,7 @@ import { notedText } from '../records/charges/noted-rounds';
 import { statementOf } from '../records/charges/published/statement-of';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
+import { calledAsSaid } from '../records/rounds/called-as-said';
 import { asMeant } from '../records/rounds/former-values';
 import type { ReloadBatchRow } from '../reloading/batch/batch-row';
 import { knownForRounds } from '../reloading/batch/known-rounds';
@@ -20,8 +21,13 @@ import { weighed } from '../shared/units';
 export function knownOfLoad(item: Stored, document: LocalData): KnownCharge {
   const { loads, publishedCharges, confirmedChanges: answers } = document;
   const load = item as unknown as LoadProfile;
-  const stored = loads.find(({ id }) => id === load.id);
-  const knownBeside = (former: LoadProfile | undefined) => knownWhileEdited(load, former, publishedCharges);
+  const stored = calledAsSaid(
+    loads.find(({ id }) => id === load.id),
+    load,
+    answers,
+  );
+  const knownBeside = (former: LoadProfile | undefined) =>
+    knownWhileEdited({ ...load, partNames: former?.partNames }, former, publishedCharges);
   const { ofOther } = knownBeside(asMeant(stored, load, document));
   return { ...knownBeside(stored), ofOther, answers };
 }

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { withConfirmed } from '../../records/called-right';
+import { comparisonOf } from '../../records/charges/load-notices';
 import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
 import { household, type Owned } from './testing/household';
 
@@ -71,6 +74,30 @@ test('a maximum that each phone has entered for a can of its own holds for both'
   for (const phone of [one, two, one]) await phone.sync();
   for (const { document } of phones)
     expect(document().statedMaxima).toMatchObject([{ mostGrains: 21, partIds: ['can-0', 'can-1'] }]);
+});
+
+test('for what a maximum was looked up is asked once, whatever two phones have entered for it since', async () => {
+  const { buy } = household();
+  const phones = ['one', 'two'].map((name) => buy(name));
+  const [one, two] = phones as [Owned, Owned];
+  one.put('rifle', 'rifle-1', { name: 'Howa', caliber: '.223 Remington' });
+  one.put('component', 'can', { categoryCode: 'powder', name: LOAD.powder, values: [] });
+  one.put('load', 'load-1', LOAD);
+  const loadOn = ({ document }: Owned) => document().loads[0]!;
+  const questionOn = (phone: Owned) => comparisonOf(loadOn(phone), phone.document().publishedCharges);
+  one.edit((document) => withMaximumOfBook(loadOn(one), 23)(document));
+  one.edit((document) => withPartCalled('can', 'Norrsken 133 Sport')(document));
+  const { keeps } = questionOn(one)!.answers!.find(({ label }) => label === 'ONE POWDER BY TWO NAMES')!;
+  one.edit((document) => withConfirmed(keeps)(document));
+  for (const phone of phones) await phone.sync();
+  for (const [i, phone] of phones.entries()) {
+    // Nobody types on two phones within one millisecond.
+    await new Promise((resolve) => setTimeout(resolve, 3));
+    phone.edit((document) => withMaximumOfBook(loadOn(phone), 25 - i)(document));
+  }
+  for (const phone of [one, two, one]) await phone.sync();
+  expect(phones.map(questionOn)).toEqual([undefined, undefined]);
+  expect(one.document().statedMaxima).toMatchObject([{ mostGrains: 24, besideGrains: 25 }]);
 });
 
 test.each([

@@ -13,6 +13,7 @@ import { withReplaced } from '../../records/join/replaced-values';
 import type { Equipped } from '../../records/parts/components';
 import { withPartFollowed } from '../../records/parts/renamed-part';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/record-types';
+import { calledAsSaid } from '../../records/rounds/called-as-said';
 import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { verifiedAnew } from '../../records/rounds/verified';
 import { measuredAtC, withWarmthAtShots } from '../../records/velocity/measured-warmth';
@@ -129,7 +130,9 @@ const DERIVED: Readonly<Partial<Record<PersonalItemKind, Derive>>> = {
     return { ...asEnteredElsewhere(rifle, asRifle(stored)), scopeNominalClickUnit, scopeNominalClickValue };
   },
   load: (values, stored, document, at) => {
-    const typed = asPublished(asLoad({ ...stored, ...measured(values) }), asLoad(stored));
+    const named = asLoad({ ...stored, ...measured(values) });
+    const before = calledAsSaid(asLoad(stored), named, document.confirmedChanges);
+    const typed = asPublished({ ...named, partNames: before.partNames }, asLoad(stored));
     const load = verifiedAnew(typed, asLoad(stored), at);
     const { muzzleVelocityFps, temperatureOfFps = muzzleVelocityFps } = load;
     const isOfOther = [temperatureOfFps, stored.muzzleVelocityFps].some((fps) => fps !== muzzleVelocityFps);

@@ -215,9 +215,12 @@ test('a ladder that was typed in grams, or by too wide a step, is asked about be
   const state = editingStateOf(plan, revision);
   const asked = (fields: readonly PlanField[], texts: readonly string[] = []) =>
     fields.flatMap((field, i) => judgeField(field, texts[i] ?? field.load(state), state, false) ?? []);
-  expect(asked(measuredFields(state).filter(({ key }) => key.endsWith('.value')))).toMatchObject([
-    { message: expect.stringMatching(/ Grams\?$/), instead: '38.58' },
-  ]);
+  const values = measuredFields(state).filter(({ key }) => key.endsWith('.value'));
+  const [doubt, ...more] = asked(values);
+  expect([doubt, more]).toMatchObject([{ message: expect.stringMatching(/ Grams\?$/) }, []]);
+  // One answer is for all: whoever has weighed one of them in grams has weighed the others so.
+  const weighed = values.find(({ key }) => key === doubt!.key)!.enter(doubt!.answer!.enters)(state);
+  expect(weighed.steps[0]!.testPoints.map(({ value }) => value)).toEqual(['38.58', '40.12', '41.67']);
   const [start, , increment] = progressionFields(typed) as [PlanField, PlanField, PlanField];
   expect(asked([start], ['2.5'])).toMatchObject([{ instead: '38.58' }]);
   const sound = editingStateOf(plan, createReadyPlan([ladder(['40', '40.3'])]).revision);

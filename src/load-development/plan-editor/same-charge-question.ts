@@ -225,6 +225,10 @@ const UNLOADED: Readonly<Partial<Record<Rounds, string>>> = {
 const instructionsOf = (steps: readonly DevelopmentStep[]): string[] =>
   steps.map(({ instructions }) => instructions.trim()).filter((text) => text !== '' && !isProposed(text));
 
+/** 71 mm are neither a powder nor a charge. */
+const hasOnlyLengths = ({ testPoints }: DevelopmentStep): boolean =>
+  testPoints.every(({ quantity }) => quantity !== null && isNoWeight(quantity.unit));
+
 /** Asked once for all steps, before they are saved. */
 export function chargeQuestion(
   plan: PowderPlan,
@@ -249,7 +253,9 @@ export function chargeQuestion(
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
-      : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;
+      : !doubt && steps.every(hasOnlyLengths)
+        ? 'If one of them gets another powder, name it at that test point.'
+        : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;
   return {
     question: {
       title,

@@ -7,6 +7,7 @@ import { oddestRound } from '../model/plans/round-lengths';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
+import { askedOfAll, enterAllInGrams, IN_GRAMS } from './all-in-grams';
 import {
   comparedAsPowder,
   endInGrams,
@@ -74,7 +75,9 @@ function oddDoubt(
 ): Doubt | undefined {
   const step = findStep(state, stepId);
   const odd = step && oddCharge(state, step);
-  return odd?.pointId === pointId && odd.grains === grains ? odd.doubt : undefined;
+  return step && odd?.pointId === pointId && odd.grains === grains
+    ? askedOfAll(odd.doubt, state, step, odd)
+    : undefined;
 }
 
 const stepText = (
@@ -255,6 +258,10 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
         enter: (text: string) =>
           text === IN_MM ? enterUnit(stepId, text) : enterPoint(stepId, pointId, 'value', text),
       }),
+      ...(step.variable === 'powder_charge_grains' && {
+        enter: (text: string) =>
+          text === IN_GRAMS ? enterAllInGrams(stepId, pointId) : enterPoint(stepId, pointId, 'value', text),
+      }),
     },
     unit: pointInput(stepId, pointId, 'unit', 'Unit', named('unit')),
     shots: pointInput(stepId, pointId, 'shots', 'Shots', {
@@ -299,6 +306,10 @@ export function powderFields(
     powder: [
       {
         ...charge,
+        enter: (text: string) =>
+          text === IN_GRAMS
+            ? enterAllInGrams(stepId, pointId)
+            : enterPointPowder(stepId, pointId, 'charge', text),
         doubt: (grains: number, state: PlanEditorState) =>
           ofPowder.doubt(grains, state) ?? oddDoubt(grains, state, stepId, pointId),
       },

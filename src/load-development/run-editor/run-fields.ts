@@ -22,7 +22,7 @@ import { readRunTime, shownRunTime } from './run-times';
 
 /** A field of a run: what it shows of it, and what a typed text makes of it. A text that is no value makes it empty. */
 export interface RunField extends RecordField<DevelopmentRun> {
-  /** Whoever takes or loads the rounds may go by what is written there. */
+  /** Whoever takes or loads the rounds may go by what is written there: it is judged beside what is planned and published for them. */
   isWords?: boolean;
   /** The keys of all values that are read from the same display, and in its unit. */
   display?: readonly string[];
@@ -284,7 +284,7 @@ export function pointFields(id: string, place: number) {
       at,
       'heldGrains',
       'Charge really in these rounds (gr)',
-      number(0),
+      { ...number(0), isWords: true },
       plausible('powderChargeGrains'),
     ),
     powder: pointField<string | undefined>(at, 'heldPowder', 'Powder really in these rounds', nameIfOther, {

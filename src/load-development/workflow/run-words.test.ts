@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
-import type { EditorField } from '../run-editor/fields';
+import { type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
 import { pointFields, RUN_DETAILS } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
@@ -68,3 +68,26 @@ test('what is written at a run is held to its rounds while it is typed, and a po
   expect(askedOf('took Harrier', noteAt(2))).toMatch(/41\.2 gr is published: do not load or fire 42 gr/);
   expect(askedOf('took Harrier', noteAt(0))).toBeUndefined();
 });
+
+// 41.5 gr are planned: that they hold another charge is what the field is for.
+test.each([
+  ['2.75', /Grams\?$/],
+  ['14.2', /far less than the published maximum/],
+  ['42.2', null],
+  ['43', null],
+  ['40.9', null],
+])(
+  'a charge that rounds turned out to hold is asked about only where it looks like a slip: %s',
+  async (typed, asked) => {
+    const phone = await phoneWithRun();
+    const workbench = await phone.start();
+    const at = requirePlace('run', workbench.place());
+    const field = ofRun(pointFields(phone.run.results[1]!.id, 2).charge);
+    const content = field.enter(typed)(openedContent(at.run, [], null));
+    const besidePlan = (text: string, { key }: EditorField) =>
+      runWordsDoubt({ ...at, step: at.step!, run: withEntries(content) }, text, key);
+    const message = fieldDoubt(field, content, besidePlan)?.message;
+    if (asked) expect(message).toMatch(asked);
+    else expect(message).toBeUndefined();
+  },
+);

@@ -1,8 +1,12 @@
+import { openSlip } from '../../records/charges/charge-doubts';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
+import { readTypedNumber } from '../../ui/form/typed-number';
+import { roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { type Held, heldLabel } from '../model/runs/held-charge';
+import { grainsOf } from '../model/values/quantity';
 import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
 import { doubtBeside, knownBeside } from './kept-words';
@@ -10,6 +14,7 @@ import type { RevisionAtHand } from './limits';
 import { roundsByNow } from './loaded-boxes';
 import { profileOf } from './plan-words';
 import { knownOfRounds } from './published-by-plans';
+import { roundsOf } from './rounds-of-plans';
 
 type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
 
@@ -40,10 +45,25 @@ export function askedOfNote(place: AtRun, text: string, pointId = ''): Asked | u
   return { doubt, pointIds, held: powder ? { heldPowder: powder } : undefined };
 }
 
+/** Why what a test point's rounds are said to hold looks like a slip, such as the grams of a scale. That it isn't what was planned is its point. */
+function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doubt | undefined {
+  const own = profileOf(place);
+  const grains = readTypedNumber(text) ?? 0;
+  if (!own || grains <= 0) return undefined;
+  const planned = place.run.results.map((each) => (each === at ? { ...at, heldGrains: null } : each));
+  const rounds = roundsByNow(place, place.step, planned);
+  const known = knownBeside('', rounds, at.testPointId, knownOfRounds(own, place.snapshot, place.revision));
+  const [{ mayHold } = { mayHold: null }] = roundsAt(rounds, at.testPointId);
+  const ofLoad = mayHold ? grainsOf(mayHold) : 0;
+  const { cartridge } = roundsOf(own, place.snapshot);
+  return openSlip(grains, { ...known, cartridge, answers: [], ofLoad: grains < ofLoad ? ofLoad : 0 });
+}
+
 /** The same of a field of the run, while it is typed. Its save would ask the same. */
 export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | undefined {
   const { results } = place.run;
   const at = results.find(({ id }) => isAtPoint(key, id));
+  if (at && key === pointFields(at.id, 0).charge.key) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
   const ofThem = results.filter(({ testPointId }) => pointIds.includes(testPointId));
   return doubt && held ? { ...doubt, answers: [heldAnswer(ofThem, held)] } : doubt;

@@ -41,8 +41,8 @@ import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answersLookedUp, answersOfNickname } from './published/looked-up';
-import { statementOf } from './published/statement-of';
+import { answersLookedUp, answersOfNickname, answersToLent } from './published/looked-up';
+import { lineOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
 // What there is to say, or to ask, of charges, and which charges words tell, beside what is known of their load.
@@ -139,10 +139,10 @@ const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): bo
 
 /** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
 function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
-  const statements = [...new Set(all.map(statementOf))];
-  const others = statements
-    .filter((statement) => statement !== statementOf(said))
-    .map((statement) => all.find((each) => statementOf(each) === statement)!);
+  const lines = [...new Set(all.map(lineOf))];
+  const others = lines
+    .filter((line) => line !== lineOf(said))
+    .map((line) => all.find((each) => lineOf(each) === line)!);
   const told = others.map(({ mostGrains, ...other }) => {
     const powder = part === 'powder' ? '' : ` for ${other.powder}`;
     return `${weighed(mostGrains)}${powder} behind ${bulletWithWeight(other)}`;
@@ -151,19 +151,23 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
   if (more.length > 0) told.push(counted(more.length, 'other'));
   const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
   const known = `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}.`;
+  const names = [entered, now] as const;
+  const mayBeOne = areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase();
+  if (said.loadId) {
+    return {
+      message: `${known} Only whoever looked it up knows for which of the two: look up ${now} yourself.`,
+      answers: answersToLent(lines, names, mayBeOne),
+    };
+  }
   if (part === 'powder' && !tellsProduct(entered)) {
     return {
       message: `${known} Which powder had you looked up?`,
-      answers: answersOfNickname(statements, [entered, now]),
+      answers: answersOfNickname(lines, names),
     };
   }
   return {
     message: `${known} For which of the two ${they} looked up?`,
-    answers: answersLookedUp(
-      statements,
-      [entered, now],
-      areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase(),
-    ),
+    answers: answersLookedUp(lines, names, mayBeOne),
   };
 }
 

@@ -6,7 +6,7 @@ import { saidToBeBullet } from './names/bullet-question';
 import { saidToBePowder } from './names/powder-question';
 import { answersLookedUp } from './published/looked-up';
 import type { PublishedCharge } from './published/published-charges';
-import { statementOf } from './published/statement-of';
+import { lineOf } from './published/statement-of';
 
 interface SaidToBeOne {
   message: string;
@@ -16,37 +16,52 @@ interface SaidToBeOne {
 
 /**
  * Why a charge is held to the maximum of another name, where that is its owner's own answer: a thumb may have slipped, and nothing else would
- * show it.
+ * show it. It may have been given in several places, and is told once.
  */
 export function saidToBeOne({ published, of, answers = [] }: KnownCharge): SaidToBeOne[] {
   if (!published || !of) return [];
-  const { powder, bullet, names = [], enteredFor } = published;
-  const bullets = [bullet, ...names, ...(enteredFor?.part === 'bullet' ? [enteredFor.name] : [])];
-  const ofBook = saidOfLines(published, of.recipe);
-  return [
-    ...ofBook,
-    ...[
-      { part: 'POWDERS', said: saidToBePowder(of.recipe.powder, { powder, names }, answers) },
-      { part: 'BULLETS', said: saidToBeBullet(of.recipe, bullets, answers) },
-    ].flatMap(({ part, said }) =>
-      said.map(({ names: [name, other], keeps }) => ({
-        message: `You said that ${name} is ${other}.`,
-        answer: { label: `THEY ARE TWO ${part}`, keeps },
-      })),
-    ),
-  ];
+  const { names = [], enteredFor } = published;
+  const othersOf = (part: 'powder' | 'bullet') =>
+    [published[part], ...names, enteredFor?.part === part ? enteredFor.name : []]
+      .flat()
+      .filter((name) => !isAmong([textOf(of.recipe[part])], name));
+  const [powder = '', ...powders] = othersOf('powder');
+  const said = [
+    { part: 'powder' as const, said: saidToBePowder(of.recipe.powder, { powder, names: powders }, answers) },
+    { part: 'bullet' as const, said: saidToBeBullet(of.recipe, othersOf('bullet'), answers) },
+  ].flatMap(({ part, said }) =>
+    said.map(({ names: [name, other], keeps }) => ({ part, name, other, keeps })),
+  );
+  const all = [...saidOfLines(published, of.recipe), ...said];
+  const isOfBoth = (one: (typeof all)[number], other: (typeof all)[number]) =>
+    one.part === other.part &&
+    [one.name, one.other].every((name) => isAmong([other.name, other.other], name));
+  // What was entered under the other name was looked up for that.
+  const lookedUpFor = ({ part, ...names }: (typeof all)[number]) => {
+    const now = textOf(of.recipe[part]);
+    const entered = isAmong([names.name], now) ? names.other : names.name;
+    return answersLookedUp([lineOf(published)], [entered, now], part)[1]!.keeps;
+  };
+  return all
+    .filter((each, at) => !all.slice(0, at).some((before) => isOfBoth(before, each)))
+    .map((each) => ({
+      message: `You said that ${each.name} is ${each.other}.`,
+      answer: {
+        label: `THEY ARE TWO ${each.part.toUpperCase()}S`,
+        keeps: [
+          ...all.filter((other) => isOfBoth(other, each)).flatMap(({ keeps }) => keeps),
+          ...lookedUpFor(each),
+        ],
+      },
+    }));
 }
 
 /** The same of a maximum that was entered under a name which its owner has said to mean one with what the rounds have. */
-function saidOfLines(published: PublishedCharge, recipe: Recipe): SaidToBeOne[] {
+function saidOfLines(published: PublishedCharge, recipe: Recipe) {
   const { asEntered, alsoLookedUpFor = [] } = published;
   return (['cartridge', 'powder', 'bullet'] as const).flatMap((part) => {
     const [entered, now] = [textOf(asEntered?.[part]), textOf(recipe[part])];
     if (!isAmong(alsoLookedUpFor, now) || isAmong([entered], now)) return [];
-    const [, areTwo] = answersLookedUp([statementOf(published)], [entered, now], part);
-    return {
-      message: `You said that ${now} is ${entered}.`,
-      answer: { label: `THEY ARE TWO ${part.toUpperCase()}S`, keeps: areTwo!.keeps },
-    };
+    return { part, name: now, other: entered, keeps: [] };
   });
 }

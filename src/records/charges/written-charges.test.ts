@@ -48,6 +48,22 @@ test.each<[about: Subject, words: string, told: string | null]>([
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
 });
 
+test('what is written at a powder itself is held to no other powder’s maximum, and a maximum there belongs into the book', () => {
+  const at = (powder: string) => ({ title: powder, powder });
+  const noticeAt = (powder: string) => writtenNotice(['57.5 gr'], at(powder), MAXIMA);
+  expect([noticeAt('Tundra 2'), noticeAt('Harrier 9')]).toEqual([
+    '',
+    expect.stringContaining('57 gr is the most'),
+  ]);
+  const asked = writtenValueDoubt(
+    '57.5',
+    { title: 'Max behind 129 Fjord', unit: 'gr' },
+    at('Tundra 2'),
+    MAXIMA,
+  );
+  expect(asked?.message).toMatch(/^“Max 57\.5 gr” .* enter it as the published maximum, too\.$/);
+});
+
 const SMK = { bullet: '168 SMK', bulletWeightGrains: 168 };
 const PRC = { rifleId: 'rifle-2', cartridge: '6.5 PRC' };
 const FRIENDS = {

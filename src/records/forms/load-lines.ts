@@ -123,7 +123,7 @@ function knownWhileTyped({ stored, former, components, publishedCharges, ...form
   const isOtherPowder = formerlyCalled(components, 'powder', form.powder) !== undefined;
   const knownBeside = (load: LoadProfile | undefined) =>
     knownWhileEdited(
-      typedRecipe(form),
+      { ...typedRecipe(form), partNames: isOtherPowder ? [] : load?.partNames },
       load && isOtherPowder ? { ...load, partNames: [] } : load,
       publishedCharges,
     );

@@ -10,6 +10,7 @@ import { asCompared } from '../charges/load-notices';
 import { BULLET_SIZE, ENTERED_AS_ONE, RECIPE, RECORD_FIELDS } from '../join/record-fields';
 import { twistFor } from '../plausible/plausible-spin';
 import type { CatalogReferences, LoadProfile } from '../record-types';
+import { calledAsSaid } from '../rounds/called-as-said';
 import { asMeant } from '../rounds/former-values';
 import { withRoundsAsLoaded } from '../rounds/rounds-as-loaded';
 import { verifiedEnded } from '../rounds/verified';
@@ -100,13 +101,17 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
   newAsKnown: calledAsCorrected,
   judgedBeside({ form, recordId }, document): SeenLoad {
     const { loads, components, rifles, chronographSessions, publishedCharges } = document;
-    const stored = loads.find(({ id }) => id === recordId);
+    const answers = document.confirmedChanges;
+    const stored = calledAsSaid(
+      loads.find(({ id }) => id === recordId),
+      typedRecipe(form),
+      answers,
+    );
     const former =
       asMeant(stored, typedRecipe(form), document) ?? loads.find(({ id }) => id === form.madeLike);
     const cartridge = cartridgeOf(form, document);
     const twistInches = twistFor({ ...form, cartridge }, rifles);
     const known = { loads, components, rifles, chronographSessions, publishedCharges };
-    const answers = document.confirmedChanges;
     return { ...form, cartridge, twistInches, stored, former, ...known, answers };
   },
   questionOfNew(draft, document, { dialogs }) {
@@ -126,7 +131,7 @@ export const loadSaving: RecordSaving<LoadForm, LoadProfile> = {
     const foundFor = (load: LoadProfile) => (isCalibrationInDoubt?.(load) ? null : calibratedBcG7(load));
     settleG7({ form: typed, recordId }, document, dialogs, foundFor, (form) => {
       const stored = document.loads.find(({ id }) => id === recordId);
-      settleRounds(document, loadRecord(form, recordId, cartridgeOf(form, document), stored), (change) =>
+      settleRounds(document, loadRecord(form, recordId, document, stored), (change) =>
         save({ form, change }),
       );
     });
@@ -197,7 +202,7 @@ function loadChange(form: LoadForm, id: string, isEntered: (field: string) => bo
       stored &&
       !isEntered(RECIPE) &&
       normalizeChambering(stored.cartridge) === normalizeChambering(chambering);
-    const typed = loadRecord(form, id, isKept ? stored.cartridge : chambering, stored);
+    const typed = loadRecord(form, id, document, stored, isKept ? stored.cartridge : chambering);
     const load = asCompared(typed, stored, document.publishedCharges);
     const { components, record } = equippedLoad(document, load, stored);
     // Whoever enters another recipe answers there what speaks against its charge.
@@ -222,11 +227,17 @@ export function asPublished(load: LoadProfile, stored: LoadProfile): LoadProfile
 }
 
 /** What the form doesn't show, such as an accepted recipe, stays as the stored load has it. */
-function loadRecord(form: LoadForm, id: string, cartridge: string, stored?: LoadProfile): LoadProfile {
+function loadRecord(
+  form: LoadForm,
+  id: string,
+  document: LocalData,
+  stored?: LoadProfile,
+  cartridge = cartridgeOf(form, document),
+): LoadProfile {
   const now = nowIso();
   const texts = membersOfTexts(LOAD_LINES, form);
   return {
-    ...stored,
+    ...calledAsSaid(stored, typedRecipe(form), document.confirmedChanges),
     ...form.unshown,
     ...texts,
     id,

@@ -9,6 +9,7 @@ import { answerTo, withConfirmed } from '../called-right';
 import { maximumNotice } from '../charges/charge-doubts';
 import { knownCharge } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, withCompared } from '../charges/load-notices';
+import { powderQuestion } from '../charges/names/powder-question';
 import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
 import { temperatureOfVelocity } from '../velocity/velocity-time';
@@ -314,6 +315,27 @@ describe('on the way out and in', () => {
     for (const load of [loads[0], typed]) {
       expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(exceeds);
     }
+  });
+
+  test('that a nickname means a powder of the book holds for a load on its friend’s phone, too', () => {
+    const sender = senderDocuments();
+    const ofBook = { rifleId: 'r1', cartridge: '6.5 Creedmoor', bullet: 'Stag', bulletWeightGrains: 140 };
+    const recipe = { bullet: 'Stag', bulletWeightGrains: 140, powder: 'red tin', powderChargeGrains: 45.8 };
+    const stated = { ...ofBook, id: 'book', powder: 'Rothwild R3', mostGrains: 45, updatedAt: nowIso() };
+    sender.update((now) => ({
+      ...now,
+      loads: now.loads.map((load) => ({ ...load, ...recipe })),
+      statedMaxima: [stated],
+    }));
+    sender.update(withConfirmed(powderQuestion('red tin', ['Rothwild R3']).answers[0]!.keeps));
+    const copy = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest())));
+    const exceeds = /^45\.8 gr exceeds the published maximum of 45 gr that the book of whoever sent a load/;
+    expect(copy.summary).toMatch(new RegExp(exceeds.source.slice(1)));
+    const friend = memoryDocuments();
+    friend.update(copy.addTo);
+    const { loads, publishedCharges } = friend.latest();
+    expect(maximumNotice(45.8, knownCharge(loads[0], publishedCharges))).toMatch(exceeds);
+    expect(comparisonOf(loads[0]!, publishedCharges)).toBeUndefined();
   });
 
   test('what a charge is to be compared with goes along, though its owner has compared the two', async () => {

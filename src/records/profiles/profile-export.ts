@@ -3,9 +3,10 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
-import { knownCharge } from '../charges/known-charge';
+import { knownCharge, surelyPublished } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
+import { isAmong } from '../parts/part-names';
 import type {
   ComponentRecord,
   EquipmentRecord,
@@ -64,14 +65,30 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
   fieldTimes: undefined,
 });
 
-/** Where nobody has said yet for what it was looked up, it goes by the name that it was entered for: whoever gets it is asked, too. */
-const asSent = ({ enteredFor, ...held }: PublishedCharge): PublishedCharge => ({
-  ...held,
-  ...(enteredFor && { [enteredFor.part]: enteredFor.name, names: undefined, isOtherName: undefined }),
-  remarks: undefined,
-  saidOfNames: undefined,
-  asEntered: undefined,
-});
+/**
+ * Where nobody has said yet for what it was looked up, it goes by the name that it was entered for: whoever gets it is asked, too. Where its
+ * owner has said that it holds for the load's own powder and bullet, nobody else could.
+ */
+function asSent(
+  { enteredFor, ...held }: PublishedCharge,
+  load: LoadProfile,
+  isOwn: boolean,
+): PublishedCharge {
+  const sent = {
+    ...held,
+    ...(enteredFor && { [enteredFor.part]: enteredFor.name, names: undefined, isOtherName: undefined }),
+  };
+  const own = (['powder', 'bullet'] as const).flatMap((part) =>
+    isOwn && !isAmong([sent[part]], load[part]) ? load[part] : [],
+  );
+  return {
+    ...sent,
+    ...(own.length > 0 && { alsoLookedUpFor: [...(held.alsoLookedUpFor ?? []), ...own] }),
+    remarks: undefined,
+    saidOfNames: undefined,
+    asEntered: undefined,
+  };
+}
 
 /** The active pair as a file holds it, with its tools: their settings for other rifles and loads are nobody else’s business. */
 export function personalProfileExport(
@@ -87,7 +104,8 @@ export function personalProfileExport(
   const attachments = [...rifle.componentAttachments, ...load.componentAttachments];
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
-  const { published, similar } = knownCharge(load, document.publishedCharges);
+  const known = knownCharge(load, document.publishedCharges);
+  const { published, similar } = known;
   // One that may be for these rounds goes along, too: whoever gets the load compares the two for themselves.
   const held =
     published ??
@@ -125,7 +143,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: held && asSent(held),
+      publishedCharge: held && asSent(held, load, surelyPublished(known) !== undefined),
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.

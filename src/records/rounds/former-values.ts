@@ -5,6 +5,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
 import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { isSameCartridge } from '../cartridges/same-cartridge';
+import type { NamedParts } from '../charges/names/one-by-answer';
 import { isMisspelt } from '../charges/names/powder-names';
 import { type Bullet, isOneBullet, isOtherWeight, isPutRight, weighedBullet } from '../parts/bullet-names';
 import { bulletsOfCartridge } from '../parts/bullet-sizes';
@@ -16,6 +17,7 @@ import { type Barrelled, barrelOf, isOtherPart, withUnnamedBarrel } from '../rif
 import { formerScopeOf, type Scoped } from '../rifle/former-scope';
 import { clickOfPart, clickText } from '../rifle/scope-click';
 import { velocityQuestion, velocitySince } from '../velocity/velocity-time';
+import { calledAsSaid } from './called-as-said';
 import { type Driven, isOtherRound, type Remade, recipeAt } from './former-recipes';
 
 // Values that stayed in a record when what they were measured with was changed.
@@ -25,16 +27,17 @@ import { type Driven, isOtherRound, type Remade, recipeAt } from './former-recip
  * then: once one of them is put right, it is still the bullet that they meant.
  */
 export function asMeant<Load extends LoadProfile | undefined>(
-  stored: Load,
-  now: Bullet,
+  before: Load,
+  now: NamedParts,
   document: Pick<LocalData, 'loads' | 'components' | 'publishedCharges' | 'confirmedChanges'>,
 ): Load {
+  const stored = calledAsSaid(before, now, document.confirmedChanges);
   if (!stored || !isPutRight(stored, now)) return stored;
   const { bullet, bulletWeightGrains } = now;
   const isOf = (one: Bullet, other: Bullet) =>
     isAmong([one.bullet], other.bullet) && one.bulletWeightGrains === other.bulletWeightGrains;
-  const before = stored.formerRecipes?.findLast((then) => !isOf(then, stored));
-  const isBack = before !== undefined && isOf(before, now);
+  const first = stored.formerRecipes?.findLast((then) => !isOf(then, stored));
+  const isBack = first !== undefined && isOf(first, now);
   const doubt = knownWeightDoubt(stored, document);
   const isAnswered = doubt && document.confirmedChanges.includes(answerTo(doubt.message, stored.id));
   return isAnswered && !isBack ? { ...stored, bullet, bulletWeightGrains } : stored;

@@ -2488,6 +2488,26 @@ test.each([
   expect(latest().loads).toMatchObject([{ powderChargeGrains: 30.9 }]);
 });
 
+test('whoever has said that the tin’s true name means the same powder is asked nothing more of that', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'blue tin' };
+  const load = { ...match, ...recipe, name: 'Roe, blue tin', powderChargeGrains: 46.8 };
+  const { latest } = openRecords(LoadRecords, {
+    ...{ rifles: [tikka], activeRifleId: 'r1', loads: [{ ...load, muzzleVelocityFps: 2620 }] },
+    publishedCharges: [{ ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 45.5 }],
+  });
+  press('EDIT');
+  type('Powder', 'Norrfors 160');
+  press('SAVE CHANGES');
+  press('NO, IT IS BLUE TIN');
+  expect(screen.queryByText(/after all\?|Is it right with/)).toBeNull();
+  // That it is too much is no question of names.
+  expect(screen.getAllByText(/^46\.8 gr exceeds the published maximum of 45\.5 gr/).length).toBeGreaterThan(
+    0,
+  );
+  expect(latest().loads).toMatchObject([{ powder: 'Norrfors 160', muzzleVelocityFps: 2620 }]);
+  expect(latest().loads[0]?.formerRecipes).toBeUndefined();
+});
+
 test('a load whose powder has no maximum says so once maxima are entered, and asks about no other powder', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
   const { update } = openRecords(LoadRecords, {

@@ -5,6 +5,7 @@ import type { Dialogs } from '../../platform/dialogs';
 import { chargeCaution } from '../../records/charges/charge-doubts';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
+import { calledAsSaid } from '../../records/rounds/called-as-said';
 import { PARTS } from '../../records/rounds/rounds-as-loaded';
 import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
@@ -29,7 +30,8 @@ export function settleRounds(
   now: LoadProfile,
   save: (settled: DocumentChange) => void,
 ): void {
-  const before = document.loads.find(({ id }) => id === now.id);
+  const stored = document.loads.find(({ id }) => id === now.id);
+  const before = calledAsSaid(stored, now, document.confirmedChanges);
   const followed = (row: ReloadBatchRow) =>
     before && row.loadId === now.id ? followedOf(row, before, now) : [];
   const compared =
@@ -71,7 +73,7 @@ export function settleRounds(
   );
   const corrected = {
     ...wasWrong(document),
-    loads: document.loads.map((load) => (load === before ? now : load)),
+    loads: document.loads.map((load) => (load === stored ? now : load)),
   };
   const cautionOf = (row: ReloadBatchRow) =>
     chargeCaution(...chargeOf(comparedBatch(row, now, followed(row)), corrected));

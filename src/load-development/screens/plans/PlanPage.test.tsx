@@ -104,8 +104,10 @@ test('a ladder in grams is asked about before its plan is saved, though nothing 
   }
   const before = workbench.place().revision;
   await press('SAVE PLAN & CONTINUE');
-  screen.getByRole('button', { name: 'Change Point 1, value to 40.12' });
   expect(workbench.place().revision).toBe(before);
+  await press('ALL IN GRAMS');
+  const charges = screen.getAllByLabelText<HTMLInputElement>(/^Point \d, value$/).map(({ value }) => value);
+  expect(charges).toEqual(['40.12', '40.9']);
 });
 
 test('whoever says that the start of a ladder was in grams is asked about its step before the points are filled', async () => {

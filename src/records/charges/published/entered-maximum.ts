@@ -7,7 +7,6 @@ import { nowAfter, nowIso } from '../../../shared/times';
 import { weighed } from '../../../shared/units';
 import type { Doubt } from '../../../ui/form/fields';
 import { askingInstead } from '../../../ui/form/typed-unit';
-import { withConfirmed } from '../../called-right';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { bulletWithWeight, isOfOneLine, isOneBullet } from '../../parts/bullet-names';
 import { memberOf } from '../../parts/made-with';
@@ -29,7 +28,6 @@ import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
-import { answersRenewed } from './looked-up';
 import type { PublishedCharge } from './published-charges';
 import { type StatedMaximum, toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
@@ -232,13 +230,7 @@ export const withMaximumOfBook =
           }
         : each,
     );
-    const answers = corrected.flatMap((now, i) => {
-      const [before, after] = toldByBook([statedMaxima[i]!, now]).map(statementOf);
-      return before && after && before !== after
-        ? answersRenewed(document.confirmedChanges, before, after)
-        : [];
-    });
-    return withConfirmed(answers)({
+    return {
       ...document,
       statedMaxima: [
         ...corrected,
@@ -246,5 +238,5 @@ export const withMaximumOfBook =
           ? [{ ...rounds, partIds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }]
           : []),
       ],
-    });
+    };
   };

@@ -265,7 +265,15 @@ test('a load that came in a file keeps what it knows of its powder’s names whe
   const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'Norrsken N150', mostGrains: 41 };
   const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
   const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
-  expect(questionAt(renamed, 'a')?.message).toContain('gives 41 gr as the most for Norrsken N150');
+  const question = questionAt(renamed, 'a');
+  expect(question?.message).toContain('gives 41 gr as the most for Norrsken N150');
+  // Nobody here knows what somebody else had looked up.
+  expect(question?.answers?.map(({ label }) => label)).toEqual(['I GO BY MY OWN BOOK']);
+  const own = told(renamed, 'a', 'I GO BY MY OWN BOOK');
+  expect([questionAt(own, 'a'), knownCharge(loadIn(own, 'a'), own.publishedCharges).published]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });
 
 test('what was looked up for another powder is called that, and asks nothing of this one', () => {
@@ -291,6 +299,32 @@ test('whoever has said that two names mean one bullet isn’t asked for which of
   expect(questionAt(one, 'b')).toBeUndefined();
   expect(knownCharge(loadIn(one, 'b'), one.publishedCharges).published?.mostGrains).toBe(43);
 });
+
+test.each([
+  ['powder', 'Norrsken 204', 'Norrsken 204 Sport', 'POWDERS'],
+  ['bullet', 'Osprey HPBT', 'Osprey SMK HPBT', 'BULLETS'],
+] as const)(
+  'whoever has said that two names mean one %s is asked no more of it once that gets the other name, and told once',
+  (part, before, now, both) => {
+    const one = entered(shelf({ id: 'a', [part]: before }), 'a', 39);
+    const load = loadIn(one, 'a');
+    const keeps =
+      part === 'powder'
+        ? powderQuestion(now, [before]).answers[0]!.keeps
+        : asSameBullet({ ...load, bullet: now }, load)!.keeps;
+    const id = partOf(one, 'a', part === 'powder' ? 'powder' : 'projectile');
+    const renamed = calledSo(normalizeData(withConfirmed(keeps)(one)), id, now);
+    const { publishedCharges, confirmedChanges: answers } = renamed;
+    expect([questionAt(renamed, 'a'), bookAt(renamed, 'a')]).toEqual([undefined, 39]);
+    const said = saidToBeOne({ ...knownCharge(loadIn(renamed, 'a'), publishedCharges), answers });
+    expect(said).toMatchObject([
+      { message: `You said that ${now} is ${before}.`, answer: { label: `THEY ARE TWO ${both}` } },
+    ]);
+    const apart = normalizeData(withConfirmed(said[0]!.answer.keeps)(renamed));
+    expect(questionAt(apart, 'a')?.message ?? '').not.toMatch(/looked up/);
+    expect(bookAt(apart, 'a')).toBeUndefined();
+  },
+);
 
 test('whoever has called a powder another one by a slip can say that it is the same', () => {
   const both = entered(

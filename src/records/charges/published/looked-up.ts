@@ -10,41 +10,55 @@ import { isOneName, withoutQuotes } from '../names/powder-names';
 const KEPT =
   /The maximum “(.+?)” (?:was looked up for “([^”]*)”, not for “([^”]*)”|holds for “([^”]*)” and “([^”]*)”)\./u;
 
-const keeping = (label: string, statements: readonly string[], said: string): KeptAnswer => ({
+/** Earlier releases tied an answer to one number of its line, by the time when that was entered. */
+const ENTERED_AT = / \d{4}-\d\d-\d\dT[\d:.]+Z$/;
+
+const keeping = (label: string, lines: readonly string[], said: string): KeptAnswer => ({
   label,
-  keeps: [...new Set(statements)].map((statement) => `The maximum “${statement}” ${said}.`),
+  keeps: [...new Set(lines)].map((line) => `The maximum “${line}” ${said}.`),
 });
 
 /**
- * All answers there are for maxima, each by its `statementOf`: in which of two lines of the book they stand. Where both names may mean one, that
+ * All answers there are for maxima, each by its `lineOf`: in which of two lines of the book they stand. Where both names may mean one, that
  * comes first: whoever has looked it up under either would be right, and lose it.
  */
 export function answersLookedUp(
-  statements: readonly string[],
+  lines: readonly string[],
   names: readonly [entered: string, now: string],
   mayBeOne?: string,
 ): KeptAnswer[] {
   const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
   const start = mayBeOne ? 'THEY ARE TWO, AND IT IS FOR' : 'LOOKED UP FOR';
   return [
-    ...(mayBeOne
-      ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, statements, `holds for ${entered} and ${now}`)]
-      : []),
-    keeping(`${start} ${names[0].toUpperCase()}`, statements, `was looked up for ${entered}, not for ${now}`),
-    keeping(`${start} ${names[1].toUpperCase()}`, statements, `was looked up for ${now}, not for ${entered}`),
+    ...(mayBeOne ? [keeping(`ONE ${mayBeOne} BY TWO NAMES`, lines, `holds for ${entered} and ${now}`)] : []),
+    keeping(`${start} ${names[0].toUpperCase()}`, lines, `was looked up for ${entered}, not for ${now}`),
+    keeping(`${start} ${names[1].toUpperCase()}`, lines, `was looked up for ${now}, not for ${entered}`),
   ];
 }
 
 /** The same of what was entered under a nickname, which stands in no book: only its owner knows what they had looked up for that. */
 export function answersOfNickname(
-  statements: readonly string[],
+  lines: readonly string[],
   names: readonly [entered: string, now: string],
 ): KeptAnswer[] {
   const [entered, now] = names.map((name) => `“${withoutQuotes(name)}”`) as [string, string];
   return [
-    keeping(`IT WAS ${names[1].toUpperCase()}`, statements, `holds for ${entered} and ${now}`),
-    keeping('IT WAS ANOTHER ONE', statements, `was looked up for ${entered}, not for ${now}`),
+    keeping(`IT WAS ${names[1].toUpperCase()}`, lines, `holds for ${entered} and ${now}`),
+    keeping('IT WAS ANOTHER ONE', lines, `was looked up for ${entered}, not for ${now}`),
   ];
+}
+
+/**
+ * The same of what somebody else has looked up. Whoever got it can only say whether both names mean one, or that their own book counts: then it
+ * holds for what it was entered for, and for nothing here.
+ */
+export function answersToLent(
+  lines: readonly string[],
+  names: readonly [entered: string, now: string],
+  mayBeOne = '',
+): KeptAnswer[] {
+  const [areOne, ofEntered] = answersLookedUp(lines, names, mayBeOne || 'NAME') as [KeptAnswer, KeptAnswer];
+  return [...(mayBeOne ? [areOne] : []), { ...ofEntered, label: 'I GO BY MY OWN BOOK' }];
 }
 
 interface LookedUp {
@@ -61,17 +75,11 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
       name && otherName
         ? { name, otherName, areOne: false }
         : one && same && { name: one, otherName: same, areOne: true };
-    if (said && known) told.set(said, [...(told.get(said) ?? []), known]);
+    const line = said?.replace(ENTERED_AT, '');
+    if (line && known) told.set(line, [...(told.get(line) ?? []), known]);
   }
   return told;
 });
-
-/** What was looked up is said of a line of the book, and not of its number: once that is corrected, the answers go along. */
-export const answersRenewed = (answers: readonly string[], before: string, now: string): string[] =>
-  answers.flatMap((answer) => {
-    const [, statement] = KEPT.exec(answer) ?? [];
-    return statement === before ? answer.replace(`“${before}”`, `“${now}”`) : [];
-  });
 
 type IsSame = (one: string, other: string) => boolean;
 
@@ -91,8 +99,8 @@ export function lookedUpContradictedBy(said: readonly string[], kept: readonly s
   return now.size === 0
     ? []
     : kept.filter((answer) =>
-        [...answersBy([answer])].some(([statement, [before]]) =>
-          now.get(statement)?.some((each) => isOpposite(each, before!, isSame)),
+        [...answersBy([answer])].some(([line, [before]]) =>
+          now.get(line)?.some((each) => isOpposite(each, before!, isSame)),
         ),
       );
 }
@@ -103,11 +111,11 @@ export function lookedUpContradictedBy(said: readonly string[], kept: readonly s
  */
 export function lookedUpFor(
   answers: readonly string[],
-  statement: string,
+  line: string,
   entered: string,
   isSame: IsSame,
 ): { name: string; others: string[]; alsoCalled: string[] } | undefined {
-  const all = answersBy(answers).get(statement) ?? [];
+  const all = answersBy(answers).get(line) ?? [];
   const told = all.filter((said) => !all.some((other) => isOpposite(said, other, isSame)));
   const [ofOne, ofTwo] = [true, false].map((areOne) => told.filter((said) => said.areOne === areOne)) as [
     LookedUp[],

@@ -17,7 +17,7 @@ import type { NotedCharge } from '../noted-rounds';
 import { lookedUpFor } from './looked-up';
 import { calledToo, withOtherNames } from './published-names';
 import { toldByBook } from './stated-maxima';
-import { statementOf } from './statement-of';
+import { lineOf, statementOf } from './statement-of';
 
 /** The most of a powder that is published for a bullet, as a development plan or its owner's book says. */
 export interface PublishedCharge extends OtherNames {
@@ -101,17 +101,21 @@ function broughtBy(load: HeldByLoad): PublishedCharge[] {
   const powder = textOf(recipe?.powder?.label);
   const said = { planId, plan: '', rifleId, bullet, bulletWeightGrains, powder, mostGrains };
   const accepted = { ...said, cartridge: firstCartridge(load) };
-  return (
-    [load.publishedCharge, accepted]
-      .filter(isPublishedCharge)
-      .slice(0, 1)
-      // What its sender calls their powders says nothing of the names here.
-      .map(({ saidOfNames: _, asEntered: __, alsoLookedUpFor: ___, enteredFor: ____, ...said }) => ({
-        ...said,
-        rifleId,
-        loadId,
-      }))
+  const [brought] = [load.publishedCharge, accepted].filter(isPublishedCharge);
+  if (!brought) return [];
+  // What its sender calls their powders says nothing of the names here, but for those of this very load.
+  const { saidOfNames: _, asEntered: __, alsoLookedUpFor, enteredFor: ___, ...told } = brought;
+  const own = Object.fromEntries(
+    (['powder', 'bullet'] as const).flatMap((part) => {
+      const name = textOf(load[part]);
+      const isOwn = isAmong(listOf(alsoLookedUpFor).map(textOf), name) && !isAmong([told[part]], name);
+      return isOwn ? [[part, name]] : [];
+    }),
   );
+  const sent = { ...told, rifleId, loadId };
+  return Object.keys(own).length > 0
+    ? [sent, { ...sent, ...own, names: undefined, isOtherName: true }]
+    : [sent];
 }
 
 /** The same of all loads, also in Trash, as far as no plan tells it that is here: other loads are held to it as well. */
@@ -171,10 +175,9 @@ function asLookedUp(
   said: PublishedCharge,
   { rifles, confirmedChanges }: Pick<LocalData, 'rifles' | 'confirmedChanges'>,
 ): PublishedCharge {
-  const id = statementOf(said);
   const parts = Object.keys(IS_ONE) as (keyof typeof IS_ONE)[];
   const answers = parts.flatMap((part) => {
-    const found = lookedUpFor(confirmedChanges, id, said[part], IS_ONE[part]);
+    const found = lookedUpFor(confirmedChanges, lineOf(said), said[part], IS_ONE[part]);
     return found ? { part, ...found } : [];
   });
   if (answers.length === 0) return said;
@@ -188,7 +191,7 @@ function asLookedUp(
   return {
     ...others,
     ...otherNamesOf(others, rifles),
-    id,
+    id: statementOf(said),
     notLookedUpFor,
     alsoLookedUpFor,
     asEntered: said,

@@ -6,6 +6,7 @@ import { isAmong } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
 import { isSurelyCalled } from '../../parts/surely-called';
 import type { ComponentRecord } from '../../record-types';
+import { isOneByAnswer } from '../names/one-by-answer';
 import { mayBeSamePowder } from '../names/powder-names';
 import { type Named, type NamesOfPart, namesOfParts, PARTS } from './names-of-parts';
 import type { PublishedCharge } from './published-charges';
@@ -42,6 +43,8 @@ interface Called {
   name: string;
   /** Its owner has only answered that both mean one, which may have been a slip. */
   isSaidToBeOne?: boolean;
+  /** It is its part's own name, and the owner has said that both mean one. */
+  isSure?: boolean;
 }
 
 /**
@@ -50,14 +53,15 @@ interface Called {
  */
 export function calledToo(
   said: PublishedCharge,
-  { part, name, isSaidToBeOne = false }: Called,
+  { part, name, isSaidToBeOne = false, isSure = false }: Called,
 ): PublishedCharge[] {
-  if (!isSaidToBeOne && isAmong(said.notLookedUpFor ?? [], name)) return [];
+  if (!(isSaidToBeOne || isSure) && isAmong(said.notLookedUpFor ?? [], name)) return [];
   const called = { ...said, [part]: name, isOtherName: true };
-  const isSure =
+  const isKnown =
+    (isSure && !isSaidToBeOne) ||
     isAmong(said.alsoLookedUpFor ?? [], name) ||
     isSurelyCalled(part, said[part], name, said.bulletWeightGrains);
-  if (!said.enteredFor && isSure) return [called];
+  if (!said.enteredFor && isKnown) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
 }
@@ -128,7 +132,12 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
     const { part, names, own, nicknames = [], bulletWeightGrains, isSaidToBeOne } = called;
     const isMeant = (said: PublishedCharge, name: string) => isForPart(said, part, name, bulletWeightGrains);
     const ofPart = all.filter((said) => [...names, ...nicknames].some((name) => isMeant(said, name)));
-    const under = (name: string) => ({ part, name, isSaidToBeOne });
+    const under = (said: PublishedCharge, name: string): Called => ({
+      part,
+      name,
+      isSaidToBeOne,
+      isSure: isOneByAnswer(part, said, { ...said, [part]: name }, document.confirmedChanges ?? []),
+    });
     const others = ofPart
       .filter(
         (said) => [...own, ...nicknames].some((name) => isMeant(said, name)) || !isOfOthers(said, called),
@@ -136,13 +145,13 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       .flatMap((said) =>
         own
           .filter((name) => !isMeant(said, name) && !isEnteredByNow(said, called.id, part, name))
-          .flatMap((name) => calledToo(said, under(name)))
+          .flatMap((name) => calledToo(said, under(said, name)))
           .map((other) => ({ ...other, names: own })),
       );
     // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
     // keeps the name that it was entered for.
     const isSurelyNamed = (said: PublishedCharge, name = '') =>
-      isMeant(said, name) || calledToo(said, under(name)).some(({ enteredFor }) => !enteredFor);
+      isMeant(said, name) || calledToo(said, under(said, name)).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
       part === 'powder'
         ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))

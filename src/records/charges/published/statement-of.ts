@@ -11,3 +11,7 @@ export const statementOf = ({
   mostGrains,
 }: Pick<PublishedCharge, 'mostGrains'> & Partial<PublishedCharge>): string =>
   id ?? `${planId} ${powder} ${mostGrains}`;
+
+/** Its line of the book: what was looked up there stays true once the number is corrected, on whichever phone. */
+export const lineOf = (said: Parameters<typeof statementOf>[0]): string =>
+  said.isOfBook && said.planId ? said.planId : statementOf(said);
