@@ -57,8 +57,13 @@ const LONGEST_CARTRIDGE = 4;
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
 function publishedAbout(words: string, { rifle, loads = [], powder = '' }: Subject, maxima: Maxima) {
   const meant = whichPowder(powder);
+  const named = powdersNamedIn(
+    words,
+    maxima.publishedCharges.map((said) => said.powder),
+  );
+  // At one tin, somebody may write of another.
   const publishedCharges = maxima.publishedCharges.filter(
-    (said) => powder === '' || !['other', 'apart'].includes(meant(said)),
+    (said) => powder === '' || !['other', 'apart'].includes(meant(said)) || named.includes(said.powder),
   );
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
