@@ -6,7 +6,8 @@ import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
-import { answersLookedUp } from '../charges/published/looked-up';
+import { tellsProduct } from '../charges/names/which-powder';
+import { answersLookedUp, areSurelyTwo } from '../charges/published/looked-up';
 import { toldByPlans } from '../charges/published/published-charges';
 import { lineOf } from '../charges/published/statement-of';
 import { isOnePartTwice, isOneProduct } from '../names/namesakes';
@@ -186,7 +187,9 @@ function keptOfBoth(
   published: NamingParts['publishedCharges'],
 ): string[] {
   const member = memberOf(part);
-  if (member !== 'powder' && member !== 'bullet') return [];
+  if ((member !== 'powder' && member !== 'bullet') || areSurelyTwo(member, part.name, now)) return [];
+  // Whatever a nickname was taken for, its owner looked up that.
+  if (member === 'powder' && !tellsProduct(part.name)) return [];
   const weight = bulletWeight(part.values);
   const entered = published.filter(
     (said) =>
@@ -251,7 +254,9 @@ export function renamedPart(
   ].filter(Boolean);
   const both = named || weight || now === part.name ? [] : keptOfBoth(part, now, publishedCharges);
   if (both.length > 0) {
-    ofOthers.push(` What your book gives for “${part.name}” holds on if both are names of one ${asked}.`);
+    ofOthers.push(
+      ` If both are right names of one ${asked}, press ${same} BY TWO NAMES: what your book gives for “${part.name}” then holds for it.`,
+    );
   }
   return {
     title: `The same ${asked}?`,
