@@ -6,7 +6,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
-import { bulletWithWeight } from '../parts/bullet-names';
+import { bulletWithWeight, isNickname } from '../parts/bullet-names';
 import { factOf, formerFirst } from '../plausible/left-over';
 import {
   chargeDoubt,
@@ -151,9 +151,9 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if (part === 'powder' && !tellsProduct(entered)) {
+  if ((part === 'powder' && !tellsProduct(entered)) || (part === 'bullet' && isNickname(entered))) {
     return {
-      message: `${known} Which powder had you looked up?`,
+      message: `${known} Which ${part} had you looked up?`,
       answers: answersOfNickname(lines, names),
     };
   }

@@ -13,7 +13,7 @@ import { lineOf } from '../charges/published/statement-of';
 import { isOnePartTwice, isOneProduct } from '../names/namesakes';
 import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
-import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
+import { type Bullet, isNickname, isOneBullet, mayBeOneBullet } from './bullet-names';
 import { isNotedByItself } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
@@ -189,7 +189,7 @@ function keptOfBoth(
   const member = memberOf(part);
   if ((member !== 'powder' && member !== 'bullet') || areSurelyTwo(member, part.name, now)) return [];
   // Whatever a nickname was taken for, its owner looked up that.
-  if (member === 'powder' && !tellsProduct(part.name)) return [];
+  if (member === 'powder' ? !tellsProduct(part.name) : isNickname(part.name)) return [];
   const weight = bulletWeight(part.values);
   const entered = published.filter(
     (said) =>
