@@ -79,10 +79,14 @@ test('whoever has opened the next tin of a powder needn’t remember how fast it
   expect(tab.card().goOn?.entries).toMatchObject(entries);
 
   // Also where they only write the next lot into their load.
-  const draft = { form: { ...loadFormOf(tab.load()), powder: 'Harrier lot 7' }, recordId: LOAD.id };
-  const beside = loadSaving.judgedBeside?.(draft, tab.documents.latest());
   const field = LOAD_VALUES.flat().find(({ key }) => key === 'velocity')!;
-  expect(judgeField(field, '2700', beside, false)?.instead).toBe(velocity);
+  const asked = (entered: object) => {
+    const form = { ...loadFormOf(tab.load()), powder: 'Harrier lot 7', ...entered };
+    const beside = loadSaving.judgedBeside?.({ form, recordId: LOAD.id }, tab.documents.latest());
+    return judgeField(field, form.velocity, beside, false);
+  };
+  expect(asked({})?.instead).toBe(velocity);
+  expect(asked(tab.card().goOn!.entries!)).toBeUndefined();
 });
 
 test('whoever names a box that holds too much reads there that the rest of it isn’t to be fired', async () => {

@@ -149,7 +149,8 @@ function velocityOfFormer(fps: number, form: SeenLoad): Doubt | undefined {
   const load = typedRecipe(form);
   const doubt = formerVelocityDoubt(fps, load, form.stored && withVelocityOfShots(form));
   const measured = doubt && measuredWith(form.stored!, load, form);
-  return measured ? { ...doubt, instead: String(measured.fps) } : doubt;
+  if (!measured) return doubt;
+  return measured.fps === fps ? undefined : { ...doubt!, instead: String(measured.fps) };
 }
 
 /** A value that may be left of another bullet. What the new one's own record says needn't be asked. */
