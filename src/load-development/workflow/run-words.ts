@@ -1,11 +1,11 @@
 import { openSlip } from '../../records/charges/charge-doubts';
+import { type Held, heldLabel } from '../../records/charges/held-instead';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
-import { type Held, heldLabel } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
