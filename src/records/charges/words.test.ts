@@ -46,6 +46,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44 in the last box', '44', '44'],
   ['Threw 44s instead', '44', '44'],
   ['45s between shots, 45 s in all', null, null],
+  ['Shot 44 of them, shelf 43, Seitenwind 44, tuner 43, trimmed, 52.3', null, null],
   ['Scale drifted, 1,2 gr too much', '1,2 gr', '1,2 gr'],
   ['Scale drifted, 5 gr too much', '5 gr', '5 gr'],
   ['+5', '+5', '+5'],
@@ -244,6 +245,7 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
   expect(told('40 gr max')).toContain('“40 gr max” is written here');
   expect(told('new edition, p. 212: max 40.5')).toContain('“max 40.5” is written here');
   expect(told('the new book says 40 at most')).toContain('“40 at most” is written here');
+  expect(told('book: 37 - 40 gr')).toContain('“book: 37 - 40 gr” is written here');
   expect(told('max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
@@ -265,6 +267,7 @@ test('another powder or bullet that is named there is held to its own maximum, u
 test.each([
   ['wrong jar: Thistle 9', 'wrong jar', 'Thistle 9'],
   ['Used Thistle 9 instead', 'Thistle 9', 'Thistle 9'],
+  ['Kestrel empty, 20 of them with Thistle 9', 'Thistle 9', 'Thistle 9'],
   ['it was Thistle 9, not Kestrel', 'Thistle 9', 'Thistle 9'],
   ['the bottle had been refilled with Thistle 9', 'Thistle 9', 'Thistle 9'],
   ['falsches Pulver erwischt', 'falsches Pulver', undefined],

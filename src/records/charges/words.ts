@@ -180,9 +180,12 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
 const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
 const AT_MOST = `(?:${MAXIMUM}|${word(
   'at most|no more than|höchstens|nicht mehr als|hoogstens|niet meer dan|högst|høyst|au plus|como mucho|al massimo',
+  'limits?|obergrenze|grenze|limiet|límite|limite',
 )})`;
+/** "Book: 42 - 44.5" */
+const OF_BOOK = `${word('book|manual|handbuch|handboek|buch|boek|bok|manuel|livre|libro|livro')}[^\\d\\n]{0,20}${DIGITS}\\s*(?:[-–]|to|bis|tot|till?|à|a)\\s*`;
 const notedMaximum = (weight: string): RegExp =>
-  new RegExp(`${AT_MOST}[^\\d\\n]{0,20}(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
+  new RegExp(`(?:${AT_MOST}[^\\d\\n]{0,20}|${OF_BOOK})(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
 const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);
 const BARE = notedMaximum(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d)`);
 

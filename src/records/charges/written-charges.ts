@@ -55,11 +55,11 @@ function namedOf<Each>(all: readonly Each[], isNamed: (each: Each) => boolean): 
 const LONGEST_CARTRIDGE = 4;
 
 /** What is published for the rounds that words may be about: those of their rifle, or of the cartridge, powder and bullet that they name. */
-function publishedAbout(words: string, { rifle, loads = [], powder = '' }: Subject, maxima: Maxima) {
-  const meant = whichPowder(powder);
-  const publishedCharges = maxima.publishedCharges.filter(
-    (said) => powder === '' || !['other', 'apart'].includes(meant(said)),
-  );
+function publishedAbout(
+  words: string,
+  { rifle, loads = [], powder = '' }: Subject,
+  { publishedCharges }: Maxima,
+) {
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
     phrases.some(({ phrase }) => isSameCartridge(phrase, cartridge)),
@@ -67,11 +67,15 @@ function publishedAbout(words: string, { rifle, loads = [], powder = '' }: Subje
   const inCase = rifle
     ? publishedCharges.filter(isPublishedFor(rifle.id, rifle.caliber))
     : namedOf(publishedCharges, ({ cartridge }) => isCartridge(cartridge));
-  const published = inCase.map(({ powder }) => powder);
+  const published = inCase.map((said) => said.powder);
   const powders =
-    [words, loads.map(({ powder }) => powder).join(', ')]
+    [words, loads.map((load) => load.powder).join(', ')]
       .map((text) => powdersNamedIn(text, published))
       .find((named) => named.length > 0) ?? [];
+  if (powder !== '' && powders.length === 0) {
+    const meant = whichPowder(powder);
+    return inCase.filter((said) => !['other', 'apart'].includes(meant(said)));
+  }
   const weights = weightsInName(words);
   const narrowing: readonly ((said: PublishedCharge) => boolean)[] = [
     ({ powder }) => powders.includes(powder),

@@ -34,9 +34,18 @@ const FILLED = word(
   'held|contained|(?:re)?filled with|enthielt|(?:auf|nach)gefüllt mit|bevatte|gevuld met|innehöll|inneholdt',
   'contenait|contenía|continha|conteneva',
 );
+/** "20 of them with Thistle 9", "Rest mit Thistle 9" */
+const PARTLY = `${word(
+  '(?:rest|remainder|others?|half|some|\\d+|last(?: \\S+)?)(?: of (?:them|these|it))? (?:(?:was|were|is|are|got|have) )?(?:loaded )?with',
+  '(?:rest|hälfte|\\d+|letzten?(?: \\S+)?)(?: davon)? mit|(?:rest|helft|\\d+)(?: daarvan)? met|(?:resten|halva|\\d+)(?: av dem)? med',
+  '(?:reste|moitié|\\d+) avec|(?:resto|mitad|\\d+)(?: de ellos)? con|(?:resto|metade|\\d+) com|(?:resto|metà|\\d+) con',
+)}`;
 
 /** Most notes have none of these words, and lists show those of years. */
-const MAY_SAY_SO = new RegExp([WRONG, WRONG_BEHIND, INSTEAD_OF, NOT, INSTEAD, FILLED].join('|'), 'iu');
+const MAY_SAY_SO = new RegExp(
+  [WRONG, WRONG_BEHIND, INSTEAD_OF, NOT, INSTEAD, FILLED, PARTLY].join('|'),
+  'iu',
+);
 
 /** "Thistle 9", "Kestrel N 160" */
 const PRODUCTS =
@@ -93,7 +102,7 @@ export function replacedPowderIn(words: string, own: string): Replaced | undefin
     powder !== undefined &&
     (not.length > 0 ||
       SAYS_INSTEAD.test(words) ||
-      new RegExp(`${FILLED}\\s+${escaped(powder)}`, 'iu').test(words));
+      new RegExp(`(?:${FILLED}|${PARTLY})\\s+${escaped(powder)}`, 'iu').test(words));
   const shown = told[0] ?? (isSaid ? powder : undefined);
   return shown === undefined ? undefined : { shown, ...(powder && { powder }) };
 }

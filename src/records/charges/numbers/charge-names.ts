@@ -13,7 +13,7 @@ const OTHER = [
   `${LETTER}*(?:jump|bump)s?`,
   `c?oal|c?bto|${LETTER}*(?:ogi[vw]|length|länge|lengte|lengde|längd|trim|tension)${LETTER}*|longueur|longitud`,
   `lands|magazine?|(?:seat|setz|temp|densit|humid)${LETTER}*|${LETTER}*(?:depth|tiefe|diepte|djup)`,
-  `sd|dial|speed|wind|position|turns?|clicks?|torque`,
+  `sd|dial|speed|${LETTER}*winds?|position|turns?|clicks?|torque|${LETTER}*tuner|phone|tel`,
 ].join('|');
 
 /** What a number is of. Of several, the first says it: the speed of a powder trickler is no charge. */

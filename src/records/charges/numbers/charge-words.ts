@@ -121,8 +121,10 @@ export function weightAbove(words: string, most: number, beside: Beside = {}): W
   const { bulletGrains = 0 } = beside;
   return greatest(
     chargesIn(words, beside).filter(
-      ({ grains }) =>
-        isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2),
+      ({ shown, grains }) =>
+        // Without a unit, hardly any number is a charge that doesn't fit into the case: "trimmed, 54.9".
+        (/\p{L}/u.test(shown) || grains < roomFor(most)) &&
+        (isAbove(grains, most, HOT) || (isAboveMaximum(grains, most) && grains < bulletGrains / 2)),
     ),
   );
 }

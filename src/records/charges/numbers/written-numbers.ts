@@ -74,6 +74,12 @@ const COUNTED =
 /** "Left: 45" */
 const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
 
+/** "Shot 46 of them" */
+const OF_THEM = new RegExp(
+  `^\\s+${word('of (?:them|these|those)', 'davon', 'daarvan', 'av dem', 'de ellos', 'd’entre elles')}`,
+  'iu',
+);
+
 /** "28 may be too much" names none. */
 const isMonth = rememberedText((word) => /^\p{Lu}/u.test(word) && monthsCalled(word).length > 0);
 const LAST_WORD = /(\p{L}+)\.?\s+$/u;
@@ -81,16 +87,18 @@ const isDay = ({ number, before, behind }: WrittenNumber): boolean =>
   number <= 31 && [LAST_WORD.exec(before)?.[1] ?? '', nextOf(behind.replace(/^\./, ''))].some(isMonth);
 
 const NAME_BEFORE = new RegExp(
-  `(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd))[\\s.:]*)$`,
+  `(?:${LETTER}|[/#-]|\\d:|(?:lot|box|lane|no|nr|(?<!${LETTER})(?:page|week|es|sd|shelf|drawer|stand|regal|fach|hylla))[\\s.:]*)$`,
   'iu',
 );
+/** Reading all that stands before each number would hold up typing. */
+const LONGEST_NAME = 8;
 const LETTER_BEFORE = new RegExp(`(?:^|\\D)${LETTER}$`, 'u');
 const DATE = /^(?:0[1-9]|[12]\d|3[01])\.(?:0[1-9]|1[0-2])$/;
 
 /** Of a lot, a time or a day. Tenths hardly ever are: "10x43.5" is a charge, and "25.12." is none. */
 const isPartOfName = ({ shown, before, behind, mayCount }: WrittenNumber): boolean =>
   mayCount
-    ? NAME_BEFORE.test(before.slice(-6)) || /^[:/-]+\d/.test(behind)
+    ? NAME_BEFORE.test(before.slice(-LONGEST_NAME)) || /^[:/-]+\d/.test(behind)
     : LETTER_BEFORE.test(before.slice(-2)) || (DATE.test(shown) && behind.startsWith('.'));
 
 const TOLERANCE = `±|[+-]\\s*/?\\s*-|${word('within|innerhalb|binnen|inom|innenfor|dans|dentro')}`;
@@ -113,7 +121,7 @@ const MEANINGS = {
     (at.percent ? isOtherShare(at) : isOtherUnit(nextOf(at.behind)) && !areSeveral(at)),
   name: isPartOfName,
   count: ({ mayCount, before, behind }: WrittenNumber) =>
-    mayCount && (COUNTED.test(nextOf(behind)) || COUNTED_BEFORE.test(before)),
+    mayCount && (COUNTED.test(nextOf(behind)) || OF_THEM.test(behind) || COUNTED_BEFORE.test(before)),
   setting: ({ unit, before }: WrittenNumber) =>
     !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
   onTop: (at: WrittenNumber) => (at.number < MOST_ADDED_GRAINS || at.percent !== '') && isOnTop(at),
