@@ -1,5 +1,5 @@
 import { openSlip } from '../../records/charges/charge-doubts';
-import { type Held, heldLabel } from '../../records/charges/held-instead';
+import { type Held, heldLabel, orSay } from '../../records/charges/held-instead';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
@@ -66,7 +66,7 @@ export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | 
   if (at && key === pointFields(at.id, 0).charge.key) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
   const ofThem = results.filter(({ testPointId }) => pointIds.includes(testPointId));
-  return doubt && held ? { ...doubt, answers: [heldAnswer(ofThem, held)] } : doubt;
+  return doubt && held ? orSay(doubt, heldAnswer(ofThem, held)) : doubt;
 }
 
 /** What was written may be what the rounds really hold: that has fields of its own. */

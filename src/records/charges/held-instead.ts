@@ -1,5 +1,5 @@
 import { weighed } from '../../shared/units';
-import type { FormField, KeptAnswer } from '../../ui/form/fields';
+import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
 import type { LoadProfile } from '../record-types';
 import { chargeByWords, namedDoubt, notesDoubt, otherChargeIn, powderByWords } from './words';
 
@@ -32,6 +32,13 @@ export const asHeld = <Load extends Pick<LoadProfile, 'powderChargeGrains' | 'po
 export const doubtBesideHeld: typeof notesDoubt = (words, known) =>
   (otherChargeIn(words, known) ?? 0) > known.ofLoad ? notesDoubt(words, known) : namedDoubt(words, known);
 
+/** A question about words with that answer, too. No button says of rounds that they have too much: what is written may be about others. */
+export const orSay = (doubt: Doubt, held: KeptAnswer): Doubt => ({
+  ...doubt,
+  ...(doubt.kept === undefined && { kept: 'KEEP AS TYPED', isFault: true }),
+  answers: [held],
+});
+
 interface HeldFields {
   charge: FormField;
   powder?: FormField;
@@ -57,5 +64,5 @@ export const orHeld =
       // "2 % heavier" would be read as more than that, too.
       endsDoubt: heldGrains !== undefined && otherChargeIn(typed, known) === undefined,
     };
-    return { ...doubt, answers: [answer] };
+    return orSay(doubt, answer);
   };

@@ -14,6 +14,7 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
+import { isAnyHeldOtherwise } from '../../model/runs/held-charge';
 import { isEmptied } from '../../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
 import { readRounds } from '../../run-editor/batch-draft';
@@ -67,6 +68,9 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isWithoutTargets = useTargetsMissing(place);
   const waiting = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null);
   const confirmed = batches.length - waiting.length;
+  const isOtherwise = isAnyHeldOtherwise(
+    results.filter(({ testPointId }) => waiting.some((batch) => batch.testPointId === testPointId)),
+  );
   const empty = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === 0).length;
   const rounds = step
     ? roundCharges(withPowderByNow(revision, place.snapshot.powders), step, saidOfCharges(place, place.run))
@@ -190,8 +194,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
             {text}
           </Text>
         ))}
-      {/* Where one of them may hold too much, each box is looked at. */}
-      {overruled === '' && batches.length - confirmed > 1 && (
+      {/* Where one of them may hold too much, or something else than planned, each box is looked at. */}
+      {overruled === '' && waiting.length > 1 && !isOtherwise && (
         <>
           <LdButton
             disabled={isLocked}
