@@ -1,3 +1,4 @@
+import { createDefaultEnvironment } from '../ballistics/environment/environment';
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { usualAltitudeM } from '../ballistics/solver/atmosphere';
@@ -65,6 +66,8 @@ const hasOtherZeros = (one: string, other: string): boolean => one === `${other}
 const hasOtherDigit = (one: string, other: string): boolean =>
   one.length === other.length && [...one].filter((digit, i) => digit !== other[i]).length === 1;
 
+const EXAMPLES = createDefaultEnvironment();
+
 /** Why air that is well possible by itself looks mistyped beside that of the last clicks. */
 export function slipSinceLast(
   condition: Condition,
@@ -76,6 +79,8 @@ export function slipSinceLast(
   const air = AIR[condition];
   const before = numberOrNull(last?.inputs?.environment[condition]);
   if (!air || !last || before === null || Math.abs(value - before) <= air.farFrom) return undefined;
+  // Nobody has measured what a new phone begins with.
+  if (before === EXAMPLES[condition]) return undefined;
   // Whoever goes up and down a mountain has said so once.
   if (calledRight.some((known) => Math.abs(value - known) <= air.near)) return undefined;
   const shown = air.shown(value, units);

@@ -89,6 +89,8 @@ const SLOWER_THAN_BOX = 0.03;
 /** What can’t be told of a velocity without knowing how it was measured. */
 interface UnsureVelocity {
   text: string;
+  /** Whoever only read it on a box has nothing to enter. */
+  action?: string;
   /** For whoever only hears the clicks; without it, nobody has to do anything about it now. */
   aloud?: SpokenDoubt;
 }
@@ -117,7 +119,8 @@ export function unsureVelocity(
   const isOff = !isChecked && showsVelocityError(solution, slower);
   return isOff && isVelocityOnlyTyped()
     ? {
-        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group, or enter how warm it was when you measured yours.',
+        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group. If you have measured yours with a chronograph, say how warm it was.',
+        action: 'I MEASURED IT',
         // What stands beside every far shot is soon read by nobody.
         ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),
       }

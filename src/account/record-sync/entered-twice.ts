@@ -18,6 +18,10 @@ const CHOSEN_BY_NAME: readonly PersonalItemKind[] = [
   'equipmentSetting',
 ];
 
+/** What its owner calls a record: nobody tells two by a capital letter. */
+export const calledAlike = (kind: PersonalItemKind, item: PersonalRecord): string =>
+  personalItemLabel(kind, { ...item }).toLowerCase();
+
 /** The value with other ids in place of some. */
 function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
   if (Array.isArray(value)) return value.map((entry) => renamed(entry, ids));
@@ -33,7 +37,6 @@ export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
   const twins = new Map<unknown, string>();
   const doubles = CHOSEN_BY_NAME.flatMap((kind): Double[] => {
     const known = itemsById(itemsOf(local, kind));
-    const labelOf = (item: PersonalRecord) => personalItemLabel(kind, { ...item });
     const visible = itemsOf(joined, kind).filter(isPersonalItemVisible);
     const arrived = visible.filter(({ id }) => !known.has(id));
     if (arrived.length === 0) return [];
@@ -42,8 +45,10 @@ export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
       const said = renamed(item, twins) as PersonalRecord;
       const alike = own.filter(
         (other) =>
-          labelOf(other) === labelOf(item) &&
-          changedFields(fieldsOfKind(kind)!, renamed(other, twins) as PersonalRecord, said).size === 0,
+          calledAlike(kind, other) === calledAlike(kind, item) &&
+          [...changedFields(fieldsOfKind(kind)!, renamed(other, twins) as PersonalRecord, said)].every(
+            (field) => field === 'name',
+          ),
       );
       const [twin] = alike;
       if (!twin) return [];

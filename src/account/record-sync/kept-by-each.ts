@@ -5,7 +5,6 @@ import {
   CABINET_PERSONAL_ITEM_KINDS,
   type PersonalItemKind,
   type PersonalRecord,
-  personalItemLabel,
 } from '../../document/items/kinds';
 import { isPersonalItemVisible, lifecycleOf, putAway } from '../../document/items/lifecycle';
 import { isPermanentlyDeletedPersonalItem } from '../../document/items/tombstones';
@@ -15,6 +14,7 @@ import { formerRecord } from '../../records/names/former-records';
 import { grouped } from '../../shared/grouped';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
 import { nowAfter } from '../../shared/times';
+import { calledAlike } from './entered-twice';
 
 /** What a record is of: two of one name and owner are one thing to whoever tidies up, also once one of them was changed. */
 const OWNERS = { rifleId: 'rifle', loadId: 'load', equipmentId: 'equipment' } as const;
@@ -35,10 +35,10 @@ function thingOf(kind: PersonalItemKind, item: PersonalRecord, document: LocalDa
   if (velocities.length > 0) return JSON.stringify(velocities);
   const owners = Object.entries(OWNERS).map(([member, owner]) => {
     const found = findItem(document, { kind: owner, id: textOf(said[member]) });
-    return found ? personalItemLabel(owner, { ...found }) : '';
+    return found ? calledAlike(owner, found) : '';
   });
   const measured = MEASURED.map((member) => textOf(said[member]));
-  return JSON.stringify([personalItemLabel(kind, { ...item }), ...owners, ...measured]);
+  return JSON.stringify([calledAlike(kind, item), ...owners, ...measured]);
 }
 
 /** What one side has in use, and somebody on the other one has put away. */

@@ -1144,7 +1144,8 @@ test.each([
     const { world, a, b, settle } = await pair('rifle', 'r', { name: 'R', caliber: '.308 Winchester' });
     for (const { phone } of [a, b]) phone.weather = OFFLINE;
     for (const one of [a, b]) {
-      one.put(kind, one.phone.name, { ...LOAD, rifleId: 'r', lot: 'B2' });
+      const name = one === a ? '180 Elch' : '180 elch';
+      one.put(kind, one.phone.name, { ...LOAD, name, rifleId: 'r', lot: 'B2' });
       await world.pass(MINUTE);
     }
     await settle();

@@ -8,7 +8,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
-import { withCalledRight } from '../../records/called-right';
+import { withCalledRight, withConfirmed } from '../../records/called-right';
 import { hasForm, type TypedOver } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
 import { type SaveAnswer, withAnswerFollowed, withAnswers } from '../../records/forms/save-answers';
@@ -266,9 +266,10 @@ export function useItemEditor({
           ...renamed,
           cancel: 'KEEP EDITING',
           add: addAnew,
-          change(weightGrains) {
+          change(weightGrains, keeps) {
             setMeantAs(name);
-            if (weightGrains) void storeWith(withPartCalled(target.id, name ?? '', weightGrains));
+            if (keeps) void storeWith(withConfirmed(keeps));
+            else if (weightGrains) void storeWith(withPartCalled(target.id, name ?? '', weightGrains));
             else save();
           },
         });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeRifles } from '../repair/rifle';
-import { assessLoadRifleCompatibility, cartridgeDoubt } from './load-fit';
+import { assessLoadRifleCompatibility, cartridgeDoubt, otherCartridgeDoubt } from './load-fit';
 
 test.each([
   ['6.5 Creedmoor', { rifleId: 'r1', cartridge: '6.5 CM' }, 'compatible', []],
@@ -36,3 +36,16 @@ test('a rifle fires what its owner says is the same cartridge, also from a phone
   expect(fitsAfter(true)).toEqual([true, undefined]);
   expect(fitsAfter(false)).toEqual([false, '6.5x55 SE']);
 });
+
+test.each([
+  ['6,5 Creedmoor vom Onkel', '6.5 Creedmoor'],
+  ['Match 223 Rem 55 gr', '223 Rem'],
+  ['308 from the 6.5x55 brass', '6.5x55'],
+  ['308 Win, necked from 30-06 Springfield', null],
+  ['300 m load, 6 o’clock hold, 6.5 mil up', null],
+  ['140 gr match', null],
+])(
+  'a load for .308 Winchester called “%s” is asked about where that tells of another cartridge',
+  (name, other) =>
+    expect(otherCartridgeDoubt(name, '.308 Winchester')?.message.match(/^“(.*?)”/)?.[1] ?? null).toBe(other),
+);

@@ -1,6 +1,8 @@
 import type { LocalData } from '../../document/local-data';
 import type { Doubt } from '../../ui/form/fields';
+import { phrasesIn } from '../charges/names/powder-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
+import { isKnownCartridge } from './cartridge-names';
 import { assessChamberingCompatibility, type ChamberingCompatibility } from './chambering';
 import { saidToBeOne } from './same-cartridge';
 
@@ -41,4 +43,23 @@ export function cartridgeDoubt(load: Made, document: Pick<LocalData, 'rifles'>):
   const misfit = misfitText(load, document);
   const { caliber = '' } = document.rifles.find(({ id }) => id === load.rifleId) ?? {};
   return misfit ? { message: `${misfit} Did you mean ${caliber}?`, instead: caliber } : undefined;
+}
+
+/** "6.5 Creedmoor Ackley Improved" */
+const LONGEST_CARTRIDGE = 4;
+
+/** A load's name that tells of another cartridge: whoever borrows some of those believes that they fit. */
+export function otherCartridgeDoubt(words: string, cartridge: string): Doubt | undefined {
+  const named = phrasesIn(words.replace(/(?<=\d),(?=\d)/g, '.'), LONGEST_CARTRIDGE)
+    .map(({ phrase }) => phrase)
+    // “300” may be a distance, and “Match” a bullet.
+    .filter((phrase) => /\d/.test(phrase) && /\p{L}{3}|\dx\d/u.test(phrase) && isKnownCartridge(phrase))
+    .map((phrase) => ({ phrase, ...assessChamberingCompatibility(cartridge, phrase) }));
+  const [other] = named.sort((one, next) => next.phrase.length - one.phrase.length);
+  return other?.status === 'incompatible' && !named.some(({ compatible }) => compatible)
+    ? {
+        message: `“${other.phrase}” is written here, and this load is for ${cartridge}. Never fire another cartridge than the rifle is made for. Is this one for ${cartridge}?`,
+        kept: `YES, IT IS ${cartridge.toUpperCase()}`,
+      }
+    : undefined;
 }

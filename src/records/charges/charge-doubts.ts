@@ -6,8 +6,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { askingInstead, asksForUnit } from '../../ui/form/typed-unit';
 import { isCalledRight } from '../called-right';
-import { mayBeSameCartridge } from '../cartridges/case-capacities';
-import { bulletWithWeight } from '../parts/bullet-names';
+import { bulletWithWeight, isNickname } from '../parts/bullet-names';
 import { factOf, formerFirst } from '../plausible/left-over';
 import {
   chargeDoubt,
@@ -33,15 +32,13 @@ import {
   surelyPublished,
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
-import { areSoldAsTwo } from './names/made-powders';
-import { areTwoPowders } from './names/powder-names';
 import { asSamePowder, powderQuestion } from './names/powder-question';
 import { namesNothing, tellsProduct } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answersLookedUp, answersOfNickname, answersToLent } from './published/looked-up';
+import { answersLookedUp, answersOfNickname, answersToLent, areSurelyTwo } from './published/looked-up';
 import { lineOf } from './published/statement-of';
 import { aboveNotice, type KnownBesideWords, type Maximum, type WordsNotice, writtenAbove } from './words';
 
@@ -132,11 +129,6 @@ const OTHER_COMPARED = 'ANOTHER ONE, AND NOT TOO MUCH';
 /** A plan each would fill the screen, and nobody reads that. */
 const MOST_TOLD = 2;
 
-const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): boolean =>
-  part === 'cartridge'
-    ? !mayBeSameCartridge(one, other)
-    : part === 'powder' && (areSoldAsTwo(one, other) || areTwoPowders(one, other));
-
 /** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
 function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
   const lines = [...new Set(all.map(lineOf))];
@@ -159,9 +151,9 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if (part === 'powder' && !tellsProduct(entered)) {
+  if ((part === 'powder' && !tellsProduct(entered)) || (part === 'bullet' && isNickname(entered))) {
     return {
-      message: `${known} Which powder had you looked up?`,
+      message: `${known} Which ${part} had you looked up?`,
       answers: answersOfNickname(lines, names),
     };
   }

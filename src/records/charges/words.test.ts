@@ -67,6 +67,8 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['zweiundvierzig Komma neun', 'zweiundvierzig Komma neun', 'zweiundvierzig Komma neun'],
   ['fifty-one five-shot groups', null, null],
   ['doppelt gefüllt', 'doppelt gefüllt', 'doppelt gefüllt'],
+  ['forty four grains', 'forty four grains', 'forty four grains'],
+  ['“43.4” on the box', '43.4', '43.4'],
   ['Load:44', '44', '44'],
   ['Bumped the charge to 44.5', '44.5', '44.5'],
   ['10x44.5', '44.5', '44.5'],
@@ -151,6 +153,7 @@ test.each([
   ['2 Zehntel g zu viel', 45.59],
   ['medio gramo de más', 50.22],
   ['½ g mehr', 50.22],
+  ['100 mg more', 44.04],
 ])('so much as a part of a gram is believed, too: “%s”', (notes, grains) =>
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`),
 );
@@ -228,6 +231,7 @@ test.each<[notes: string, shown: string | null]>([
   ['rest with N150', 'N150'],
   ['powder: N-150', 'N-150'],
   ['with 150, the 160 was out of stock', '150'],
+  ['powder 150', '150'],
   ['150 shots in all, 160 yards, shot at 150 m', null],
   ['M150 on the range', null],
 ])('powders are called by an initial and their number, too: “%s”', (notes, shown) => {

@@ -1,6 +1,7 @@
 import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
+import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
@@ -61,6 +62,7 @@ const { line, text } = linesOf<LoadProfile>((words) => ({
 export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
   doubt: (name: string, form: SeenLoad) =>
+    otherCartridgeDoubt(name, form.cartridge) ??
     besideCharge(nameDoubt)(name, form) ??
     takenNameDoubt('load', { id: form.stored?.id, rifleId: form.rifleId, name }, form),
 };

@@ -2,6 +2,7 @@ import type { DocumentChange, DocumentStore } from '../../document/document-stor
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { membersOf, type Stored } from '../../shared/stored-values';
+import { publishedIn } from '../charges/published/published-charges';
 
 // Between a save button and the save, somebody may be asked about other records. What they answer becomes so with the save, or not at all.
 
@@ -14,7 +15,13 @@ export interface SaveAnswer {
 /** The document once these are stored. */
 export const withAnswers = remembered(
   (answers: readonly SaveAnswer[]): DocumentChange =>
-    remembered((document) => answers.reduce((known, { change }) => change(known), document)),
+    remembered((document) => {
+      const known = answers.reduce((each, { change }) => change(each), document);
+      // Another name brings other maxima along.
+      return known === document
+        ? known
+        : { ...known, publishedCharges: publishedIn(known.publishedCharges, known) };
+    }),
 );
 
 /**

@@ -82,6 +82,13 @@ const OF_SHAPE =
 export const tellsNoProduct = (one: Bullet): boolean =>
   wordsOf(one).every((word) => OF_SHAPE.test(word) || (word.length >= FEWEST_LETTERS && !isTelling(word)));
 
+const OF_BOX =
+  /^(?:red|blue|green|yellow|black|white|gr[ae]y|orange|silver|gold|brown|rote?[rsn]?|blaue?[rsn]?|grüne?[rsn]?|gelbe?[rsn]?|schwarze?[rsn]?|the|my|ones?|other|bag|tin|carton|schachtel|packung|dose)$/;
+
+/** "Blue box" is what its owner calls it: no book has a line for that. */
+export const isNickname = (bullet: string): boolean =>
+  wordsOf({ bullet, bulletWeightGrains: 0 }).every((word) => OF_SHAPE.test(word) || OF_BOX.test(word));
+
 /** "Brenn Flat Copper" is no "Brenn Flat": a word more behind the model may make another bullet, with a table of its own. */
 function saysMore(...both: [Bullet, Bullet]): boolean {
   const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];

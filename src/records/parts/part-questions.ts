@@ -6,11 +6,14 @@ import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
+import { tellsProduct } from '../charges/names/which-powder';
+import { answersLookedUp, areSurelyTwo } from '../charges/published/looked-up';
 import { toldByPlans } from '../charges/published/published-charges';
+import { lineOf } from '../charges/published/statement-of';
 import { isOnePartTwice, isOneProduct } from '../names/namesakes';
 import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
-import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
+import { type Bullet, isNickname, isOneBullet, mayBeOneBullet } from './bullet-names';
 import { isNotedByItself } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
@@ -173,6 +176,28 @@ export interface RenamedPart {
   other: string;
   /** Its new name tells another weight than its record, and these rounds may always have held that. */
   asNamed?: { same: string; weightGrains: number };
+  /** The former name wasn't wrong: what was entered for it holds on, as the account keeps it. */
+  byBothNames?: { same: string; keeps: readonly string[] };
+}
+
+/** What the account keeps where both names mean one: nobody has to be asked then for which of them its maxima were looked up. */
+function keptOfBoth(
+  part: ComponentRecord,
+  now: string,
+  published: NamingParts['publishedCharges'],
+): string[] {
+  const member = memberOf(part);
+  if ((member !== 'powder' && member !== 'bullet') || areSurelyTwo(member, part.name, now)) return [];
+  // Whatever a nickname was taken for, its owner looked up that.
+  if (member === 'powder' ? !tellsProduct(part.name) : isNickname(part.name)) return [];
+  const weight = bulletWeight(part.values);
+  const entered = published.filter(
+    (said) =>
+      said.loadId === undefined &&
+      isAmong([said[member]], part.name) &&
+      (member === 'powder' || !weight || said.bulletWeightGrains === weight),
+  );
+  return answersLookedUp(entered.map(lineOf), [part.name, now], member)[0]!.keeps.slice();
 }
 
 /**
@@ -227,11 +252,18 @@ export function renamedPart(
     known.includes(RECORD) &&
       ' Both records stay among your parts. Once one of them is deleted for good, the other has all that was made with both.',
   ].filter(Boolean);
+  const both = named || weight || now === part.name ? [] : keptOfBoth(part, now, publishedCharges);
+  if (both.length > 0) {
+    ofOthers.push(
+      ` If both are right names of one ${asked}, press ${same} BY TWO NAMES: what your book gives for “${part.name}” then holds for it.`,
+    );
+  }
   return {
     title: `The same ${asked}?`,
     message: `You have ${listed(users as string[])} with “${part.name}”. If ${listed(isTrue.flatMap((each) => each || []))}, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
     same: named ? `${same}, ${recorded} GR` : same,
     other: `ANOTHER ${asked.toUpperCase()}`,
+    ...(both.length > 0 && { byBothNames: { same: `${same} BY TWO NAMES`, keeps: both } }),
     ...(named && { asNamed: { same: `${same}, ${named} GR`, weightGrains: named } }),
   };
 }

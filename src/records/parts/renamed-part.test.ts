@@ -751,3 +751,17 @@ test('whoever gives a bullet the name of another weight says which of the two it
   // Then nothing is left to ask.
   expect(renamedPart(after, 'box', 'Orn 180')).toBeUndefined();
 });
+
+test.each([
+  ['Tolm 150', 'Tolm 510', true],
+  ['N 160', 'N 140', false],
+  // Whatever a nickname was taken for, its owner looked up that.
+  ['Oma', 'N 140', false],
+])('what is published for %s holds on for %s by one answer: %s', (name, now, mayBe) => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', name)],
+    loads: [loadOf('own', { powder: name })],
+    publishedCharges: [plan(name, 48)],
+  });
+  expect(renamedPart(before, 'can', now)?.byBothNames !== undefined).toBe(mayBe);
+});

@@ -12,10 +12,10 @@ export function askWhichIsMeant(
     Partial<RenamedPart> & {
       add(): void;
       /** With what a bullet weighs, where its owner has said that, too. */
-      change(weightGrains?: number): void;
+      change(weightGrains?: number, keeps?: readonly string[]): void;
     },
 ): void {
-  const { asNamed } = question;
+  const { asNamed, byBothNames } = question;
   dialogs.show({
     title: question.title ?? 'Change it, or add a new one?',
     message: question.message,
@@ -23,6 +23,9 @@ export function askWhichIsMeant(
       { label: question.cancel, look: 'cancel' },
       { label: question.other ?? 'ADD A NEW ONE', onPress: question.add },
       ...(asNamed ? [{ label: asNamed.same, onPress: () => question.change(asNamed.weightGrains) }] : []),
+      ...(byBothNames
+        ? [{ label: byBothNames.same, onPress: () => question.change(undefined, byBothNames.keeps) }]
+        : []),
       { label: question.same ?? 'CHANGE IT', onPress: () => question.change() },
     ],
   });

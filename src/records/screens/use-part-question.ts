@@ -32,7 +32,8 @@ export function usePartQuestion<Way>({ dialogs, answers, answer, save }: Asking<
       ...part,
       cancel: 'KEEP EDITING',
       add: () => goOn(withConfirmed(keptAsOther)),
-      change: (weightGrains) => goOn(withPartCalled(id, name, weightGrains)),
+      change: (weightGrains, keeps = []) =>
+        goOn((document) => withConfirmed(keeps)(withPartCalled(id, name, weightGrains)(document))),
     });
     return true;
   };

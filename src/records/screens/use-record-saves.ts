@@ -4,7 +4,7 @@ import type { PersonalRecord } from '../../document/items/kinds';
 import { makeId } from '../../shared/ids';
 import { textOf } from '../../shared/stored-values';
 import type { FormState } from '../../ui/form/Form';
-import { withCalledRight } from '../called-right';
+import { withCalledRight, withConfirmed } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { isMeant, isOtherRecord } from '../forms/next-record';
 import {
@@ -141,8 +141,9 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
       ...renamed,
       cancel: 'KEEP EDITING',
       add: () => saveAsNewOne(way),
-      change(weightGrains) {
+      change(weightGrains, keeps) {
         keepMeant();
+        if (keeps) answer({ change: withConfirmed(keeps) });
         if (weightGrains)
           answer({ change: withPartCalled(draft.recordId, nameOfForm(draft.form, saving), weightGrains) });
         // What rests on the stored record couldn't be judged before.

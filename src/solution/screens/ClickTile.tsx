@@ -55,7 +55,13 @@ export function ClickTile({ solution, turret, isCurrent }: ClickTileProps) {
       {isDialledOtherwise && <Text style={styles.clickCorrections}>calculated</Text>}
       {besideClicks.length > 0 && <Text style={styles.clickCorrections}>{besideClicks.join('\n')}</Text>}
       {results.map((miss) => (
-        <AskedByResults isCurrent={isCurrent} isOpen={isOpen(turret)} key={miss.shot.id} miss={miss} />
+        // One group may ask for something else than all of them together.
+        <AskedByResults
+          isCurrent={isCurrent}
+          isOpen={isOpen(turret)}
+          key={`${miss.shot.id} ${miss.isOfAll}`}
+          miss={miss}
+        />
       ))}
     </View>
   );

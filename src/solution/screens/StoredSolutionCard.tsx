@@ -310,14 +310,25 @@ function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const misses = useDocument((document) => learnedMisses(document, solution));
   const { told } = besideResults(corrections, misses);
   const hold = reticleHold(solution, told, settings);
+  const isZeroOpen = told.some((correction) => isOpen(correction) && correction.clicks > 0);
   const byResults = holdByResults(solution, told, misses, settings);
   const sent = misses.find(({ resultsOf }) => resultsOf);
   return (
     <>
-      {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
+      {hold !== '' && byResults === null && (
+        <Text style={styles.reticleHold}>
+          Or hold {hold}
+          {isZeroOpen && ', if zeroed since'}
+        </Text>
+      )}
       {byResults && (
         <Text style={styles.reticleHold}>
           Or, by {resultsText(sent)}, hold {byResults}
+        </Text>
+      )}
+      {(hold !== '' || byResults) && (
+        <Text style={textStyles.smallMutedOnDark}>
+          Many hunting scopes have true marks only at their highest magnification.
         </Text>
       )}
     </>

@@ -33,7 +33,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   const unsure = unsureVelocity(solution, context, isChecked);
   const load = context.calibratedLoad;
   if (!unsure || !load) return null;
-  const { text, aloud } = unsure;
+  const { text, aloud, action = 'ENTER IT' } = unsure;
   // Another velocity was measured in other air.
   const velocity = `${load.id}/${load.muzzleVelocityFps}`;
   if (openFor !== velocity) {
@@ -41,7 +41,7 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
       open(velocity);
       opened.show();
     };
-    return <CautionLine action="ENTER IT" isQuiet={!aloud} onPress={openForm} onStrong text={text} />;
+    return <CautionLine action={action} isQuiet={!aloud} onPress={openForm} onStrong text={text} />;
   }
   const save = (temperatureC: number) =>
     documents.commit((document: LocalData) => withTemperatureEntered(document, load, temperatureC));

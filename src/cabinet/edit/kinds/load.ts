@@ -1,5 +1,5 @@
 import { findItem } from '../../../document/items/items';
-import { cartridgeDoubt } from '../../../records/cartridges/load-fit';
+import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
@@ -87,7 +87,13 @@ export const LOAD: EditKind = {
   links: ['rifleId'],
   lines: [
     text('name', 'Load name', 'Load name is required.', {
-      doubtAmong: notTaken('load', 'name', besideCharge(nameDoubt, knownOfLoad)),
+      doubtAmong: notTaken(
+        'load',
+        'name',
+        (name, load, document) =>
+          otherCartridgeDoubt(textOf(name), textOf(load.cartridge)) ??
+          besideCharge(nameDoubt, knownOfLoad)(name, load, document),
+      ),
     }),
     text('cartridge', 'Cartridge', 'Cartridge is required.', {
       doubtAmong: (cartridge, { rifleId }, document) =>

@@ -155,21 +155,23 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
   ].join('');
 }
 
-const BLANK = '_'.repeat(7);
-/** Some rules go by where a group lies, and nobody measures that once the target is gone. */
+const BLANK = '_'.repeat(10);
 const RESULTS = [
-  ['GROUP', 'X RIGHT', 'Y HIGH'],
-  ['AVG V', 'ES', 'SD'],
+  ['GROUP', 'AVG V'],
+  ['ES', 'SD'],
+  // Some rules go by where a group lies, and nobody measures that once the target is gone.
+  ['X RIGHT', 'Y HIGH'],
 ];
-const RESULTS_MM = 8;
+const RESULT_LINE_MM = 3.1;
+const RESULTS_MM = RESULTS.length * RESULT_LINE_MM;
 const NOTED = { sizePt: 7, look: 'strong' };
 
 /** For the pencil on the range. What was noted of the rounds stands beneath it, where a warning has its place above. */
 function results({ left, right, area }: CellPlace, notes: string, noted: string): string {
-  const column = (right - left) / 3;
+  const column = (right - left) / 2;
   const blanks = RESULTS.flatMap((names, row) =>
     names.map((name, i) =>
-      fittedText(`${name} ${BLANK}`, [left + i * column, area.bottom + 3.4 + row * 3.8], {
+      fittedText(`${name} ${BLANK}`, [left + i * column, area.bottom + (row + 1) * RESULT_LINE_MM], {
         sizePt: 6.5,
         widthMm: column - 1.5,
         look: 'strong',
@@ -179,8 +181,8 @@ function results({ left, right, area }: CellPlace, notes: string, noted: string)
   return [
     line([left, area.bottom], [right, area.bottom], 'rule'),
     ...blanks,
-    fittedText(notes, [left, area.bottom + RESULTS_MM + 4], { sizePt: 6, widthMm: right - left }),
-    noted && fittedText(noted, [left, area.bottom + RESULTS_MM + 7.5], { ...NOTED, widthMm: right - left }),
+    fittedText(notes, [left, area.bottom + RESULTS_MM + 3.2], { sizePt: 6, widthMm: right - left }),
+    noted && fittedText(noted, [left, area.bottom + RESULTS_MM + 6.5], { ...NOTED, widthMm: right - left }),
   ].join('');
 }
 

@@ -1,3 +1,4 @@
+import { word } from '../../../shared/words';
 import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import {
@@ -28,10 +29,17 @@ interface Other {
   recipes: Recipe[];
 }
 
-/** "150, the 160 was empty": beside each other, and measuring nothing, two powders' numbers name them. */
-function areNamedByNumbers(words: string, powders: readonly string[]): boolean {
-  const open = numbersIn(words).filter((at) => !meaningOf(at));
-  return powders.every((powder) => open.some(({ shown }) => shown === numberOfName(powder)));
+const POWDER_BEFORE = new RegExp(
+  `${word('powder', 'pulver', 'kru[it]t', 'krutt', 'poudre', 'p[oó]lvora', 'polvere')}[\\s:=]+$`,
+  'iu',
+);
+
+/** "Powder 150", "150, the 160 was empty": beside each other, or called powders, numbers that measure nothing name them. */
+function isNamedByNumber(words: string, powder: string, own: string): boolean {
+  const named = (name: string) =>
+    numbersIn(words).find((at) => at.shown === numberOfName(name) && !meaningOf(at));
+  const at = named(powder);
+  return at !== undefined && (POWDER_BEFORE.test(at.before) || named(own) !== undefined);
 }
 
 function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
@@ -46,7 +54,7 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   const { shown = '', meant = [] } = otherPowderIn(words, own, powders) ?? {};
   // Makers of powder make bullets, too: their name alone tells of neither.
   const recipes = meant
-    .filter((powder) => isNamedItself(words, powder) || areNamedByNumbers(words, [powder, recipe.powder]))
+    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe.powder))
     .map((powder) => ({ ...recipe, powder }));
   const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];

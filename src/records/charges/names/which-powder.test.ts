@@ -219,12 +219,14 @@ test('a nickname is asked about once, whatever is loaded of it later, or planned
   );
 });
 
-test('of two phones’ answers about one name, the one holds that keeps its maximum', () => {
+test('where two phones were told otherwise of one name, its owner is asked again', () => {
   const plans = [plan('Harrier', 41.5)];
   const asked = askedIn(account(plans, loadOf('Oma', 43)));
   const kept = ['NO', 'YES'].flatMap((label) => answered(asked, label).confirmedChanges);
   for (const confirmedChanges of [kept, [...kept].reverse()])
-    expect(askedIn(account(plans, loadOf('Oma', 43), { confirmedChanges })).inFile).toContain('exceeds');
+    expect(askedIn(account(plans, loadOf('Oma', 43), { confirmedChanges })).inFile).toContain(
+      'Is “Oma” another powder than “Harrier”?',
+    );
 });
 
 test.each(['', '?', 'same', 'the usual'])(

@@ -92,8 +92,8 @@ export function whichPowder(name: string): (said: KnownPowder) => Meant {
   const meant = meantBeside(name);
   return ({ powder, saidOfNames = [] }) => {
     const answers = saidOfNames.filter((said) => isOneName(said.name, name));
-    // Two phones may have been told otherwise: then the maximum holds.
-    if (answers.some(({ isSame }) => isSame)) return 'same';
+    // Two phones may have been told otherwise: then nobody knows, and their owner is asked again.
+    if (answers.some(({ isSame }) => isSame)) return answers.every(({ isSame }) => isSame) ? 'same' : 'alike';
     const known = meant(powder);
     if (answers.length === 0) return known;
     return known === 'unheard' || known === 'other' || areSoldAsTwo(name, powder) ? 'other' : 'apart';

@@ -3,9 +3,9 @@ import { gramsInGrains, isOfGrams } from '../../../shared/units';
 import { word } from '../../../shared/words';
 import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
-import { isBeyondBook, MOST_ADDED_GRAINS } from './on-top';
+import { isBeyondBook } from './on-top';
 import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
-import { meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
+import { mayBeAdded, meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -151,7 +151,7 @@ const withAdded = (
       const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
       return mayBeMore ? tooMuchWith(phraseOf(at), roundTo((from * at.number) / 100, 1)) : [];
     }
-    if (at.number >= MOST_ADDED_GRAINS || (onlyWithUnit && !at.unit)) return [];
+    if (!mayBeAdded(at) || (onlyWithUnit && !at.unit)) return [];
     const meant = weighedIn(at.unit || 'gr', at.number);
     const meaning = meaningOf(at);
     // Half a gram too much is said of a charge, however much that is.

@@ -113,7 +113,7 @@ const SPELLED: readonly [number: number, written: string][] = [
 ];
 
 /** A number in words, where it is one of powder: "a grain", "half a gram", "eins drüber". */
-export const IN_WORDS = `${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
+export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig)[\\s-])${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
 
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
@@ -159,6 +159,7 @@ const TENTHS = new RegExp(
 /** What bursts most rifles: "double charged two of them". */
 const DOUBLED = new RegExp(
   word(
+    '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
     '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
     'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
     'dubbelladda(?:de|t)|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',

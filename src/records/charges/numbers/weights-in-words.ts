@@ -54,6 +54,9 @@ const TENTHS = new RegExp(
   'giu',
 );
 
+/** No inches. */
+const QUOTED = new RegExp(`["“”](${DIGITS})["“”]`, 'g');
+
 /**
  * "42½ gr" and "42 3/4 gr" are more than 42, ".5" is half of one, "42’5" has a point, and an Asian keyboard writes "４２". What else is
  * weighed is left out.
@@ -65,6 +68,7 @@ export const plainNumbers = (text: string): string =>
     .replace(/(?<![^\s+(±-])[.,](?=\d)/g, '0.')
     .replace(/(?<=(?<!\d)\d{2})[·’'](?=\d{1,2}(?!\d))/g, '.')
     .replace(TENTHS, '0.$1')
+    .replace(QUOTED, ' $1 ')
     .replace(/(?<![\d/])(?:(\d+)\s+)?(\d)[/⁄]([2-8])(?![\d/])/g, (_, whole = 0, part, of) =>
       String(Number(whole) + part / of),
     );

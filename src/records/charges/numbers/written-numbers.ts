@@ -47,7 +47,7 @@ const isOtherUnit = rememberedText(
   (word) =>
     /^(?:m?s|kg|[′€$£]|[.,]-)$/i.test(word) ||
     CURRENCY.test(word) ||
-    !['gr', 'g', undefined].includes(unitCalled(word)),
+    !['gr', 'g', 'mg', undefined].includes(unitCalled(word)),
 );
 
 const TIMED = new RegExp(
@@ -114,6 +114,10 @@ const SHARE_BEHIND = new RegExp(`^\\s*${FEW_WORDS}${SHARED}`, 'iu');
 const isOtherShare = ({ before, behind, percent }: WrittenNumber): boolean =>
   SHARE_BEFORE.test(before) || SHARE_BEHIND.test(behind.slice(percent.length));
 
+/** "100 mg more" is as little as "0.1 g more". */
+export const mayBeAdded = ({ number, unit }: WrittenNumber): boolean =>
+  (/^m/i.test(unit) ? number / 1000 : number) < MOST_ADDED_GRAINS;
+
 /** What a number is: the first line that fits says it. Where none does, it may be a charge. */
 const MEANINGS = {
   measure: (at: WrittenNumber) =>
@@ -124,7 +128,7 @@ const MEANINGS = {
     mayCount && (COUNTED.test(nextOf(behind)) || OF_THEM.test(behind) || COUNTED_BEFORE.test(before)),
   setting: ({ unit, before }: WrittenNumber) =>
     !unit && numberNamed(CLAUSE_BEFORE.exec(before)![0]) === 'otherNumber',
-  onTop: (at: WrittenNumber) => (at.number < MOST_ADDED_GRAINS || at.percent !== '') && isOnTop(at),
+  onTop: (at: WrittenNumber) => (mayBeAdded(at) || at.percent !== '') && isOnTop(at),
   less: (at: WrittenNumber) => (at.unit || at.percent) !== '' && isLess(at),
   share: ({ percent }: WrittenNumber) => percent !== '',
   otherWeight: ({ unit, behind }: WrittenNumber) =>

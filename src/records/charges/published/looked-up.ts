@@ -1,8 +1,11 @@
 import { remembered } from '../../../shared/remembered';
 import { bareName } from '../../../shared/words';
 import type { KeptAnswer } from '../../../ui/form/fields';
+import { mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
-import { isOneName, withoutQuotes } from '../names/powder-names';
+import type { LineInDoubt } from '../known-charge';
+import { areSoldAsTwo } from '../names/made-powders';
+import { areTwoPowders, isOneName, withoutQuotes } from '../names/powder-names';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
@@ -60,6 +63,12 @@ export function answersToLent(
   const [areOne, ofEntered] = answersLookedUp(lines, names, mayBeOne || 'NAME') as [KeptAnswer, KeptAnswer];
   return [...(mayBeOne ? [areOne] : []), { ...ofEntered, label: 'I GO BY MY OWN BOOK' }];
 }
+
+/** Whether nobody who knows both names would take one for the other. */
+export const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): boolean =>
+  part === 'cartridge'
+    ? !mayBeSameCartridge(one, other)
+    : part === 'powder' && (areSoldAsTwo(one, other) || areTwoPowders(one, other));
 
 interface LookedUp {
   name: string;
