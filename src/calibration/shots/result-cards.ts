@@ -20,9 +20,9 @@ import type {
   DopeObservation,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
-import { isOfOtherRounds, otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
-import { otherRoundsText } from './entry/other-rounds';
+import { otherRoundsText, otherRoundsWarning } from './entry/other-rounds';
 import {
   formerClickText,
   formerSetupText,
@@ -73,11 +73,13 @@ export function resultReadback(
 }
 
 /** Which shot a result went to. */
-export const resultOrigin = (shot: UsedSolutionShotEvent): string =>
+export const resultOrigin = ({ shot, observation }: ShotResult): string =>
   [
     `${pairName(shot)}, ${firedAtText(shot)}.`,
     `${shot.target.distanceM} m was linked to its exact used solution.`,
-    shot.evidenceRole !== 'record_only' && `It counts as ${inWords(shot.evidenceRole)}.`,
+    shot.evidenceRole !== 'record_only' &&
+      !isShotWithOthers(observation) &&
+      `It counts as ${inWords(shot.evidenceRole)}.`,
   ]
     .filter(Boolean)
     .join(' ');
@@ -209,7 +211,7 @@ export function resultCard(
   const click = markedClickText(dial);
   const lines = [
     [
-      inWords(evidenceRole),
+      inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),
       `${inWords(confidence.level)} confidence`,
       // Nobody has to count them.
       ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
@@ -223,6 +225,7 @@ export function resultCard(
     size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
     isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
+    otherRoundsText({ observation }),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];
@@ -232,7 +235,7 @@ export function resultCard(
     lines: lines.filter((line): line is string => !!line),
     warning:
       [
-        !isCorrected && otherRoundsText({ shot, observation }, maxima),
+        !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
         other && otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.'),
       ]
         .filter(Boolean)

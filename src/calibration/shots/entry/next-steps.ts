@@ -17,7 +17,8 @@ import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
 import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
-import { otherRoundsText } from './other-rounds';
+import { openAgainText } from './mistake';
+import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
 
 /** What a result that was just saved asks for, the first thing first. The first miss is the time to measure: no later result mends a wrong velocity. */
@@ -46,7 +47,12 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const load = loads.find(({ id }) => id === shot?.snapshot.load.id);
   if (!shot || !rifle || !load) return '';
   const observation = effectiveObservationForShot(calibration, shotId);
-  if (observation && isShotWithOthers(observation)) return otherRoundsText({ shot, observation }, document);
+  if (observation && isShotWithOthers(observation)) {
+    const result = { shot, observation };
+    return [otherRoundsText(result), openAgainText(calibration, shot), otherRoundsWarning(result, document)]
+      .filter(Boolean)
+      .join(' ');
+  }
   const { calculation: solution, ballisticProfileVersion } = shot.snapshot;
   // Another velocity or zero since gives other clicks than those that missed.
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);

@@ -9,6 +9,7 @@ import { countingDope } from '../dope-record-texts';
 import { toldLedger } from '../put-away';
 import { dopeHistory, resultCard } from '../result-cards';
 import { entriesOf } from './correction';
+import { nextClicksText } from './next-steps';
 import { NOTES } from './other-rounds';
 import type { ResultEntries, SeenResult } from './result-entries';
 import { saveShotResult } from './save-result';
@@ -55,6 +56,9 @@ test.each([
   expect(standing(entries)).toMatchObject({ told: 1, sent: 1, isRowFilled: true });
   const { after, ...counting } = standing({ ...entries, ...said });
   expect(counting).toEqual({ told: 0, sent: 0, isRowFilled: false });
+  expect(nextClicksText(after, shot.id)).toMatch(
+    / changes none .* can be shot again\. .* exceeds the published/,
+  );
   const [entry] = dopeHistory(after.calibration, load.rifleId, load.id, { told: toldLedger(after) });
   const card = resultCard(entry!, document.settings, shooter.rifle, { load, maxima });
   expect(card.warning).toContain(warning);

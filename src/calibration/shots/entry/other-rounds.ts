@@ -92,14 +92,15 @@ export const heldEntries = ({ heldGrains, heldPowder = '' }: Held): HeldEntries 
   heldPowder,
 });
 
-/** Why a result tells nothing of its load, and whether more rounds of that box may be fired; empty where it does. */
-export function otherRoundsText({ shot: { snapshot }, observation }: ShotResult, maxima?: Maxima): string {
+/** Why a result tells nothing of its load; empty where it does. */
+export const otherRoundsText = ({ observation }: Pick<ShotResult, 'observation'>): string =>
+  isShotWithOthers(observation)
+    ? `It was shot with ${heldRoundText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`
+    : '';
+
+/** Whoever has such a box may have more of it. */
+export function otherRoundsWarning({ shot, observation }: ShotResult, maxima: Maxima): string {
   if (!isShotWithOthers(observation)) return '';
-  const load = asHeld(snapshot.load, observation);
-  return [
-    `It was shot with ${heldRoundText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`,
-    maxima && maximumNotice(load.powderChargeGrains, knownInAccount(load, maxima)),
-  ]
-    .filter(Boolean)
-    .join(' ');
+  const load = asHeld(shot.snapshot.load, observation);
+  return maximumNotice(load.powderChargeGrains, knownInAccount(load, maxima));
 }
