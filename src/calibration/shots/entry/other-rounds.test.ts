@@ -10,7 +10,7 @@ import { toldLedger } from '../put-away';
 import { dopeHistory, resultCard } from '../result-cards';
 import { entriesOf } from './correction';
 import { nextClicksText } from './next-steps';
-import { NOTES } from './other-rounds';
+import { NOTES, OTHER_ROUNDS } from './other-rounds';
 import type { ResultEntries, SeenResult } from './result-entries';
 import { saveShotResult } from './save-result';
 
@@ -20,6 +20,12 @@ const most = (powder: string, mostGrains: number): PublishedCharge => ({
   ...{ bullet: load.bullet, bulletWeightGrains: load.bulletWeightGrains, powder, mostGrains },
 });
 const maxima = { publishedCharges: [most('Kestrel 7', 45.5), most('Harrier 9', 43)], confirmedChanges: [] };
+
+test('what a gram scale showed of them is no charge in grains', () => {
+  const [[charge]] = OTHER_ROUNDS.lines;
+  const asked = charge.doubt!(2.98, { about: { load, title: '' }, maxima });
+  expect(asked?.message).toMatch(/Grams\?$/);
+});
 
 test.each([
   ['from the 46.4 gr box', 'THEY HOLD 46.4 GR', { heldGrains: '46.4' }, '46.4 gr exceeds the published'],
