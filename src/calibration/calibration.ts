@@ -3,6 +3,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
+import { heldRoundText } from '../records/charges/held-instead';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import { boxNoteOf } from '../reloading/book/boxes';
 import { localDateOnly } from '../shared/times';
@@ -24,6 +25,7 @@ import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
+import { readHeld } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
@@ -174,9 +176,10 @@ export function createCalibration(core: Core) {
     ): void {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
-      const isTurretTest = !!shot && turretTests(document).has(shot.targetId);
-      const aim = shot && !isTurretTest ? aimQuestion(document, shot, entries) : null;
-      const wind = shot && !isTurretTest ? windQuestion(shot, entries) : null;
+      const tellsOfLoad =
+        shot && !turretTests(document).has(shot.targetId) && heldRoundText(readHeld(entries, shot)) === '';
+      const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
+      const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
       const save = (wasCalm?: boolean) => {
         if (storeResult(shotEventId, { ...entries, wasCalm }, correctedId)) then();
       };

@@ -72,7 +72,7 @@ test.each([
     // Nobody has said so, and the next clicks are not called surely right.
     expect(isMissOnlyDialled(next.document, next.solution)).toBe(true);
     expect(zeroText(next.document, next.solution)).toMatch(
-      / at 100 m\. With that added, it hit at 400 m on 1 May\. Zeroed since\?$/,
+      / at 100 m\. By what you dialled and hit at 400 m on 1 May, the scope wasn’t zeroed since\. Was it\?$/,
     );
   },
 );

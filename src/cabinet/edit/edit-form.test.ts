@@ -550,6 +550,26 @@ test.each<[PersonalItemKind, object]>([
   expect(warningWith(41.2)).toMatch(/^“41,4 gr” is written here, and 41\.2 gr is the most/);
 });
 
+test('what a batch’s notes say of its rounds can be their charge', () => {
+  const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
+  const document = workspace({
+    loads: [{ id: 'load', ...recipe, powderChargeGrains: 41 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', powder: 'N 150', powderChargeGrains: 41 }],
+    publishedCharges: [{ planId: 'p', plan: 'Winter', ...recipe, mostGrains: 42 }],
+  });
+  const stored = baselineOf(document, own('reloadBatch'));
+  const notes = 'the scale said 42.6 gr';
+  const field = fieldsIn(editForm(document, own('reloadBatch'), stored)!.lines).find(
+    ({ key }) => key === 'notes',
+  );
+  const askedWith = (powderChargeGrains: string) =>
+    field!.doubt!(notes, editedItem(document, own('reloadBatch'), { ...stored, powderChargeGrains, notes }))!;
+  const into = [{ field: { key: 'powderChargeGrains' }, text: '42.6' }];
+  expect(askedWith('41')).toMatchObject({ kept: 'THE CHARGE IS 41 GR', answers: [{ into }] });
+  // The words may be about other rounds than these, which have too much themselves.
+  expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers: [{ into }] });
+});
+
 test.each(personalItemKinds().filter((kind) => kind !== 'reloadPhotoDraft'))(
   'whatever text of a %s tells of more powder than is published is asked about',
   (kind) => {

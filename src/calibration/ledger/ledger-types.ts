@@ -6,6 +6,7 @@ import type {
   SolutionSolver,
   WindDirection,
 } from '../../ballistics/firing-solution-types';
+import type { Held } from '../../records/charges/held-instead';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
 import type { Entered } from '../../shared/ids';
 
@@ -150,8 +151,11 @@ export interface AxisCorrection {
   clicks: number;
 }
 
-/** The inspected result of one shot. A correction is a new observation that supersedes the last one. */
-export interface DopeObservation extends Entered {
+/**
+ * The inspected result of one shot, and what its rounds turned out to hold where that isn't what their load had. A correction is a new
+ * observation that supersedes the last one.
+ */
+export interface DopeObservation extends Entered, Held {
   schemaVersion: 1;
   id: string;
   shotEventId: string;

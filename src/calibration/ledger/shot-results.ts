@@ -32,6 +32,15 @@ export function effectiveObservationForShot(
   throw new Error(`Shot event ${shotEventId} has an ambiguous observation correction chain.`);
 }
 
+/** Whether its rounds turned out to hold something else than their load had: a result tells nothing of how that flies then. */
+export const isShotWithOthers = ({ heldGrains, heldPowder }: DopeObservation): boolean =>
+  !!heldGrains || !!heldPowder;
+
+export function isOfOtherRounds(ledger: CalibrationLedger, shotEventId: string): boolean {
+  const result = effectiveObservationForShot(ledger, shotEventId);
+  return result !== null && isShotWithOthers(result);
+}
+
 /** Results that don't count, because another phone's were there first. */
 export const contradictedResults = remembered((legacyEvidence: CalibrationLedger['legacyEvidence']) =>
   legacyEvidence.filter(isContradictedResult).map(({ snapshot }) => snapshot as unknown as DopeObservation),
@@ -71,7 +80,7 @@ export function repeatedResults(ledger: CalibrationLedger): DopeObservation[] {
 }
 
 /** All numbers that were seen at the target, as finely as anybody measures: 3 cm are 30 mm. */
-const measured = ({ group: { shotCount, centre, size }, observedCorrection }: DopeObservation) =>
+const measured = ({ group: { shotCount, centre, size }, observedCorrection, heldGrains }: DopeObservation) =>
   [
     shotCount,
     centre?.verticalMm,
@@ -80,6 +89,7 @@ const measured = ({ group: { shotCount, centre, size }, observedCorrection }: Do
     size?.meanRadiusMm,
     observedCorrection?.elevation.clicks,
     observedCorrection?.wind.clicks,
+    heldGrains,
   ].map((value) => (value == null ? null : roundTo(value, 3)));
 
 /** Whether two phones were told the same of a shot, or this one less. */
@@ -90,6 +100,7 @@ function saysNothingElse(other: DopeObservation, counting: DopeObservation): boo
     other.confidence.level === counting.confidence.level &&
     (!other.wasCalm || !!counting.wasCalm) &&
     (note === '' || note === known) &&
+    other.heldPowder === counting.heldPowder &&
     isSameContent(measured(other), measured(counting))
   );
 }

@@ -3,7 +3,7 @@ import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { observationsOf } from './ledger-lookup';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from './ledger-types';
-import { effectiveObservationForShot } from './shot-results';
+import { effectiveObservationForShot, isOfOtherRounds } from './shot-results';
 
 /** The result of a shot that was never fired as it was recorded says so: the history forgets nothing. */
 const saysMistake = ({ rawEvidence, notes }: DopeObservation): boolean =>
@@ -34,10 +34,10 @@ const shotsBySheet = remembered((shots: readonly UsedSolutionShotEvent[]) =>
   grouped(shots, ({ targetId }) => targetId),
 );
 
-/** The shot that fills a planned row. After a mistake the row was open, and whoever shot it then did so for good. */
+/** The shot that fills a planned row, unless its rounds were others. After a mistake the row was open, and whoever shot it then did so for good. */
 export function shotOfRow(ledger: CalibrationLedger, rowId: string): UsedSolutionShotEvent | undefined {
   const standing = (shotsByRow(ledger.shotEvents).get(rowId) ?? []).filter(
-    ({ id }) => !isMistake(ledger, id),
+    ({ id }) => !isMistake(ledger, id) && !isOfOtherRounds(ledger, id),
   );
   return standing.find(({ id }) => !observationsOf(ledger, id).some(saysMistake)) ?? standing[0];
 }

@@ -226,6 +226,7 @@ const History = memo(function History({
               load: outing.load,
               components: document.components,
               zeroings: knownZeroings(document),
+              maxima: document,
             })
           }
           items={results}

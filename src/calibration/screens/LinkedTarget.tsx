@@ -80,7 +80,8 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
         title="Generate a linked evidence target"
       >
         <Text style={textStyles.cardBody}>
-          Print a sheet to shoot at: the app measures your group on a photo of it.
+          Print a sheet to shoot at: the app measures your group on a photo of it. Friends print their own:
+          only you can measure a photo of yours.
         </Text>
         <Text style={textStyles.smallMuted}>
           Create an exact-size target that is linked to the calibration and target-photo evidence workflow.

@@ -5,10 +5,11 @@ import type { LocalData } from '../../document/local-data';
 import type { PhotoResults } from '../../targets/photos/finish-review';
 import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
-import { effectiveObservationForShot } from '../ledger/shot-results';
+import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-results';
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/entry/beside-photo';
 import { entriesOnPhoto } from '../shots/entry/correction';
 import { nextClicksText } from '../shots/entry/next-steps';
+import { readHeld } from '../shots/entry/other-rounds';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { withMeasuredResult } from '../shots/entry/save-result';
 import { flightLedger } from '../shots/flight-ledger';
@@ -32,9 +33,12 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
     () => ({
       take(document, input) {
         before.current = document;
+        const shot = findShot(document.calibration, input.shotEventId);
+        const typed = latest.current.typedFor(input.shotEventId);
         return withMeasuredResult(document, {
           ...input,
-          notes: latest.current.typedFor(input.shotEventId)?.notes.trim() || input.notes,
+          notes: typed?.notes.trim() || input.notes,
+          held: shot && typed && readHeld(typed, shot),
         });
       },
       questions(shotEventId, group) {
@@ -48,7 +52,8 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         if (!known) return open();
         const typed = latest.current.typedFor(shotEventId);
         const take = () => {
-          latest.current.fillIn(shotEventId, { ...entriesOnPhoto(known), notes: typed?.notes ?? '' });
+          const { notes = '', heldGrains = '', heldPowder = '' } = typed ?? {};
+          latest.current.fillIn(shotEventId, { ...entriesOnPhoto(known), notes, heldGrains, heldPowder });
           open();
         };
         const question = typed && otherThanPhotoQuestion(typed, known, documents.latest().settings);
@@ -74,7 +79,12 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const result = effectiveObservationForShot(document.calibration, shotEventId);
         return result ? nextClicksText(document, shotEventId) : UNSAVED;
       },
-      isPutAway: (shotEventId) => !findShot(toldLedger(documents.latest()), shotEventId),
+      isPutAway(shotEventId) {
+        const document = documents.latest();
+        return (
+          !findShot(toldLedger(document), shotEventId) && !isOfOtherRounds(document.calibration, shotEventId)
+        );
+      },
       noteAtSheet(shotEventId, sheet) {
         const note = noteAtSheet(shotEventId, sheet);
         return (

@@ -1,6 +1,7 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
+import { asHeld } from '../../records/charges/held-instead';
 import { linkedLoadThen } from '../../records/names/load-then';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
@@ -25,6 +26,7 @@ import {
   disputedOf,
   disputedResults,
   effectiveObservationForShot,
+  isOfOtherRounds,
 } from '../ledger/shot-results';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
@@ -69,6 +71,10 @@ const CORRECTED: Exception = {
   brief: 'corrected',
   text: 'The result of this shot was corrected since. IMMUTABLE DOPE HISTORY tells of it.',
 };
+const OTHER_ROUNDS: Exception = {
+  brief: 'other rounds',
+  text: 'It was shot with other rounds than its load’s. IMMUTABLE DOPE HISTORY tells which.',
+};
 const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
 
 /** The records whose results were corrected: somebody had made them their own, or took them out of Trash again. */
@@ -94,9 +100,13 @@ const exceptionsIn = rememberedFor(
     const sheets = turretTests(document);
     const tried = shotEvents.filter((shot) => isTurretTest(sheets, document.calibration, shot));
     const tests = new Set(tried.map(({ id }) => id));
+    const ofOthers = dopeObservations.filter(({ shotEventId }) =>
+      isOfOtherRounds(document.calibration, shotEventId),
+    );
     const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
     const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
     return new Map([
+      ...ofOthers.map(({ id }) => [dopeRecordId(id), OTHER_ROUNDS] as const),
       ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
       ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),
       ...contradictedResults(legacyEvidence).map(
@@ -169,8 +179,9 @@ function shotIn(calibration: LocalData['calibration'], recordId: string): UsedSo
 /** The load of a flat record, with what was in its rounds. One that came with its load from a file tells nothing of these. */
 export const loadOfResult = (document: LocalData, record: Stored): string =>
   linkedLoadThen(document, record.loadId, (load) => {
-    const fired = shotIn(document.calibration, textOf(record.id))?.snapshot.load;
-    if (fired) return roundThen(fired, load);
+    const shot = shotIn(document.calibration, textOf(record.id));
+    const held = shot && effectiveObservationForShot(document.calibration, shot.id);
+    if (shot) return roundThen(asHeld(shot.snapshot.load, held ?? {}), load);
     const { observedAt, createdAt } = record;
     const isOfFile = textOf(createdAt) <= textOf(load.createdAt);
     return isOfFile

@@ -9,13 +9,13 @@ import type {
   EvidenceRole,
   RangeDayRow,
 } from '../ledger/ledger-types';
-import { effectiveObservationForShot } from '../ledger/shot-results';
+import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-results';
 import { shotOfRow } from '../ledger/standing-shots';
 import { dopeRecordId, isRecordOf } from './entry/save-result';
 
 type Results = Pick<LocalData, 'calibration' | 'dopeRecords'>;
 
-/** What the shots tell whoever calculates: a result that its owner has put away stays in the history only. */
+/** What the shots tell whoever calculates: a result that its owner has put away, or that was shot with other rounds, stays in the history only. */
 export const toldLedger = ({
   calibration,
   dopeRecords,
@@ -31,6 +31,7 @@ const withoutPutAway = remembered((records: LocalData['dopeRecords']) => {
     const known = new Set([...ledger.legacyEvidence.map(({ sourceRecordId }) => sourceRecordId), ...ids]);
     const shotEvents = ledger.shotEvents.filter(({ id }) => {
       const result = effectiveObservationForShot(ledger, id);
+      if (isOfOtherRounds(ledger, id)) return false;
       if (!result?.observedCorrection) return true;
       // Earlier releases wrote none of clicks to the centre: that of an impact before them is another result's.
       const isOfResult = (recordId: string) =>

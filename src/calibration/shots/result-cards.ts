@@ -2,6 +2,8 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
+import { asHeld, heldRoundText } from '../../records/charges/held-instead';
+import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
 import { markedClickText } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
@@ -18,8 +20,9 @@ import type {
   DopeObservation,
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
-import { otherResultOf, type ShotResult } from '../ledger/shot-results';
+import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
+import { otherRoundsText, otherRoundsWarning } from './entry/other-rounds';
 import {
   formerClickText,
   formerSetupText,
@@ -70,11 +73,13 @@ export function resultReadback(
 }
 
 /** Which shot a result went to. */
-export const resultOrigin = (shot: UsedSolutionShotEvent): string =>
+export const resultOrigin = ({ shot, observation }: ShotResult): string =>
   [
     `${pairName(shot)}, ${firedAtText(shot)}.`,
     `${shot.target.distanceM} m was linked to its exact used solution.`,
-    shot.evidenceRole !== 'record_only' && `It counts as ${inWords(shot.evidenceRole)}.`,
+    shot.evidenceRole !== 'record_only' &&
+      !isShotWithOthers(observation) &&
+      `It counts as ${inWords(shot.evidenceRole)}.`,
   ]
     .filter(Boolean)
     .join(' ');
@@ -128,7 +133,7 @@ export function dopeHistory(
       const other = isCorrected ? null : otherResultOf(ledger, observation);
       return {
         ...{ shot, observation, isCorrected, other },
-        isPutAway: !findShot(told, shot.id),
+        isPutAway: !findShot(told, shot.id) && !isOfOtherRounds(ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
         isNotedAnew: isNotedAnew(ledger, shot),
       };
@@ -173,16 +178,22 @@ export function otherResultText(
     size && sizeText(size, settings),
     confidence.level !== counting.confidence.level && `${inWords(confidence.level)} confidence`,
     wasCalm && !counting.wasCalm && 'no wind from a side',
+    heldRoundText(other) && `shot with ${heldRoundText(other)}`,
     note !== ownNote(counting.notes) && note && `“${note}”`,
   ];
   return `Two phones entered different results of this shot. The other one says: ${told.filter(Boolean).join(', ')}. This one counts, because it reached the server first. ${way}`;
+}
+
+interface ShownBeside extends Omit<SetupNow, 'rifle'> {
+  zeroings?: readonly Zeroing[];
+  maxima?: Maxima;
 }
 
 export function resultCard(
   { shot, observation, isCorrected, other, isPutAway, isTurretTest, isNotedAnew }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
-  { zeroings = [], ...now }: Omit<SetupNow, 'rifle'> & { zeroings?: readonly Zeroing[] } = {},
+  { zeroings = [], maxima, ...now }: ShownBeside = {},
 ): ListCard {
   const { id, rawEvidence, evidenceRole, confidence, group, observedCorrection, notes } = observation;
   const { centre, size } = group;
@@ -195,24 +206,26 @@ export function resultCard(
   const environment = measuredThen({ ...shot.snapshot.environment }, shot.snapshot);
   const [airThen, windThen] = [airOfShot(environment), windOfShot(environment)];
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
-  const { actualInitialDial: dial } = shot;
+  const { actualInitialDial: dial, snapshot } = shot;
+  const asFired = { ...shot, snapshot: { ...snapshot, load: asHeld(snapshot.load, observation) } };
   const click = markedClickText(dial);
   const lines = [
     [
-      inWords(evidenceRole),
+      inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),
       `${inWords(confidence.level)} confidence`,
       // Nobody has to count them.
       ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
     ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
-    `Fired ${firedAtText(shot)}${formerSetupText(shot, { rifle, ...now }, settings)}`,
+    `Fired ${firedAtText(shot)}${formerSetupText(asFired, { rifle, ...now }, settings)}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
     isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
+    otherRoundsText({ observation }),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
   ];
@@ -220,9 +233,13 @@ export function resultCard(
     id,
     title: `${distanceOf(shot, settings)} · ${inWords(rawEvidence.method)}`,
     lines: lines.filter((line): line is string => !!line),
-    warning: other
-      ? otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.')
-      : undefined,
+    warning:
+      [
+        !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
+        other && otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.'),
+      ]
+        .filter(Boolean)
+        .join(' ') || undefined,
     quiet: [
       `Result of ${localTimeText(madeAt({ ...observation, at: observation.observedAt }))}`,
       `Calculation ${shot.snapshot.calculationId} · snapshot ${shot.snapshotFingerprint}`,

@@ -27,11 +27,16 @@ interface RoundAirProps {
 
 /** The conditions of rounds that may have been fired hours or months ago: those of the SOLUTION tab are of now. */
 export function RoundAir({ air, isDue }: RoundAirProps) {
-  const { fitInAir, import: imports } = useSubject(createChronograph);
+  const { fitInAir, sayTemperature, import: imports } = useSubject(createChronograph);
   const settings = useDocument((document) => document.settings);
   const done = useStore(imports, ({ reading }) => reading?.done);
   const [entries, setEntries] = useState(air);
   const [isOpen, open] = useState(false);
+  function enter(name: keyof ApparentG7Atmosphere, value: number | null) {
+    setEntries({ ...entries, [name]: value });
+    // The powder’s warmth belongs to the velocities, also where nothing is fitted.
+    if (name === 'temperatureC') sayTemperature(value);
+  }
   const isWhole = Object.values(entries).every((value) => value !== null);
   if (!isDue && !isOpen) {
     return <Button label="CORRECT THIS AIR" onPress={() => open(true)} variant="ghost" />;
@@ -46,7 +51,7 @@ export function RoundAir({ air, isDue }: RoundAirProps) {
           <View key={name} style={pageStyles.col}>
             <NumberField
               {...conditionField(name, settings)}
-              onChangeValue={(value) => setEntries({ ...entries, [name]: value })}
+              onChangeValue={(value) => enter(name, value)}
               value={entries[name]}
             />
           </View>

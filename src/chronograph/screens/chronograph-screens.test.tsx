@@ -97,6 +97,14 @@ test('the air of a fit can be corrected as often as it takes', async () => {
   await screen.findByText(/^Fit atmosphere: 24 °C/);
 });
 
+test('how warm it was when rounds were fired is kept with them, also where nothing is fitted', async () => {
+  const { core, pick } = openTab();
+  await pick('labradar-series.zip', LABRADAR);
+  type(/temperature/i, '12');
+  press('SAVE SESSION — RECORD ONLY');
+  expect(core.documents.latest().chronographSessions[0]).toMatchObject({ facts: { temperatureC: 12 } });
+});
+
 test('the report shows its tables and graphs, and long traces by the page', async () => {
   const { pick } = openTab();
   await pick('labradar-series.zip', LABRADAR);

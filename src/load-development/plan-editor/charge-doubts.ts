@@ -376,9 +376,19 @@ const roundOf = ({ rifle, projectile }: RoundParts) =>
 /** Manuals begin about a tenth below their maximum. */
 const FARTHEST_ABOVE_START = 1.16;
 
-/** 54 for 45 would let every charge of a ladder through. A start that looks like a slip is asked about by itself. */
-export function farAboveStart(maximum: number, start: number | null, plan: SeenPlan): Doubt | undefined {
-  if (!start || maximum <= FARTHEST_ABOVE_START * start || plannedDoubt(start, plan)) return undefined;
+/**
+ * 54 for 45 would let every charge of a ladder through, and 4.28 for 42.8 none. A start that looks like a slip is asked about by itself.
+ */
+export function besideStart(maximum: number, start: number | null, plan: SeenPlan): Doubt | undefined {
+  if (!start || !maximum || plannedDoubt(start, plan)) return undefined;
+  if (maximum < start) {
+    const told = `${weighed(maximum)} is less than the published start of ${weighed(start)}.`;
+    const meant = roundTo(maximum * 10, 3);
+    return meant >= start && meant <= FARTHEST_ABOVE_START * start
+      ? { message: `${told} Is the point in its place?`, instead: String(meant) }
+      : { message: `${told} Is it what your source says?` };
+  }
+  if (maximum <= FARTHEST_ABOVE_START * start) return undefined;
   const percent = roundTo((maximum / start - 1) * 100, 0);
   return {
     message: `${weighed(maximum)} is ${percent} % above the published start of ${weighed(start)}, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,

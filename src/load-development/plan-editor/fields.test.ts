@@ -390,6 +390,20 @@ test.each([
   }
 });
 
+test('a published maximum below its start has lost its point', () => {
+  const { plan, revision } = createReadyPlan([ladder(['41'])]);
+  const limits = { publishedStartCharge: charge('38'), publishedMaxCharge: charge('4.28') };
+  const state = editingStateOf(plan, {
+    ...revision,
+    safetyEnvelope: { ...revision.safetyEnvelope, ...limits },
+  });
+  const asked = measuredFields(state).flatMap(
+    (field) => judgeField(field, field.load(state), state, false) ?? [],
+  );
+  const message = '4.28 gr is less than the published start of 38 gr. Is the point in its place?';
+  expect(asked).toContainEqual(expect.objectContaining({ message, instead: '42.8' }));
+});
+
 test.each([
   [1, true, 1],
   [1, false, 0],

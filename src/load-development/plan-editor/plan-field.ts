@@ -4,7 +4,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { Published } from '../model/plans/plan-powders';
 import type { ChargeLimits } from '../model/records/plan-types';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { farAboveStart, limitsOfRecipe, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
+import { besideStart, limitsOfRecipe, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
 import type { Edit } from './inputs';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -74,7 +74,7 @@ export const asMaximum = (
     // What no cartridge holds would hold no charge to anything.
     if (slip) return doubtOf('powderChargeGrains', grains) ? { ...slip, mayStand: false } : slip;
     return (
-      farAboveStart(grains, readTypedNumber(start.load(state)), state) ??
+      besideStart(grains, readTypedNumber(start.load(state)), state) ??
       lowerInPlan(grains, ownOf(state), state)
     );
   },

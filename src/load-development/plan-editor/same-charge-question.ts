@@ -15,8 +15,10 @@ import {
   hasOnlyValues,
   isSameChargeOpen,
   mayGetOther,
+  openDoubts,
   valuesText,
   weightAboveMaximum,
+  withDoubtsSettled,
   withSameCharge,
   withStandingAnswer,
 } from '../model/plans/same-charge';
@@ -100,7 +102,10 @@ export const enterRecipeCharge =
       steps,
     });
     if (!charge) return said;
-    const doubtful = said.steps.filter((step) => isDoubtful(step, said));
+    const isDummy = charge.canonicalDecimal === '0';
+    const doubtful = said.steps.filter((step) =>
+      isDummy ? isDoubtful(step, said) : openDoubts(step, said).length > 0,
+    );
     const asked = doubtful.reduce<PlanEditorState>(
       (next, { id }) => changeStep(id, () => ({ sameChargeBeside: undefined }))(next),
       said,
@@ -155,7 +160,7 @@ export function openSteps(plan: PowderPlan, steps = plan.steps): DevelopmentStep
 export const confirmSameCharge =
   (...steps: readonly Pick<DevelopmentStep, 'id'>[]): Edit =>
   (state) =>
-    steps.reduce((next, { id }) => changeStep(id, (step) => withSameCharge(step, state))(next), state);
+    steps.reduce((next, { id }) => changeStep(id, (step) => withDoubtsSettled(step, state))(next), state);
 
 export const firstOpenStep = (state: PowderPlan): DevelopmentStep | undefined => openSteps(state)[0];
 

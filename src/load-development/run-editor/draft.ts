@@ -1,6 +1,7 @@
 import type { VelocityUnit } from '../../chronograph/export-units';
 import { typedVelocities } from '../../chronograph/velocity-lists';
 import { membersOf } from '../../shared/stored-values';
+import { listed } from '../../shared/words';
 import { fieldProblem, ownUnitOf } from '../../ui/form/fields';
 import { toldInField } from '../../ui/form/overtaken';
 import { NONE_TAKEN_BACK, type TakenBack } from '../model/evidence/taken-back';
@@ -89,9 +90,31 @@ export function openedContent(
 export const isUnsaved = ({ draft }: Pick<RunContent, 'draft'>): boolean =>
   Object.values(draft).some((part) => Object.keys(part).length > 0);
 
+/** Whether what was typed of a box still waits to be confirmed. */
+export const isBoxUnconfirmed = ({ batchDraft }: RunContent, batch: DevelopmentBatch): boolean =>
+  batchDraftHasPendingChanges({ batches: [batch], ...batchDraft });
+
 /** Whether something was typed that a save of the run doesn't take along. */
 export const isUnconfirmed = ({ batches, batchDraft, begunCycles }: RunContent): boolean =>
   batchDraftHasPendingChanges({ batches, ...batchDraft }) || Object.values(begunCycles).some(isCycleBegun);
+
+/** The same in words, with its place: a closed part doesn't show what was typed there. Empty where nothing was. */
+export function unconfirmedText(content: RunContent): string {
+  const { run, batches, begunCycles } = content;
+  const boxes = batches.flatMap((batch, i) =>
+    isBoxUnconfirmed(content, batch) ? `the box of point ${i + 1}` : [],
+  );
+  const cycles = run.results.flatMap(({ id }, i) =>
+    begunCycles[id] && isCycleBegun(begunCycles[id]) ? `the function cycle of point ${i + 1}` : [],
+  );
+  const where = listed([...boxes, ...cycles]);
+  return where && `Confirm or reset what you typed at ${where}: saving the run doesn’t do that.`;
+}
+
+/** What the owner does before they can leave the run. */
+export const toSettle = (content: RunContent): string =>
+  [isUnsaved(content) && 'Save run changes.', unconfirmedText(content)].filter(Boolean).join(' ') ||
+  'Wait until this is saved.';
 
 /** Changes what waits for the save. */
 export const changed =

@@ -11,7 +11,14 @@ import { openPlannedStore, queuedCommands } from '../store/testing/open-store';
 import { createRunEditors } from '../workbench/desks/run-editors';
 import { runRoute } from '../workbench/route/route';
 import { createWorkbench } from '../workbench/workbench';
-import { appendCycle, appendPassedCycle, overtakenFields, overtakenText, type RunContent } from './draft';
+import {
+  appendCycle,
+  appendPassedCycle,
+  overtakenFields,
+  overtakenText,
+  type RunContent,
+  toSettle,
+} from './draft';
 import { batchField, cycleFields, type EditorField, fieldDoubt, ofRun, velocitiesField } from './fields';
 import { pointFields, RUN_DETAILS } from './run-fields';
 import { velocityQuestion } from './velocity-doubts';
@@ -364,6 +371,16 @@ test('batches are made whole or not at all, and confirmed one by one', async () 
     notes: 'One spare',
   });
   expect(count.load(content())).toBe('12');
+  expect(editor.isPending()).toBe(false);
+});
+
+test('what keeps somebody in a run is named with its place, because its box may be closed', async () => {
+  const { editor, type, workbench, content } = await openRun();
+  await workbench.do.createBatches();
+  const [, second] = content().batches;
+  type(batchField(second!.id, 'notes', { label: '' }), 'two more');
+  expect(toSettle(content())).toMatch(/^Confirm or reset what you typed at the box of point 2:/);
+  editor.resetBatch(second!.id);
   expect(editor.isPending()).toBe(false);
 });
 

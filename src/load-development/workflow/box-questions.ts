@@ -1,4 +1,5 @@
 import type { Question } from '../../core/asking';
+import type { Held } from '../../records/charges/held-instead';
 import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
@@ -11,7 +12,6 @@ import {
 } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
-import type { Held } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';

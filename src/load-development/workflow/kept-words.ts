@@ -1,4 +1,5 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
+import { doubtBesideHeld } from '../../records/charges/held-instead';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import {
   type KnownBesideWords,
@@ -6,7 +7,6 @@ import {
   nameDoubt,
   namedDoubt,
   notesDoubt,
-  otherChargeIn,
   toldAbove,
 } from '../../records/charges/words';
 import type { DoubtedWords } from '../../records/charges/written-charges';
@@ -151,12 +151,11 @@ export function doubtBeside(
 ): Doubt | undefined {
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const isOfOne = roundsAt(rounds, pointId).length === 1;
-  // Whoever has said what is in them was asked about it.
-  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.instead && !otherChargeIn(text, beside);
+  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.instead;
   const doubt =
     unloadedDoubt(text, roundsAt(rounds, pointId), beside, known.leastForBullet) ??
     (isWeighed
-      ? namedDoubt(text, beside)
+      ? doubtBesideHeld(text, beside)
       : (notesDoubt(text, beside) ??
         // What stands at one test point is read as what is in its rounds.
         (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined)));

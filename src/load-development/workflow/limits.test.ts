@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { knownCharge, saidBelow } from '../../records/charges/known-charge';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import { powderQuestion } from '../../records/charges/names/powder-question';
+import { statementOf } from '../../records/charges/published/statement-of';
 import type { CartridgeAnswer } from '../../records/record-types';
 import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
@@ -220,6 +221,25 @@ test('a maximum that was confirmed for one rifle holds for its boxes and its loa
     });
   }
 });
+
+test.each([
+  [true, 43],
+  [false, 42.5],
+])(
+  'boxes go by a book that was called right in place of their plan (%s), as loads do',
+  (isCompared, most) => {
+    const { plan, profile, revision } = createReadyPlan();
+    const snapshot = { plans: [plan], profiles: [profile], revisions: [revision] };
+    const [ofPlan] = publishedChargesIn(snapshot);
+    const ofBook = { ...ofPlan!, id: undefined, planId: 'book', plan: '', isOfBook: true, mostGrains: 43 };
+    const elsewhere = [{ ...ofBook, ...(isCompared && { overrules: [statementOf(ofPlan!)] }) }];
+    const [round] = roundsByNow({ plan, revision, snapshot: { ...snapshot, elsewhere } }, revision.steps[0]!);
+    expect(grainsOf(round!.limits.publishedMaxCharge!)).toBe(most);
+    expect(
+      knownCharge({ ...ofPlan!, powderChargeGrains: 42 }, [ofPlan!, ...elsewhere]).published?.mostGrains,
+    ).toBe(most);
+  },
+);
 
 test('whoever loads by a plan is told that somebody has called a higher maximum than its own right', () => {
   const [mine, yours] = ['46.5', '43.5'].map((most) =>

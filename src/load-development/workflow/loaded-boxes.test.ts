@@ -25,6 +25,7 @@ import {
   notedOfRuns,
   noticeOfWords,
   saidOfCharges,
+  textsOnBoxes,
 } from './loaded-boxes';
 import { boxesAbove } from './shelf';
 
@@ -276,6 +277,17 @@ test('a charge that rounds turned out to hold is not named beside those of anoth
   };
   expect(notedOfRuns(snapshot as never, [first!, swapped])).toEqual({});
   expect(Object.values(notedOfRun(snapshot as never, swapped))).toEqual(['LOADED WITH 42 gr']);
+});
+
+test.each([
+  [{ heldGrains: 42.7 }, /^42\.7 gr N 150 · ABOVE THE PUBLISHED 42\.5 gr$/],
+  [{ heldPowder: 'Harrier' }, /^41 gr Harrier · WITHOUT A KNOWN MAXIMUM$/],
+  [{}, /^41 gr N 150$/],
+])('on a box stands what is in it, and not what was planned: %j', async (held, text) => {
+  const phone = await phoneWithRun();
+  const at = requirePlace('run', (await phone.start()).place());
+  const run = withHeld(at.run, [at.run.results[0]!.testPointId], held);
+  expect([...textsOnBoxes(at, at.step!, run).values()][0]).toMatch(text);
 });
 
 test('another powder lot is named only beside results that count with it', () => {

@@ -100,20 +100,43 @@ function heldInRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfR
   );
 }
 
-function toldInstead(round: RoundCharge, instead: HeldInstead): string {
-  const told = `LOADED WITH ${heldInsteadText(instead)}`;
+const toldInstead = (round: RoundCharge, instead: HeldInstead): string =>
+  [`LOADED WITH ${heldInsteadText(instead)}`, againstHeld(round, instead)].filter(Boolean).join(', ');
+
+function againstHeld(round: RoundCharge, { isOtherPowder }: HeldInstead): string {
   const above = aboveMaximum(round);
-  if (above) return `${told}, ABOVE THE PUBLISHED ${above.most}`;
+  if (above) return `ABOVE THE PUBLISHED ${above.most}`;
   // The plan's own maximum is for the powder that isn't in them.
-  return instead.isOtherPowder && !hasMaximum(round.limits) ? `${told}, WITHOUT A KNOWN MAXIMUM` : told;
+  return isOtherPowder && !hasMaximum(round.limits) ? 'WITHOUT A KNOWN MAXIMUM' : '';
 }
+
+const notedAtBoxesOf = ({ developmentBatches }: Noted, run: Pick<OfRun, 'id'>): ChargeWarnings =>
+  notedOfBoxes(developmentBatches.filter(({ runId }) => runId === run.id));
 
 /** What was said of one run's rounds, by test point. */
 export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>
-  joinedWarnings(
-    heldInRun(snapshot, run),
-    notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
+  joinedWarnings(heldInRun(snapshot, run), notedAtBoxesOf(snapshot, run));
+
+/**
+ * What to write on the boxes of a run, by test point: what is in them, and not what was planned. A page that tells of the plan has both
+ * (`saidOfCharges`).
+ */
+export function textsOnBoxes(
+  place: RevisionAtHand & { snapshot: Noted },
+  step: DevelopmentStep,
+  run: OfRun,
+): ReadonlyMap<string, string> {
+  const said = saidOfCharges(place, run);
+  const noted = notedAtBoxesOf(place.snapshot, run);
+  return new Map(
+    roundsByNow(place, step, run.results).map((round) => {
+      const { id } = round.point;
+      const against = round.instead && againstHeld(round, round.instead);
+      const warning = against === undefined ? said[id] : [against, noted[id]].filter(Boolean).join(' · ');
+      return [id, boxText({ ...round, warning })];
+    }),
   );
+}
 
 /** The same beside what several runs have shown together: another charge or lot is named only where its rounds count there. */
 export function notedOfRuns(

@@ -1,3 +1,5 @@
+import { caseCapacityOf } from '../../records/cartridges/case-capacities';
+import { isNoChargeOf } from '../../records/charges/charge-doubts';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { isAmong, namesOf } from '../../records/parts/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';
@@ -98,6 +100,22 @@ export const maximaIn = remembered((revision: PowderPlan): Maximum[] => {
   });
 });
 
+/**
+ * The same as other rounds are held to it. 4.28 for 42.8 gr is refused beside its own start: what the plan said before that goes on to hold.
+ */
+function toldIn(revision: PowderPlan, { rifle: { calibre } }: RifleProjectileProfile): Maximum[] {
+  const cartridge = textOf(calibre);
+  // Where nobody knows how much the case holds, the start may be the slip.
+  if (caseCapacityOf(cartridge) === undefined) return maximaIn(revision);
+  const published = publishedIn(revision);
+  return maximaIn(revision).filter(({ powder, maximum }) => {
+    const start = limitsOfPowder(published, powder).publishedStartCharge;
+    return (
+      !start || !isNoChargeOf(grainsOf(maximum), { cartridge, published: { mostGrains: grainsOf(start) } })
+    );
+  });
+}
+
 // Every save makes a new snapshot, and hardly any a new revision.
 
 /** A plan's revisions that can be read, the latest first. */
@@ -127,12 +145,13 @@ function wordsOfLine(
   all: readonly DevelopmentRevision[],
   line: readonly DevelopmentRevision[],
   powders: PowderNames,
+  profile: RifleProjectileProfile,
 ): PlanWord[] {
   // Whoever looks for a powder that left the plan doesn't find it under the plan's name of today.
   const titleIn = (revision: DevelopmentRevision) =>
     revision === all[0] ? revision.title : `${revision.title}, ${revisionNameAmong(revision, all)}`;
   const said = line.flatMap((revision) =>
-    maximaIn(revision).map((each) => ({
+    toldIn(revision, profile).map((each) => ({
       ...each,
       revisionId: revision.id,
       title: titleIn(revision),
@@ -183,31 +202,35 @@ export function ownLineOf(plan: DevelopmentPlan, revisions: Plans['revisions']):
 
 const wordsOf = remembered((revisions: Plans['revisions']) =>
   remembered((powders: PowderNames) =>
-    remembered((plan: DevelopmentPlan): PlanWord[] => {
-      const newestFirst = revisionsOf(revisions)(plan);
-      const [current] = newestFirst;
-      if (!current) return [];
-      const line = lineOf(current, newestFirst);
-      const aside = newestFirst.filter((revision) => !line.has(revision));
-      const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
-      return [
-        ...wordsOfLine(
-          plan,
-          newestFirst,
-          newestFirst.filter((revision) => line.has(revision)),
-          powders,
-        ),
-        ...ends.flatMap((end) => {
-          const own = lineOf(end, newestFirst);
-          return wordsOfLine(
+    remembered((profile: RifleProjectileProfile) =>
+      remembered((plan: DevelopmentPlan): PlanWord[] => {
+        const newestFirst = revisionsOf(revisions)(plan);
+        const [current] = newestFirst;
+        if (!current) return [];
+        const line = lineOf(current, newestFirst);
+        const aside = newestFirst.filter((revision) => !line.has(revision));
+        const ends = aside.filter(({ id }) => !aside.some(({ parentRevisionId }) => parentRevisionId === id));
+        return [
+          ...wordsOfLine(
             plan,
             newestFirst,
-            aside.filter((revision) => own.has(revision)),
+            newestFirst.filter((revision) => line.has(revision)),
             powders,
-          ).map((word) => ({ ...word, isAside: true }));
-        }),
-      ];
-    }),
+            profile,
+          ),
+          ...ends.flatMap((end) => {
+            const own = lineOf(end, newestFirst);
+            return wordsOfLine(
+              plan,
+              newestFirst,
+              aside.filter((revision) => own.has(revision)),
+              powders,
+              profile,
+            ).map((word) => ({ ...word, isAside: true }));
+          }),
+        ];
+      }),
+    ),
   ),
 );
 
@@ -236,13 +259,14 @@ function lowerWhileBegun(
   plan: DevelopmentPlan,
   said: readonly PlanWord[],
   begun: readonly BegunRevision[],
+  profile: RifleProjectileProfile,
 ): PlanWord[] {
   const isLower = ({ powder, maximum }: Maximum) =>
     said.every((word) => !isSamePowder(word.powder, powder) || grainsOf(maximum) < grainsOf(word.maximum));
   return begun
     .filter(({ baseRevisionId }) => baseRevisionId === plan.activeRevisionId)
     .flatMap((revision) =>
-      maximaIn(revision)
+      toldIn(revision, profile)
         .filter(isLower)
         .map(({ powder, maximum }) => ({
           plan,
@@ -261,14 +285,17 @@ const NO_POWDERS: PowderNames = [];
 
 export const lastWords = remembered(
   ({ plans, profiles, revisions, parts, bullets, powders = NO_POWDERS, begun = [] }: Plans): LastWord[] => {
-    const profileById = new Map(
-      profiles.map((profile) => [profile.id, withBulletOfCabinet(profile, { parts, bullets })]),
+    const known = new Map(
+      profiles.map((stored) => [
+        stored.id,
+        { stored, profile: withBulletOfCabinet(stored, { parts, bullets }) },
+      ]),
     );
     return plans.flatMap((plan) => {
-      const profile = profileById.get(plan.rifleProjectileProfileId);
-      if (!profile) return [];
-      const said = wordsOf(revisions)(powders)(plan);
-      return [...said, ...lowerWhileBegun(plan, said, begun)].map((word) => ({ ...word, profile }));
+      const { stored, profile } = known.get(plan.rifleProjectileProfileId) ?? {};
+      if (!stored || !profile) return [];
+      const said = wordsOf(revisions)(powders)(stored)(plan);
+      return [...said, ...lowerWhileBegun(plan, said, begun, stored)].map((word) => ({ ...word, profile }));
     });
   },
 );

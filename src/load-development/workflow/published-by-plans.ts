@@ -168,8 +168,11 @@ function isOverruled(
  * batches go by.
  */
 const endedFor = remembered((snapshot: Plans) => {
-  const isAny = everOverruled(snapshot.revisions).size > 0;
-  const all = isAny ? [...publishedChargesIn(snapshot), ...(snapshot.elsewhere ?? [])] : [];
+  const { revisions, elsewhere = [] } = snapshot;
+  // Their owner's book overrules plans as well.
+  const isAny =
+    everOverruled(revisions).size > 0 || elsewhere.some(({ overrules }) => listOf(overrules).length > 0);
+  const all = isAny ? [...publishedChargesIn(snapshot), ...elsewhere] : [];
   return remembered((own: RifleProjectileProfile) =>
     rememberedText((powder): ReadonlySet<string> => {
       // As loads call their bullet.

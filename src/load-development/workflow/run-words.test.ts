@@ -19,6 +19,8 @@ test('whoever writes what the scale has shown can say that these rounds held it,
   for (const [text, label] of [
     ['was 42.2 gr on the scale', 'THEY HOLD 42.2 GR'],
     ['was 42.9 on the scale', 'THEY HOLD 42.9 GR'],
+    // Until they are weighed, any of them may have the most.
+    ['41,9 bis 42,9 gestreut', 'THEY HOLD 42.9 GR'],
   ] as const) {
     const doubt = asked(text)!;
     expect([doubt.kept, doubt.answers?.[0]?.label]).toEqual(['THE CHARGE IS 41.5 GR', label]);

@@ -1,11 +1,11 @@
 import { openSlip } from '../../records/charges/charge-doubts';
+import { type Held, heldLabel, orSay } from '../../records/charges/held-instead';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
-import { type Held, heldLabel } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
@@ -66,7 +66,7 @@ export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | 
   if (at && key === pointFields(at.id, 0).charge.key) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
   const ofThem = results.filter(({ testPointId }) => pointIds.includes(testPointId));
-  return doubt && held ? { ...doubt, answers: [heldAnswer(ofThem, held)] } : doubt;
+  return doubt && held ? orSay(doubt, heldAnswer(ofThem, held)) : doubt;
 }
 
 /** What was written may be what the rounds really hold: that has fields of its own. */

@@ -35,6 +35,12 @@ const published = (mostGrains: number, members: Partial<PublishedCharge> = {}): 
   ...members,
 });
 
+test('a maximum that a plan has only copied is ascribed to the book', () => {
+  const ofBook = published(41.5, { planId: 'book-1', plan: '', isOfBook: true });
+  const known = knownCharge(load(), [published(41.5), ofBook]);
+  expect(maximumNotice(41.7, known)).toContain('that your book gives');
+});
+
 test.each<[number, number, string | undefined]>([
   [47.1, 41.7, '47.1 gr is 5.4 gr more powder than the 41.7 gr of this load. Is it right?'],
   [42.5, 41.7, undefined],

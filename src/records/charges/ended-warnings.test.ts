@@ -45,6 +45,17 @@ test.each<[string, DocumentChange, boolean]>([
   expect(endedWarnings(document, WARNED)).toHaveLength(isAsked ? 1 : 0);
 });
 
+test('who has read on one phone which warnings a higher maximum ends isn’t asked on the other, until another one counts', () => {
+  const there = warned();
+  const raised = readBefore(withMaximumOfBook(there.loads[0]!, 44.5), WARNED)(there);
+  const { statedMaxima, confirmedChanges } = raised;
+  const here = normalizeData({ ...there, statedMaxima, confirmedChanges });
+  expect(endedWarnings(here, WARNED)).toEqual([]);
+  const unsaid = normalizeData({ ...there, statedMaxima });
+  expect(endedWarnings(unsaid, WARNED)).toHaveLength(1);
+  expect(endedWarnings(normalizeData(takenBack(here)), WARNED)).toHaveLength(1);
+});
+
 test('whoever says that the maximum still holds is warned again, and nobody is asked twice', () => {
   const document = after(warned(), takenBack);
   const [ended] = endedWarnings(document, WARNED);

@@ -35,8 +35,12 @@ export const seenAbove: PhonePart<SeenAbove[]> = phoneList(isSeenAbove);
 
 const keptBy = (of: SeenAbove['of'], warned: WarnedRounds) => (of === 'loads' ? LOADS : warned[of]);
 
-const answerOf = ({ id, mostGrains }: SeenAbove, { recipe }: HeldRounds): string =>
-  answerTo(`${weighed(mostGrains)} is not the most for ${maximumIsFor(recipe)}.`, id);
+/** It names what counts instead: once that is another one, or none, its owner is asked anew. */
+const answerOf = ({ id, mostGrains }: SeenAbove, { recipe, mostGrains: since }: HeldRounds): string =>
+  answerTo(
+    `Not ${weighed(mostGrains)}, but ${since === undefined ? 'nothing' : weighed(since)} is the most for ${maximumIsFor(recipe)}.`,
+    id,
+  );
 
 /** As they are by now, if they still hold more than that and nobody has said that it ended. */
 function heldNow(seen: SeenAbove, document: LocalData, warned: WarnedRounds): HeldRounds | undefined {
@@ -144,14 +148,14 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnd
   };
 }
 
-/** A change whose owner has read of which rounds it ends the warning: they aren't asked about those again. */
+/** A change whose owner has read of which rounds it ends the warning: they aren't asked about those again, on no phone. */
 export const readBefore =
   (change: DocumentChange, warned: WarnedRounds): DocumentChange =>
   (document) => {
     const changed = change(document);
     const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
-    const openIn = (each: LocalData) => endedWarnings(each, warned).flatMap(({ seen }) => seen);
-    const open = openIn(document);
-    const read = openIn(after).filter((seen) => !open.includes(seen));
-    return { ...changed, seenAbove: changed.seenAbove.filter((seen) => !read.includes(seen)) };
+    const answersIn = (each: LocalData) =>
+      endedWarnings(each, warned).flatMap(({ seen, held }) => seen.map((of, i) => answerOf(of, held[i]!)));
+    const open = answersIn(document);
+    return withConfirmed(answersIn(after).filter((answer) => !open.includes(answer)))(changed);
   };

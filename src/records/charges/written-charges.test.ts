@@ -48,6 +48,10 @@ test.each<[about: Subject, words: string, told: string | null]>([
   expect(writtenNotice([words], about, MAXIMA) !== '').toBe(told !== null);
 });
 
+test('whoever keeps what a measure throws says nothing of its load’s charge', () => {
+  expect(writtenDoubt('42 gr', SETTING, MAXIMA)?.kept).toBeUndefined();
+});
+
 test('what is written at a powder itself is held to no other powder’s maximum, and a maximum there belongs into the book', () => {
   const at = (powder: string) => ({ title: powder, powder });
   const noticeAt = (powder: string) => writtenNotice(['57.5 gr'], at(powder), MAXIMA);

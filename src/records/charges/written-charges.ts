@@ -119,11 +119,15 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
 }
 
 /** Why words look as if they gave more powder than they may. */
-export const writtenDoubt = (words: string, subject: Subject, maxima: Known): Doubt | undefined =>
+export function writtenDoubt(words: string, subject: Subject, maxima: Known): Doubt | undefined {
   // Most words tell of no weight at all, and which powder they name isn't soon seen.
-  /\d/.test(words)
-    ? (subject.isSetting ? nameDoubt : notesDoubt)(words, heldTo(words, subject, maxima))
-    : undefined;
+  if (!/\d/.test(words)) return undefined;
+  const doubt = (subject.isSetting ? nameDoubt : notesDoubt)(words, heldTo(words, subject, maxima));
+  if (!doubt?.isFault) return doubt;
+  // What a measure throws is no charge of its load: whoever keeps it says nothing of that, and is warned for as long as it stands there.
+  const { kept: _, isFault: __, ...asked } = doubt;
+  return asked;
+}
 
 /** What stands at a record whose words give more than is published by now; empty below it. */
 export function writtenNotice(words: readonly string[], subject: Subject, maxima: Known): string {

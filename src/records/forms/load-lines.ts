@@ -2,6 +2,7 @@ import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
+import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
@@ -253,6 +254,11 @@ const RECIPE_LINES = [
         value ?? 0,
         enteredValues(form),
         withNameAsked(knownWhileTyped(form), usedBeside(form)),
+      ) ??
+      besideOwnLoadsDoubt(
+        value ?? 0,
+        typedRecipe(form),
+        form.loads.filter(({ id }) => id !== form.stored?.id),
       ),
   }),
   partLine('primer', 'Primer', partDoubt),

@@ -2,6 +2,7 @@ import type { Notice } from '../../core/asking';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { withSoundOffer } from '../../records/charges/charge-doubts';
+import { orHeld } from '../../records/charges/held-instead';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -31,7 +32,7 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
-import { numberReading, orCharge } from '../editor/inputs';
+import { numberReading } from '../editor/inputs';
 import {
   besideUsualDoubt,
   chargeDoubt,
@@ -130,7 +131,7 @@ const CHARGE = {
     ),
 };
 
-const LOT = besideRounds(orCharge(nameDoubt, CHARGE));
+const LOT = besideRounds(orHeld(nameDoubt, { charge: CHARGE }));
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
@@ -156,7 +157,7 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
-    ...besideRounds(orCharge(notesDoubt, CHARGE)),
+    ...besideRounds(orHeld(notesDoubt, { charge: CHARGE })),
   },
 ] as const;
 

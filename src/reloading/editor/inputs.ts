@@ -1,9 +1,9 @@
+import { orHeld } from '../../records/charges/held-instead';
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { chargeByWords, nameDoubt, notesDoubt, otherChargeIn } from '../../records/charges/words';
+import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import { weighed } from '../../shared/units';
-import type { Doubt, FormField, RecordField } from '../../ui/form/fields';
+import type { Doubt, RecordField } from '../../ui/form/fields';
 import { AS_DATE } from '../../ui/form/typed-date';
 import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
@@ -34,29 +34,12 @@ export const asTyped = { read: (typed: string): string => typed };
 type TextMember = 'lot' | 'notes';
 type NumberMember = 'intendedRoundCount' | 'powderChargeGrains';
 
-/** What is written of rounds may be what they really hold: that belongs into the charge of their batch. */
-export const orCharge =
-  (judge: typeof notesDoubt, charge: FormField): typeof notesDoubt =>
-  (typed, known) => {
-    const doubt = judge(typed, known);
-    const grains = doubt && chargeByWords(typed, known, doubt);
-    if (!doubt || !grains) return doubt;
-    const held = {
-      label: `THEY HOLD ${weighed(grains).toUpperCase()}`,
-      keeps: [],
-      into: [{ field: charge, text: String(grains) }],
-      // "2 % heavier" would be read as more than that, too.
-      endsDoubt: otherChargeIn(typed, known) === undefined,
-    };
-    return { ...doubt, answers: [held] };
-  };
-
 /** `charge`: that of the whole batch. */
 export const textInput = (key: TextMember, label: string, charge: BatchInput<number | null>): BatchInput => ({
   ...asTyped,
   key,
   label,
-  wordsDoubt: orCharge(key === 'lot' ? nameDoubt : notesDoubt, charge),
+  wordsDoubt: orHeld(key === 'lot' ? nameDoubt : notesDoubt, { charge }),
   load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });

@@ -1,3 +1,4 @@
+import { orHeld } from '../../../records/charges/held-instead';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
@@ -30,9 +31,16 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
 const partOfBatch: DoubtAmong = (name, batch, document) =>
   partDoubt(textOf(name)) ?? besideCharge(notesDoubt, knownOfBatch)(name, batch, document);
 
+const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
+const POWDER = text('powder', 'Powder');
+
+/** What is written of these rounds may be what they really hold. */
+const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
+  besideCharge(orHeld(judge, { charge: CHARGE, powder: POWDER }), knownOfBatch);
+
 export const BATCH: EditKind = {
   title: 'Edit reload batch',
-  wordsDoubt: besideCharge(notesDoubt, knownOfBatch),
+  wordsDoubt: ofTheseRounds(notesDoubt),
   context: {
     label: 'Load',
     value: (batch, document) => bareLoadOfBatch(document, batch as ReloadBatchRow) || UNKNOWN_LOAD,
@@ -43,7 +51,7 @@ export const BATCH: EditKind = {
     date('loadedAt', 'Loaded date / time', 'Loaded date'),
     text('lot', 'Lot / batch name', undefined, {
       hint: numberOnPaper(item) || undefined,
-      doubtAmong: besideCharge(nameDoubt, knownOfBatch),
+      doubtAmong: ofTheseRounds(nameDoubt),
     }),
     [
       {
@@ -53,7 +61,7 @@ export const BATCH: EditKind = {
         hint: roundsOf(item) ? undefined : roundsText(item) || undefined,
       },
       {
-        ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE),
+        ...CHARGE,
         hint: measuredChargeHint(item),
         doubtAmong: (value, batch, document) => {
           const row = findBatchRow(document, textOf(batch.id));
@@ -71,7 +79,8 @@ export const BATCH: EditKind = {
       },
     ],
     'What is in these rounds, whatever the load says today',
-    text('powder', 'Powder', undefined, {
+    {
+      ...POWDER,
       doubtAmong: (name, batch, document) =>
         powderDoubt(textOf(name)) ??
         otherPowderDoubt(
@@ -80,7 +89,7 @@ export const BATCH: EditKind = {
           knownOfItsLoad(batch, document),
           knownOfBatch(batch, document),
         ),
-    }),
+    },
     text('bullet', 'Bullet', undefined, {
       doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
       doubtAmong: besideCharge(notesDoubt, knownOfBatch),

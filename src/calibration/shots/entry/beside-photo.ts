@@ -1,13 +1,14 @@
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { Maxima } from '../../../records/charges/known-charge';
-import { keepQuestion, writtenDoubt } from '../../../records/charges/written-charges';
+import { keepQuestion } from '../../../records/charges/written-charges';
 import { roundTo } from '../../../shared/numbers';
 import { type AllUnits, onTargetInChosenUnits } from '../../../shared/units';
 import { inWords } from '../../../shared/words';
 import type { KnownGroup } from '../../../targets/photos/evidence/known-group';
 import { type Sides, sidedTextOf, toldWithSide } from '../../../ui/form/sides';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { NOTES } from './other-rounds';
 import {
   FIRST_ENTRIES,
   HORIZONTAL_SIDES,
@@ -94,10 +95,14 @@ export function questionsBesidePhoto(
   document: Maxima & Pick<LocalData, 'settings'>,
 ): Question[] {
   const other = otherThanPhotoQuestion(typed, group, document.settings);
-  const doubt = writtenDoubt(typed.notes, { load: snapshot.load, title: '' }, document);
+  const doubt = NOTES.doubt(typed.notes, {
+    ...typed,
+    about: { load: snapshot.load, title: '' },
+    maxima: document,
+  });
   return [
     ...(other ? [other] : []),
-    ...(doubt ? [keepQuestion({ text: typed.notes, doubt: doubt.message })] : []),
+    ...(doubt ? [keepQuestion({ text: typed.notes, doubt: doubt.message, kept: doubt.kept })] : []),
   ];
 }
 

@@ -3,11 +3,18 @@ import { roundTo } from '../../../shared/numbers';
 import type { KnownGroup } from '../../../targets/photos/evidence/known-group';
 import { sidedTextOf } from '../../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../../ledger/ledger-types';
+import { heldEntries } from './other-rounds';
 import { FIRST_ENTRIES, type ResultEntries, tellsOfHit } from './result-entries';
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
-export function entriesOf({ rawEvidence, group, confidence, notes }: DopeObservation): ResultEntries {
-  const entries = { ...FIRST_ENTRIES, confidence: confidence.level, notes: ownNote(notes) };
+export function entriesOf(result: DopeObservation): ResultEntries {
+  const { rawEvidence, group, confidence, notes } = result;
+  const entries = {
+    ...FIRST_ENTRIES,
+    ...heldEntries(result),
+    confidence: confidence.level,
+    notes: ownNote(notes),
+  };
   switch (rawEvidence.method) {
     case 'not_inspected':
       // A mistake stays one while nobody says what was seen.

@@ -37,16 +37,25 @@ export function canBeMistake(
   return !isMistake(ledger, id) && !isSettled(ledger, result.id) && !isSeenBlind;
 }
 
+/** What a planned shot leaves that doesn't count for its Range Day after all. */
+export const openAgainText = (
+  ledger: CalibrationLedger,
+  { rangeDayRowId }: Pick<UsedSolutionShotEvent, 'rangeDayRowId'>,
+): string =>
+  begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId))
+    ? 'Its row of the Range Day can be shot again.'
+    : '';
+
 export function mistakeQuestion(
   ledger: CalibrationLedger,
-  { id, target, rangeDayRowId }: UsedSolutionShotEvent,
+  shot: UsedSolutionShotEvent,
   /** Does the same, and keeps what was entered for the shot. */
   onAgain?: () => void,
 ): Question {
-  const isOpenAgain = begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId));
+  const { id, target } = shot;
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
-    isOpenAgain && 'Its row of the Range Day can be shot again.',
+    openAgainText(ledger, shot),
     `Was it fired at another distance, with another load or in other air? ${
       onAgain
         ? 'RECORD IT AGAIN also keeps its result, for the shot that you then record on the Solution tab.'

@@ -9,7 +9,7 @@ import { madeAt } from '../../../shared/ids';
 import { counted } from '../../../shared/words';
 import { findShot } from '../../ledger/ledger-lookup';
 import { isSameProfileVersion } from '../../ledger/profile-versions';
-import { effectiveObservationForShot } from '../../ledger/shot-results';
+import { effectiveObservationForShot, isShotWithOthers } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
@@ -17,6 +17,8 @@ import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
 import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
+import { openAgainText } from './mistake';
+import { otherRoundsText, otherRoundsWarning } from './other-rounds';
 import type { SavedShot } from './saved-notice';
 
 /** What a result that was just saved asks for, the first thing first. The first miss is the time to measure: no later result mends a wrong velocity. */
@@ -28,7 +30,10 @@ export function nextSteps(
   if (saved.isTurretTest) return [];
   const clicks = nextClicksText(document, saved.shot.id);
   // Nobody looks for the cause of a hit, whatever was dialled for it.
-  const wentHighOrLow = saved.observation.observedCorrection && wasBeside(saved, 'elevation');
+  const wentHighOrLow =
+    saved.observation.observedCorrection &&
+    !isShotWithOthers(saved.observation) &&
+    wasBeside(saved, 'elevation');
   const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
   if (!doubt) return [clicks];
   return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
@@ -41,6 +46,13 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const rifle = rifles.find(({ id }) => id === shot?.snapshot.rifle.id);
   const load = loads.find(({ id }) => id === shot?.snapshot.load.id);
   if (!shot || !rifle || !load) return '';
+  const observation = effectiveObservationForShot(calibration, shotId);
+  if (observation && isShotWithOthers(observation)) {
+    const result = { shot, observation };
+    return [otherRoundsText(result), openAgainText(calibration, shot), otherRoundsWarning(result, document)]
+      .filter(Boolean)
+      .join(' ');
+  }
   const { calculation: solution, ballisticProfileVersion } = shot.snapshot;
   // Another velocity or zero since gives other clicks than those that missed.
   const now = baselineCalibrationProfileVersion(calibration, rifle, load);
@@ -61,7 +73,6 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     if (against) return against;
     const quiet = quietMiss(document, solution);
     if (quiet && isThis(quiet)) return wasCentred(quiet, true) ? '' : quiet.why;
-    const observation = effectiveObservationForShot(calibration, shotId);
     const isBeside = observation?.observedCorrection && wasBeside({ shot, observation }, 'elevation');
     return isBeside ? askedByAllText(learned) : '';
   }

@@ -1,3 +1,4 @@
+import type { Held } from '../../../records/charges/held-instead';
 import {
   immutableSnapshot,
   recordFingerprint,
@@ -35,6 +36,8 @@ export interface ObservationInput {
   confidence: { level: DopeObservation['confidence']['level']; value?: number | null };
   notes?: string;
   wasCalm?: boolean;
+  /** What its rounds held, where that isn't what their load had. */
+  held?: Held;
   /** Every inspected result has one. */
   group?: ObservedGroupInput;
   evidence: ObservedEvidence;
@@ -67,6 +70,7 @@ export function createDopeObservation(shot: UsedSolutionShotEvent, input: Observ
     group,
     notes: input.notes?.trim() ?? '',
     ...(input.wasCalm && { wasCalm: true }),
+    ...input.held,
     rawEvidence,
     observedCorrection,
   };

@@ -1,5 +1,5 @@
 import type { Question } from '../../../core/asking';
-import { heldToPublished, type SeenWords } from '../../../records/charges/written-charges';
+import type { SeenWords } from '../../../records/charges/written-charges';
 import { doubtOf } from '../../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../../records/plausible/plausible-group';
 import { roundTo } from '../../../shared/numbers';
@@ -11,7 +11,6 @@ import {
   formValues,
   mayBeBlank,
   numberField,
-  textField,
 } from '../../../ui/form/fields';
 import { type Sides, toldWithSide, withSides } from '../../../ui/form/sides';
 import { readTypedNumber } from '../../../ui/form/typed-number';
@@ -20,10 +19,11 @@ import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
+import { type HeldEntries, NOTES, NOTHING_HELD, OTHER_ROUNDS } from './other-rounds';
 import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot, strayHitDoubt } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
-export interface ResultEntries extends DialledEntries {
+export interface ResultEntries extends DialledEntries, HeldEntries {
   inspectionState: 'observed' | 'dead_centre' | 'not_inspected';
   method: 'measured' | 'dialled';
   impactVertical: string;
@@ -59,6 +59,7 @@ const OF_ONE_SHOT = {
   shotCount: '',
   confidence: 'medium',
   notes: '',
+  ...NOTHING_HELD,
 } as const satisfies Partial<ResultEntries>;
 
 export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
@@ -76,7 +77,7 @@ export function isBegun(entries: ResultEntries): boolean {
 /** Whether anything was entered of where the shot went, and not only of how it was fired. */
 export function tellsOfHit(entries: ResultEntries): boolean {
   const { notes, shotCount, confidence } = OF_ONE_SHOT;
-  return isBegun({ ...entries, notes, shotCount, confidence });
+  return isBegun({ ...entries, ...NOTHING_HELD, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(
@@ -276,7 +277,8 @@ const BLOCKS = {
       ]),
     ],
   },
-  notes: { lines: [heldToPublished(textField('notes', 'Observation notes', { multiline: true }))] },
+  otherRounds: OTHER_ROUNDS,
+  notes: { lines: [NOTES] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
 /** The clicks of a result are those that its shot was fired with; `formerClick` tells them where the rifle has others by now. */
@@ -290,11 +292,11 @@ export function entryBlocks(
   { inspectionState, method, impactUnit }: ResultEntries,
   formerClick = '',
 ): readonly EntryBlock[] {
-  const { state, group, geometry, notes } = BLOCKS;
+  const { state, group, geometry, otherRounds, notes } = BLOCKS;
   if (inspectionState === 'not_inspected') return [state, notes];
-  if (inspectionState === 'dead_centre') return [state, group, geometry, notes];
+  if (inspectionState === 'dead_centre') return [state, group, geometry, otherRounds, notes];
   const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);
-  return [state, BLOCKS.method, found, group, geometry, notes];
+  return [state, BLOCKS.method, found, group, geometry, otherRounds, notes];
 }
 
 const impactLines = (unit: ResultEntries['impactUnit']) => (unit === 'mm' ? IMPACT_ON_PHOTO : IMPACT);

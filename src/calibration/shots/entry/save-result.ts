@@ -9,13 +9,14 @@ import { remembered } from '../../../shared/remembered';
 import { findShot, observationsOf } from '../../ledger/ledger-lookup';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { contradictedResults, repeatedResults } from '../../ledger/shot-results';
+import { contradictedResults, isOfOtherRounds, repeatedResults } from '../../ledger/shot-results';
 import { attempt, type LedgerStep } from '../../ledger/step';
 import { measuredThen } from '../shot-texts';
 import { isTurretTest } from '../turret-tests';
 import { whatToDoAtZero } from '../zero/said-by-result';
 import type { Zeroing } from '../zero/zeroing';
 import { appendDopeObservation, type ObservationInput } from './observation';
+import { readHeld } from './other-rounds';
 import { type ResultEntries, readResultEntries } from './result-entries';
 import { type SavedShot, savedNotice } from './saved-notice';
 
@@ -76,11 +77,12 @@ export function saveShotResult(
       confidence: { level: entries.confidence },
       notes: entries.notes,
       wasCalm: entries.wasCalm,
+      held: entries.inspectionState === 'not_inspected' ? undefined : readHeld(entries, shot),
       ...readResultEntries(entries, shot),
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;
     const isTest = isTurretTest(turretTests, next, shot, observation);
-    const toDo = isTest ? '' : whatToDoAtZero(next, zeroings, shot);
+    const toDo = isTest || isOfOtherRounds(next, shot.id) ? '' : whatToDoAtZero(next, zeroings, shot);
     const saved = { shot, observation, isTurretTest: isTest, toDo };
     return {
       ledger: next,

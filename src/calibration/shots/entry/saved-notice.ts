@@ -19,6 +19,6 @@ export function savedNotice(
   const steps = [toDo, ...next].filter(Boolean);
   const readback = resultReadback(shot, observation, isTurretTest || steps.length > 0);
   const ofTurret = isTurretTest ? [NO_ZERO_FROM_TRACKING, HOW_IT_TRACKS] : [];
-  const texts = [...steps, readback, ...ofTurret, note, resultOrigin(shot)];
+  const texts = [...steps, readback, ...ofTurret, note, resultOrigin({ shot, observation })];
   return { title: 'Historical result saved', message: texts.filter(Boolean).join('\n\n') };
 }

@@ -82,7 +82,7 @@ function doubtText(
   if (zero.state === 'misses') {
     const { result, word, hitUntil, dialledSince } = zero;
     const open = dialledSince
-      ? `With that added, it hit at ${dialledSince.shot.target.distanceM} m on ${dayText(firedAt(dialledSince.shot))}. Zeroed since?`
+      ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m on ${dayText(firedAt(dialledSince.shot))}, the scope wasn’t zeroed since. Was it?`
       : hitUntil
         ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
         : 'Zeroed since?';

@@ -9,7 +9,7 @@ import {
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
-import { joinedWarnings } from '../../model/plans/round-charge';
+import { joinedWarnings, type RoundCharge, roundCharges } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type {
@@ -18,6 +18,8 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
+import { asLoaded } from '../../model/runs/held-charge';
+import { grainsOf } from '../../model/values/quantity';
 import { numberedPoint } from '../../run-editor/points';
 import {
   type CaptureMetric,
@@ -25,7 +27,7 @@ import {
   developmentCaptureMetricStates,
   effectiveDevelopmentCaptureFields,
 } from './captures';
-import { inOrderOfMaking, namesIn, type RevisionRecords } from './revision-records';
+import { inOrderOfMaking, namesIn, plannedBy, type RevisionRecords } from './revision-records';
 
 /** By the name of each column, what it holds of a row. */
 export type Columns<Row> = Readonly<Record<string, (row: Row) => CellValue>>;
@@ -50,6 +52,8 @@ export interface PointRow {
   result: DevelopmentPointResult;
   /** "Point 3 · 41.4 gr". */
   name: string;
+  /** As they were loaded for that run. */
+  round: RoundCharge | undefined;
 }
 
 export interface ShotRow extends PointRow {
@@ -97,9 +101,15 @@ export function pointRows({
 }: NamedRecords): (run: DevelopmentRun) => PointRow[] {
   const names = namesIn(revisions, warnings);
   return (run) => {
+    const planned = plannedBy(revisions, run);
+    const step = planned.steps.find(({ id }) => id === run.stepId);
+    const rounds = step ? asLoaded(roundCharges(planned, step), run.results) : [];
     const noted = roundNotes[run.id];
     const ofRun = noted ? namesIn(revisions, joinedWarnings(warnings, noted)) : names;
-    return run.results.map((result) => ({ run, result, name: numberedPoint(result, ofRun) }));
+    return run.results.map((result) => ({
+      ...{ run, result, name: numberedPoint(result, ofRun) },
+      round: rounds.find(({ point }) => point.id === result.testPointId),
+    }));
   };
 }
 
@@ -138,6 +148,12 @@ export const RUN_COLUMNS = {
 export const POINT_COLUMNS = {
   test_point_id: ({ result }) => result.testPointId,
   test_point_label: ({ name }) => name,
+} satisfies Columns<PointRow>;
+
+/** What was in the rounds, also where something else was planned: whoever draws velocities over charges needs the number. */
+export const LOADED_COLUMNS = {
+  loaded_charge_gr: ({ round }) => round?.charge && grainsOf(round.charge),
+  loaded_powder: ({ round }) => round?.powder,
 } satisfies Columns<PointRow>;
 
 export const ANALYSIS_COLUMNS = {

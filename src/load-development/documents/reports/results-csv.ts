@@ -15,6 +15,7 @@ import {
   type CaptureRow,
   type Columns,
   effectiveFields,
+  LOADED_COLUMNS,
   metricColumns,
   POINT_COLUMNS,
   type PointRow,
@@ -175,6 +176,7 @@ const SHOT_WITH: Columns<Row> = {
     [fixedRecipe.powderManufacturer, fixedRecipe.powderName].filter(Boolean).join(' '),
   shot_at: ({ run }) => shownShotTime(run),
   distance_m: ({ run }) => run.distanceM,
+  ...LOADED_COLUMNS,
 };
 
 const cellText = (value: CellValue): string =>
@@ -197,12 +199,13 @@ export function* createDevelopmentResultsCsv(
     return { analysis, points: new Map(told.map((point) => [point.testPointId, point])) };
   });
   const recorded = recordedPoints(records, runs);
-  const rows = recorded.flatMap(({ run, result, name, shots, captures }): Row[] => {
+  const rows = recorded.flatMap(({ run, result, name, round, shots, captures }): Row[] => {
     const { analysis = null, points } = tests.find((test) => isOfTest(run, test.analysis)) ?? {};
     const point = points?.get(result.testPointId);
     const revision = plannedBy(records, run);
     const isOut = isPassedOver(run, records);
-    const shared = { profile, plan, revision, analysis, run, result, name, point, isPassedOver: isOut };
+    const told = { run, result, name, round, point };
+    const shared = { profile, plan, revision, analysis, ...told, isPassedOver: isOut };
     const entries = [
       ...shots.map((shot) => ({ ...shared, shot })),
       ...captures.map((capture) => ({ ...shared, capture })),

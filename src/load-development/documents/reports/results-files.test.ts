@@ -222,6 +222,16 @@ test('a powder of its own stands at its test point with its charge', () => {
   expect(csvTable(told)[0]!.test_point_label).toBe('Point 1 · 43.5 gr N 160');
 });
 
+test('whoever draws velocities over charges finds what was really loaded, as a number', async () => {
+  const held = { ...run, results: [{ ...run.results[0]!, heldGrains: 41.3 }, second!] };
+  const told = { ...records, runs: [held] };
+  const loaded = ({ loaded_charge_gr, loaded_powder }: Table[number]) => [loaded_charge_gr, loaded_powder];
+  const powder = 'Kestrel N 150';
+  const expected = [...Array(2).fill(['41.3', powder]), ['41.5', powder]];
+  expect(csvTable(told).map(loaded)).toEqual(expected);
+  expect((await sheetTable(told, 2)).map(loaded)).toEqual(Array(4).fill(['41.3', powder]));
+});
+
 test('what the owner left out is out for as long as nothing took it back in', async () => {
   const at = (createdAt: string) => ({ createdAt: `2026-08-20T${createdAt}:00.000Z` });
   const out = { ...exclusionOf(run, 'shot_velocity', one!.id), ...at('10:00') };

@@ -10,6 +10,7 @@ import {
   type CaptureRow,
   type Columns,
   effectiveFields,
+  LOADED_COLUMNS,
   metricColumns,
   POINT_COLUMNS,
   type RecordedPoint,
@@ -79,6 +80,7 @@ export const SHOT_COLUMNS: Columns<ShotViewRow> = {
   fired_at: ({ shot }) => ({ time: shot.firedAt }),
   called_error_at_shot: ofShot('calledErrorAtShot'),
   notes: ofShot('notes'),
+  ...LOADED_COLUMNS,
 };
 
 interface Metric {

@@ -187,7 +187,7 @@ test.each<[words: string, variable: DevelopmentStep['variable'], isAsked: boolea
 test('a greater number beside the charge is named before the plan is saved', () => {
   const refused = planned(typed('custom', '', 'N 150 43,8', 'N 150 44'));
   expect(chargeQuestion(editingStateOf(refused.plan, refused.revision))).toBeNull();
-  const step = typed('custom', '', 'Match 43', 'Match 44', 'Match 140');
+  const step = typed('custom', '', 'Match 40', 'Match 43', 'Match 44', 'Match 140');
   const plan = planned(step);
   const state = enterRecipeCharge('41')(editingStateOf(plan.plan, plan.revision));
   const { question, confirmed } = chargeQuestion(state)!;
@@ -195,8 +195,14 @@ test('a greater number beside the charge is named before the plan is saved', () 
   expect(question.confirm).toBe('41 GR KESTREL N 150 IN EACH, NOT 44');
   const said = confirmed(state);
   expect(chargeQuestion(said)).toBeNull();
-  expect(chargeQuestion(enterRecipeCharge('40')(said))).not.toBeNull();
-  expect(chargeQuestion(enterRecipeCharge('45')(said))).toBeNull();
+  const askedWith = (...typed: string[]) =>
+    chargeQuestion(typed.reduce((state, text) => enterRecipeCharge(text)(state), said)) !== null;
+  // 43 and 44 were said to be none. Beside less powder, 40 may be more.
+  expect([askedWith('4', '45'), askedWith('4', '40', '40.5'), askedWith('3', '39')]).toEqual([
+    false,
+    false,
+    true,
+  ]);
   expect(chargeQuestion(enterRecipeCharge('0')(said))).not.toBeNull();
 });
 

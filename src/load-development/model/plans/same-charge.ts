@@ -153,9 +153,33 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
 export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): DevelopmentStep =>
   isSameChargeOpen(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
 
+/** Among what they stand by: a tuner's 44 is no charge, whatever the recipe's becomes. */
+const noCharge = (word: string): string => `not ${word}`;
+
 /** The owner has seen what stands there, and says that each round gets what the recipe says. */
-export const withSameCharge = (step: DevelopmentStep, plan?: Powders): DevelopmentStep =>
-  isSameChargeOpen(step, plan) ? { ...step, sameChargeBeside: saidBeside(step, plan) ?? undefined } : step;
+export function withSameCharge(step: DevelopmentStep, plan?: Powders): DevelopmentStep {
+  if (!isSameChargeOpen(step, plan)) return step;
+  const words = saidBeside(step, plan);
+  const settled =
+    step.sameChargeBeside?.split(SEPARATOR).filter((each) => each.startsWith(noCharge(''))) ?? [];
+  return { ...step, sameChargeBeside: words === null ? undefined : [words, ...settled].join(SEPARATOR) };
+}
+
+/** The same once they were asked about each word of it that may mean another charge or powder. */
+export function withDoubtsSettled(step: DevelopmentStep, plan: Powders): DevelopmentStep {
+  const said = withSameCharge(step, plan);
+  const open = openDoubts(said, plan).map(noCharge);
+  return said.sameChargeBeside === undefined || open.length === 0
+    ? said
+    : { ...said, sameChargeBeside: [said.sameChargeBeside, ...open].join(SEPARATOR) };
+}
+
+/** Which of its words may mean another charge or powder, and were never said to be none. */
+export function openDoubts(step: DevelopmentStep, plan: Powders): string[] {
+  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
+  const { powders, numbers } = doubtfulWords(step, plan);
+  return [...powders, ...numbers].filter((word) => !said.includes(noCharge(word)));
+}
 
 /** What in the step's words may mean another powder than the recipe's, more of it, or another weight: "N135", "43.8", "39 gr". */
 export function doubtfulWords(

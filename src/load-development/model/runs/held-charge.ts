@@ -1,19 +1,12 @@
+import type { Held } from '../../../records/charges/held-instead';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
-import { weighed } from '../../../shared/units';
 import { type HeldInstead, NO_LIMITS, type RoundCharge } from '../plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import { chargeOfGrains, chargeText, grainsOf } from '../values/quantity';
 import { updateDevelopmentRun } from './runs';
 
 // Whoever weighs again, or looks at the bottle, may find that rounds hold something else than their test point has.
-
-/** What somebody has found in the rounds of a test point. */
-export type Held = Pick<DevelopmentPointResult, 'heldGrains' | 'heldPowder'>;
-
-/** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
-export const heldLabel = ({ heldGrains, heldPowder }: Held): string =>
-  `THEY HOLD ${(heldPowder ?? weighed(heldGrains ?? 0)).toUpperCase()}`;
 
 /** The run once somebody has said so of these test points. */
 export const withHeld = (run: DevelopmentRun, pointIds: readonly string[], held: Held): DevelopmentRun =>

@@ -77,7 +77,7 @@ const sharingSteps = (steps: readonly DevelopmentStep[], stepId: string): string
   );
 
 const ROUNDS_LABELS: Record<Rounds, string> = {
-  loaded: 'I LOAD THEM',
+  loaded: 'HANDLOADS',
   bought: 'FACTORY AMMUNITION',
   dummies: 'DUMMY ROUNDS',
 };
@@ -108,6 +108,11 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
           options={ROUNDS}
           value={rounds}
         />
+      )}
+      {isOffered && rounds === 'loaded' && (
+        <Text style={common.muted}>
+          If a friend has loaded them, ask for their powder and charge, and enter both as your own.
+        </Text>
       )}
       {rounds !== 'bought' && <FormInput field={field} />}
       {chosen && label !== chargeText(recipeCharge(fixedRecipe)) && (

@@ -14,15 +14,17 @@ import { roundCharges } from '../../model/plans/round-charge';
 import { seatedText } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type { DevelopmentBatch } from '../../model/records/run-types';
+import { isAnyHeldOtherwise } from '../../model/runs/held-charge';
 import { isEmptied } from '../../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
 import { readRounds } from '../../run-editor/batch-draft';
+import { isBoxUnconfirmed } from '../../run-editor/draft';
 import { batchKey } from '../../run-editor/fields';
 import type { Places } from '../../workbench/place';
 import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
-import { mistakableFor, saidOfCharges } from '../../workflow/loaded-boxes';
+import { mistakableFor, saidOfCharges, textsOnBoxes } from '../../workflow/loaded-boxes';
 import { plannedPowder } from '../../workflow/loaded-lots';
 import { newLotNotice } from '../../workflow/new-lot';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -60,14 +62,20 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const batches = useRunContent((content) => content.batches);
   const results = useRunContent(({ run }) => run.results);
   const [chosen, setChosen] = useState<string | null>();
-  const openId = chosen === undefined ? nextBatch(batches) : chosen;
+  // What was typed at a box before the app ended waits there.
+  const begunId = useRunContent((content) => batches.find((batch) => isBoxUnconfirmed(content, batch))?.id);
+  const openId = chosen === undefined ? (nextBatch(batches) ?? begunId) : chosen;
   const isWithoutTargets = useTargetsMissing(place);
   const waiting = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === null);
   const confirmed = batches.length - waiting.length;
+  const isOtherwise = isAnyHeldOtherwise(
+    results.filter(({ testPointId }) => waiting.some((batch) => batch.testPointId === testPointId)),
+  );
   const empty = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === 0).length;
   const rounds = step
     ? roundCharges(withPowderByNow(revision, place.snapshot.powders), step, saidOfCharges(place, place.run))
     : [];
+  const onBoxes = step ? textsOnBoxes(place, step, place.run) : undefined;
   const all = snapshot.developmentBatches;
   const before = step ? boxesBefore({ revision, step, snapshot }) : [];
   /** The box of a former run with the rounds that this one waits for. */
@@ -186,8 +194,8 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
             {text}
           </Text>
         ))}
-      {/* Where one of them may hold too much, each box is looked at. */}
-      {overruled === '' && batches.length - confirmed > 1 && (
+      {/* Where one of them may hold too much, or something else than planned, each box is looked at. */}
+      {overruled === '' && waiting.length > 1 && !isOtherwise && (
         <>
           <LdButton
             disabled={isLocked}
@@ -212,6 +220,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           isNoteSettled={(note) => isNoteSettled(batch.testPointId, note)}
           isOpen={batch.id === openId}
           key={batch.id}
+          onBox={onBoxes?.get(batch.testPointId) ?? batch.testPointLabel}
           onConfirmed={goOn}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}

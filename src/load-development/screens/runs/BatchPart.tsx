@@ -12,7 +12,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { pageStyles } from '../../../ui/styles/page';
-import { boxText, chargeLine, type RoundCharge, unloadedText } from '../../model/plans/round-charge';
+import { chargeLine, type RoundCharge, unloadedText } from '../../model/plans/round-charge';
 import type {
   DevelopmentBatch,
   DevelopmentBatchAllocation,
@@ -22,6 +22,7 @@ import { otherConfirmations } from '../../model/runs/batch-versions';
 import { asLoaded } from '../../model/runs/held-charge';
 import { roundsLeft } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
+import { isBoxUnconfirmed } from '../../run-editor/draft';
 import { batchField } from '../../run-editor/fields';
 import { withCharges } from '../../workflow/box-questions';
 import { useIsLocked } from '../bench-context';
@@ -105,6 +106,8 @@ interface BatchPartProps {
   place: number;
   /** What its rounds get. */
   round: RoundCharge | undefined;
+  /** What they are, as it is written on their box. */
+  onBox: string;
   /** Of its powder, as the plan names it. */
   plannedLot: string;
   /** Which bullet that is; empty where the test may have another one. */
@@ -131,6 +134,7 @@ export function BatchPart(props: BatchPartProps) {
     result,
     place,
     round,
+    onBox,
     plannedLot,
     bullet,
     seated,
@@ -146,7 +150,7 @@ export function BatchPart(props: BatchPartProps) {
   const editor = useRunEditor();
   const isConfirming = useStore(editor, ({ confirming }) => confirming.includes(id));
   const problem = useStore(editor, ({ batchProblems }) => batchProblems[id]);
-  const isTouched = useRunContent(({ batchDraft }) => id in batchDraft.touched);
+  const isTouched = useRunContent((content) => isBoxUnconfirmed(content, batch));
   const isCounted = useRunContent(
     ({ batchDraft }) => readRounds(batchDraft.controls.counts[id] ?? '') !== null,
   );
@@ -226,14 +230,14 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
+      summary={`${overruled && 'CHECK ITS CHARGE · '}${isTouched ? 'TYPED, NOT CONFIRMED · ' : ''}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
       <Text style={common.text}>
-        {`On the box: ${[round ? boxText(round) : testPointLabel, lotOnBox, bullet, code].filter(Boolean).join(' · ')}`}
+        {`On the box: ${[onBox, lotOnBox, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>
       {twins.length > 0 && <LdNotice warning>{twinNote(batchCode, twins)}</LdNotice>}
       <View style={[pageStyles.twoCol, { alignItems: 'flex-end' }]}>

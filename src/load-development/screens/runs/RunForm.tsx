@@ -5,7 +5,7 @@ import { useCore } from '../../../core/core-context';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import type { DevelopmentStep } from '../../model/records/plan-types';
-import { isUnconfirmed, isUnsaved, overtakenFields, withEntries } from '../../run-editor/draft';
+import { isUnsaved, overtakenFields, toSettle, unconfirmedText, withEntries } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
@@ -14,9 +14,6 @@ import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
-
-const UNCONFIRMED =
-  'Batch or function-cycle inputs still need their own confirmation below. Saving the run does not confirm those inputs.';
 
 const OVERTAKEN = 'Another phone saved something else meanwhile: see the top of this page before you save.';
 
@@ -37,18 +34,15 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const unsaved = useStore(editor, ({ content }) => isUnsaved(content));
   const isOvertaken = useStore(editor, ({ content }) => overtakenFields(content).length > 0);
   const left = useStore(editor, (state) => state.left);
-  const unconfirmed = useStore(editor, ({ content }) => isUnconfirmed(content));
+  const unconfirmed = useStore(editor, ({ content }) => unconfirmedText(content));
   const isPending = useStore(editor, editor.isPending);
   useEffect(() => {
     if (!isPending || !isShown) return undefined;
     return platform.backButton.add(() => {
-      alert(
-        'Keep your run changes',
-        'Save run changes and confirm any batch or function-cycle inputs before leaving. Nothing has been discarded.',
-      );
+      alert('Keep your run changes', `${toSettle(editor.getState().content)} Nothing has been discarded.`);
       return true;
     });
-  }, [isPending, isShown, platform, alert]);
+  }, [isPending, isShown, platform, alert, editor]);
 
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
@@ -82,21 +76,21 @@ export function RunForm({ editor, place, step }: RunFormProps) {
         ? OVERTAKEN
         : unsaved
           ? 'Unsaved changes · save before leaving this run.'
-          : !unconfirmed && 'Run saved on this phone. Server sync is shown in the header.';
+          : unconfirmed === '' && 'Run saved on this phone. Server sync is shown in the header.';
   return (
     <RunEditorContext value={editor}>
       <Form
         bar={{
           save,
           cancel:
-            unsaved || unconfirmed
+            unsaved || unconfirmed !== ''
               ? {
                   label: 'DISCARD',
                   disabled: isLocked || isSaving,
                   onPress: () => askToDiscard(platform.dialogs, editor.discard),
                 }
               : undefined,
-          status: [status, unconfirmed && UNCONFIRMED].filter(Boolean).join('\n'),
+          status: [status, unconfirmed].filter(Boolean).join('\n'),
           error: problem,
         }}
         form={form}

@@ -1,7 +1,8 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { type Held, heldLabel, withHeld } from '../../model/runs/held-charge';
+import { type Held, heldLabel } from '../../../records/charges/held-instead';
+import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
 import { askedOfNote } from '../../workflow/run-words';

@@ -9,6 +9,7 @@ import { holdsResults, isGivenUp, runsShot } from '../../model/analysis/run-evid
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { areAllConfirmed, batchesOfRun } from '../../model/runs/reload-batches';
+import { toSettle } from '../../run-editor/draft';
 import { holdsTypedResults } from '../../run-editor/points';
 import { runsCountedFor } from '../../workflow/counting-runs';
 import { mobileWorkflowFacts } from '../../workflow/facts';
@@ -238,8 +239,9 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
   }
 
   const pendingNote = (): string => {
-    if (runEditors.isPending()) {
-      return 'Save run changes and confirm any batch or function-cycle inputs first. You can still switch the Ammunition / Results tabs inside this run.';
+    const { editor } = runEditors.getState();
+    if (editor && runEditors.isPending()) {
+      return `${toSettle(editor.getState().content)} You can still switch the Ammunition / Results tabs inside this run.`;
     }
     return planEditors.isPending()
       ? 'Use SAVE PLAN & CONTINUE first. Your draft stays on this phone; the saved revision has not changed.'

@@ -106,7 +106,7 @@ export const weightBeside = (words: string, charge: number, beside?: Beside): Wr
   // "2.69 g" is read in both units, and one of them may be this very charge.
   const isOwn = ({ shown }: WrittenCharge) =>
     near.some((each) => each.shown === shown && isSameCharge(each.grains, charge));
-  return near.find((each) => !isOwn(each));
+  return greatest(near.filter((each) => !isOwn(each)));
 };
 
 export const chargeBeside = (...given: Parameters<typeof weightBeside>): string | undefined =>

@@ -26,10 +26,15 @@ interface Left {
 
 type SaidOfOthers = Pick<PublishedCharge, keyof Rounds | 'powder' | 'mostGrains'> & Left;
 
+type Told = Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'> &
+  Partial<Pick<PublishedCharge, 'isOfBook' | 'loadId'>>;
+
+/** Plans copy what their owner has read: whoever looks for a wrong number finds it there. */
+const isReadHere = ({ isOfBook, loadId }: Told): boolean => !!isOfBook && !loadId;
+
 /** Of several, the lowest holds. */
-export const lowest = <Each extends Pick<SaidOfOthers, 'mostGrains' | 'leavesGrains'>>(
-  said: readonly Each[],
-): Each | undefined => [...said].sort((a, b) => mostBehind(a) - mostBehind(b))[0];
+export const lowest = <Each extends Told>(said: readonly Each[]): Each | undefined =>
+  [...said].sort((a, b) => mostBehind(a) - mostBehind(b) || Number(isReadHere(b)) - Number(isReadHere(a)))[0];
 
 export const mostBehind = ({
   leavesGrains,

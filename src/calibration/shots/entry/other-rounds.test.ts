@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../../ballistics/testing/firing-solution-examples';
+import { createDefaultData } from '../../../document/defaults';
+import type { PublishedCharge } from '../../../records/charges/published/published-charges';
+import { shotOfRow } from '../../ledger/standing-shots';
+import { MEASURED } from '../../testing/measured-entries';
+import { createShooter, taken } from '../../testing/outing';
+import { countingDope } from '../dope-record-texts';
+import { toldLedger } from '../put-away';
+import { dopeHistory, resultCard } from '../result-cards';
+import { entriesOf } from './correction';
+import { nextClicksText } from './next-steps';
+import { NOTES, OTHER_ROUNDS } from './other-rounds';
+import type { ResultEntries, SeenResult } from './result-entries';
+import { saveShotResult } from './save-result';
+
+const load = { ...exampleLoad, powder: 'Kestrel 7', powderChargeGrains: 45 };
+const most = (powder: string, mostGrains: number): PublishedCharge => ({
+  ...{ planId: powder, plan: 'Book', rifleId: load.rifleId, cartridge: load.cartridge },
+  ...{ bullet: load.bullet, bulletWeightGrains: load.bulletWeightGrains, powder, mostGrains },
+});
+const maxima = { publishedCharges: [most('Kestrel 7', 45.5), most('Harrier 9', 43)], confirmedChanges: [] };
+
+test('what a gram scale showed of them is no charge in grains', () => {
+  const [[charge]] = OTHER_ROUNDS.lines;
+  const asked = charge.doubt!(2.98, { about: { load, title: '' }, maxima });
+  expect(asked?.message).toMatch(/Grams\?$/);
+});
+
+test.each([
+  ['from the 46.4 gr box', 'THEY HOLD 46.4 GR', { heldGrains: '46.4' }, '46.4 gr exceeds the published'],
+  [
+    'used Harrier 9 instead',
+    'THEY HOLD HARRIER 9',
+    { heldPowder: 'Harrier 9' },
+    '45 gr exceeds the published',
+  ],
+])('what a shot “%s” showed is kept, and tells nothing of its load', (notes, label, held, warning) => {
+  const shooter = createShooter({ load });
+  shooter.startDay({ 300: 'calibration_fit', 400: 'calibration_fit', 500: 'blind_holdout' });
+  const shot = shooter.fire(300);
+  const entries: ResultEntries = { ...MEASURED, notes };
+  const asked = (typed: ResultEntries) =>
+    NOTES.doubt(notes, { ...typed, about: { load, title: '' }, maxima } as SeenResult);
+  const [answer] = asked(entries)!.answers!;
+  expect(answer!.label).toBe(label);
+  const said = Object.fromEntries(answer!.into!.map(({ field, text }) => [field.key, text]));
+  expect(said).toEqual(held);
+  expect(asked({ ...entries, ...said })).toBeUndefined();
+
+  const document = { ...createDefaultData(), ...maxima, rifles: [shooter.rifle], loads: [load] };
+  const standing = (typed: ResultEntries) => {
+    const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, typed, shooter.now()));
+    const after = { ...document, calibration: ledger, dopeRecords: [dopeRecord!] };
+    return {
+      after,
+      told: toldLedger(after).shotEvents.length,
+      sent: countingDope(after).length,
+      isRowFilled: shotOfRow(ledger, shot.rangeDayRowId!) !== undefined,
+    };
+  };
+  expect(standing(entries)).toMatchObject({ told: 1, sent: 1, isRowFilled: true });
+  const { after, ...counting } = standing({ ...entries, ...said });
+  expect(counting).toEqual({ told: 0, sent: 0, isRowFilled: false });
+  expect(nextClicksText(after, shot.id)).toMatch(
+    / changes none .* can be shot again\. .* exceeds the published/,
+  );
+  const [entry] = dopeHistory(after.calibration, load.rifleId, load.id, { told: toldLedger(after) });
+  const card = resultCard(entry!, document.settings, shooter.rifle, { load, maxima });
+  expect(card.warning).toContain(warning);
+  expect(card.lines.join()).not.toContain('put away');
+  expect(entriesOf(entry!.observation)).toMatchObject(said);
+});

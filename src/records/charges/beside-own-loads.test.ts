@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { LoadProfile } from '../record-types';
+import { besideOwnLoadsDoubt } from './beside-own-loads';
+
+const RECIPE = {
+  rifleId: 'rifle',
+  cartridge: '.308 Winchester',
+  bullet: 'Match HP',
+  bulletWeightGrains: 175,
+  powder: 'Pulver 4',
+  powderChargeGrains: 43.5,
+};
+
+test.each([
+  [
+    53.5,
+    {},
+    '53.5 gr is 10 gr more than “Onkels Patronen” has with the same bullet and powder. Is it right?',
+  ],
+  [45.5, {}, undefined], // the next step of a ladder
+  [53.5, { powder: 'Tundra 7' }, undefined],
+  [53.5, { bulletWeightGrains: 125, bullet: 'Varmint' }, undefined],
+  [53.5, { cartridge: '.300 Win Mag' }, undefined],
+])('%d gr beside 43.5 gr, as %j', (grains, typed, message) => {
+  const others = [{ ...RECIPE, id: 'uncle', name: 'Onkels Patronen' } as LoadProfile];
+  expect(besideOwnLoadsDoubt(grains, { ...RECIPE, ...typed }, others)?.message).toBe(message);
+});
