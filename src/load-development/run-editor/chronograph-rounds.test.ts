@@ -18,6 +18,7 @@ import { createWorkbench } from '../workbench/workbench';
 import { applyDevelopmentChronographImport, createDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, seemsMisplaced, shareOut, withUnfired } from './chronograph-rounds';
 import type { RoundChoices } from './known-rounds';
+import { areResultsInDoubt } from './results-in-doubt';
 
 const importData = parseLabradarEntries([
   reportFile(Array.from({ length: 12 }, (_, i) => [i === 1 ? null : 2701 + i])),
@@ -591,6 +592,7 @@ test('rounds that an earlier release has added to the wrong charges are told, th
     const place = { run: added, step, snapshot: { ...known, runs: [added], evidence } };
     const { otherOrder } = shareOut(place, importData);
     expect(seemsMisplaced(place, importData)).toBe(otherOrder !== null);
+    expect(areResultsInDoubt(place)).toBe(otherOrder !== null);
     return otherOrder;
   };
   expect(otherOrderOnceAddedIn('ascending')).toBe('round_robin');
