@@ -3,8 +3,11 @@ import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import type { LocalData } from '../document/local-data';
 import { activeLoad } from '../records/active-pair';
+import type { FormRequest } from '../records/form-requests';
+import { goOnWith } from '../records/forms/go-on-with';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
+import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { otherBoxesBy } from '../reloading/book/boxes';
@@ -16,6 +19,8 @@ import {
 } from '../reloading/book/rounds-at-hand';
 import { isReadLater } from '../shared/read-later';
 import { localDateOnly, nowIso } from '../shared/times';
+import { measuredVelocityText } from '../shared/units';
+import { capitalized } from '../shared/words';
 import type { Choice } from '../ui/ChoiceRow';
 
 // Rounds from an old box are shot with a load that has others by now. What they hit tells nothing of those.
@@ -66,16 +71,31 @@ const isSpent = (document: LocalData, batchId: string): boolean => {
   return !!row && areRoundsSpent(row, document);
 };
 
-/** What the clicks don't know of the box that is being shot. */
-export function otherRoundsText(document: LocalData, box: Box, { calculatedAt }: Clicks): string {
+/** What the clicks don't know of the box that is being shot, and where its rounds become those of the load. */
+export function otherRoundsNotice(
+  document: LocalData,
+  box: Box,
+  { calculatedAt, inputs }: Clicks & Pick<BallisticSolution, 'inputs'>,
+): { text: string; request?: FormRequest } | null {
   const load = activeLoad(document);
-  if (!load) return '';
-  const { chronographSessions: sessions } = document;
+  if (!load) return null;
+  const { chronographSessions: sessions, settings } = document;
+  const ofClicks = recipeAt(load, calculatedAt);
+  const text = `These clicks are for ${formerRoundText(ofClicks, box)}, and “${box.name}” has ${formerRoundText(box, ofClicks)}.`;
+  if (isReadLater(sessions)) return { text };
+  const measured = measuredWith(load, box, document);
+  if (measured) {
+    const [fps, ofThese] = [measured.fps, inputs.muzzleVelocityFps].map((each) =>
+      measuredVelocityText(each, settings),
+    );
+    return {
+      text: `${text} ${capitalized(measured.by)} measured ${fps} with that, and these clicks count with ${ofThese}.`,
+      request: goOnWith(load, box, measured),
+    };
+  }
   const isOfBox = ({ fromBox }: (typeof sessions)[number]) =>
     typeof fromBox === 'object' && fromBox.id === box.id;
-  const isMeasured = isReadLater(sessions) || sessions.some(isOfBox);
-  const ofClicks = recipeAt(load, calculatedAt);
-  return `These clicks are for ${formerRoundText(ofClicks, box)}, and “${box.name}” has ${formerRoundText(box, ofClicks)}.${isMeasured ? '' : ' Nobody has measured how fast that is.'}`;
+  return { text: sessions.some(isOfBox) ? text : `${text} Nobody has measured how fast that is.` };
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>

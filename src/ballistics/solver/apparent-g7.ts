@@ -1,3 +1,4 @@
+import { mulberry32 } from '../../shared/fixed-random';
 import type {
   ApparentG7Blocker,
   ApparentG7FitOptions,
@@ -7,7 +8,7 @@ import type {
   ApparentG7Shot,
 } from './apparent-g7-types';
 import type { StationAtmosphere } from './atmosphere';
-import { confidence, MINIMUM_REPLICATES, mulberry32 } from './bc-confidence';
+import { confidence, MINIMUM_REPLICATES } from './bc-confidence';
 import { minimizeBc } from './bc-search';
 import { type G7ReferenceAttestation, validReference } from './g7-table';
 import { type Round, tracePoints } from './gate-trace';

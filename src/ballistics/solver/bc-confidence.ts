@@ -49,14 +49,3 @@ function percentile(sorted: number[], part: number): number | null {
   if (below === undefined || above === undefined) return null;
   return below + (above - below) * (position - Math.floor(position));
 }
-
-/** A fixed stream of numbers in [0, 1): the same rounds always give the same interval. */
-export function mulberry32(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 1831565813) | 0;
-    let t = Math.imul(state ^ (state >>> 15), state | 1);
-    t ^= t + Math.imul(t ^ (t >>> 7), t | 61);
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-}

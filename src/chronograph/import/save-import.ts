@@ -14,8 +14,8 @@ import { figureTexts } from '../report-lines';
 import { applyChronographCalibration, deviceName, METRICS } from '../session/calibration-events';
 import { newToLoad, scopeAt } from '../session/evidence-scope';
 import type { CalibrationMetric, EvidenceSession } from '../session/evidence-session';
-import { otherRounds, unsaidRounds } from '../session/from-box';
-import type { SessionAttempt } from '../session/session-step';
+import { goOnWithBox, otherRounds, unsaidRounds } from '../session/from-box';
+import type { SessionAttempt, SessionStep } from '../session/session-step';
 import { writtenMean } from '../session/written-mean';
 import { measuredIn } from './apply-question';
 import {
@@ -63,7 +63,9 @@ export function saveImport(
     const { evidenceScope, profileVersion } = scopeAt(document.calibration, rifle, load, at);
     const session = sessionOf(draft, load, evidenceScope, at);
     if (!metric) {
-      const written = other ?? writtenMean(session, load, document);
+      const written = other
+        ? withBoxToGoOn(other, load, session, document)
+        : writtenMean(session, load, document);
       const { message, next } = { message: AS_EVIDENCE, next: undefined, ...written };
       return { session, profileVersion, notice: { title: 'Session saved', message }, next };
     }
@@ -87,6 +89,20 @@ export function saveImport(
     const message = errorText(error, 'The calibration could not be applied.');
     return { refusal: { title: metric ? 'Apply blocked' : 'Session not saved', message } };
   }
+}
+
+/** Whoever has opened the next tin of a powder gives its velocity to the load that they go on with. */
+function withBoxToGoOn(
+  { message }: Notice,
+  ...measured: Parameters<typeof goOnWithBox>
+): { message: string } & Pick<SessionStep, 'next'> {
+  const request = goOnWithBox(...measured);
+  return request
+    ? {
+        message: `${message} If you shoot these from now on, enter them in the load.`,
+        next: { label: 'ENTER THESE ROUNDS', request },
+      }
+    : { message };
 }
 
 const AS_EVIDENCE = 'The chronograph session was saved as evidence. No calculator input was changed.';

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
+import { createFormRequests } from '../../records/form-requests';
 import { firedAtText } from '../../records/shot-time';
 import { distanceFirst } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -31,6 +32,8 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
     correctBox,
     confirmApplySavedChronographCalibration: apply,
   } = useSubject(createChronograph);
+  const { open } = useSubject(createFormRequests);
+  const { goOn } = card;
   const link = (candidate: ChronographEvidenceLinkCandidate) => ask(linkAction(sessionId, candidate));
   const unlink = (linked: ChronographEvidenceLinkEvent) => ask(unlinkAction(sessionId, linked));
   const revert = (event: ChronographCalibrationEvent) => confirmRevert(sessionId, event);
@@ -56,6 +59,7 @@ export const SessionCard = memo(function SessionCard({ sessionId, card }: Sessio
         />
       )}
       <StatusLines lines={card.status} />
+      {goOn && <Button label="GO ON WITH THESE ROUNDS" onPress={() => open(goOn)} variant="secondary" />}
       {card.isMeanV0Open && (
         <Button
           label="APPLY MEAN V0 TO THIS LOAD"

@@ -3,6 +3,9 @@ import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { withConfirmed } from '../../records/called-right';
+import { loadFormOf } from '../../records/forms/load-form';
+import { LOAD_VALUES } from '../../records/forms/load-lines';
+import { loadSaving } from '../../records/forms/load-saving';
 import type { LoadProfile } from '../../records/record-types';
 import type { Box } from '../../records/rounds/boxes';
 import { velocityGap } from '../../records/velocity/measured-velocity';
@@ -10,6 +13,7 @@ import { openVelocity } from '../../records/velocity/open-velocity';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
 import type { Stored } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { judgeField } from '../../ui/form/fields';
 import { importReview } from '../import/import-review';
 import { importTab } from '../testing/import-tab';
 import { sessionCard } from './session-card';
@@ -56,6 +60,33 @@ test('rounds from an old box stay with it, and their velocity goes into no load 
   expect(tab.lastTitle()).toBe('These are other rounds');
   // Clearly another velocity than the load's, and yet no word against it.
   expect([tab.load().muzzleVelocityFps, tab.gap()]).toEqual([2700, 'never measured']);
+});
+
+test('whoever has opened the next tin of a powder needn’t remember how fast it was', async () => {
+  const tab = await imported({
+    ...OLD_BOX,
+    powder: 'Harrier lot 7',
+    powderChargeGrains: LOAD.powderChargeGrains,
+  });
+  const load = { ...LOAD, powder: 'Harrier lot 6' };
+  tab.documents.update((document) => ({ ...document, loads: [load] }));
+  tab.sayBox(tab.boxes()[0]!);
+  tab.saveChronographImport();
+  tab.press('ENTER THESE ROUNDS');
+  const velocity = '2720.7';
+  const entries = { powder: 'Harrier lot 7', velocity };
+  expect(tab.formRequests.getState().request).toMatchObject({ kind: 'load', id: LOAD.id, entries });
+  expect(tab.card().goOn?.entries).toMatchObject(entries);
+
+  // Also where they only write the next lot into their load.
+  const field = LOAD_VALUES.flat().find(({ key }) => key === 'velocity')!;
+  const asked = (entered: object) => {
+    const form = { ...loadFormOf(tab.load()), powder: 'Harrier lot 7', ...entered };
+    const beside = loadSaving.judgedBeside?.({ form, recordId: LOAD.id }, tab.documents.latest());
+    return judgeField(field, form.velocity, beside, false);
+  };
+  expect(asked({})?.instead).toBe(velocity);
+  expect(asked(tab.card().goOn!.entries!)).toBeUndefined();
 });
 
 test('whoever names a box that holds too much reads there that the rest of it isn’t to be fired', async () => {

@@ -1,10 +1,14 @@
 import type { Notice } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
+import type { FormRequest } from '../../records/form-requests';
+import { goOnWith } from '../../records/forms/go-on-with';
 import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { formerRoundText, otherRecipeOf, type SavedRounds } from '../../records/rounds/former-recipes';
+import { measuredWith } from '../../records/velocity/velocity-of-rounds';
 import { type BoxQuestion, boxQuestion } from '../../reloading/book/boxes';
 import { cautionOfBox, toldBoxes } from '../../reloading/book/rounds-at-hand';
+import type { EvidenceSession } from './evidence-session';
 
 /** Why a velocity isn't that of its load, by what has been said of the rounds; null where it may be. */
 export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | null {
@@ -23,6 +27,18 @@ export function otherRounds(load: LoadProfile, saved: SavedRounds): Notice | nul
         message: `These rounds came from “${fromBox.name}” and had ${formerRoundText(then, load)}. ${load.name} has ${formerRoundText(load, then)} now, so their velocity isn’t used for it.`,
       }
     : null;
+}
+
+/** The way on for whoever shoots those rounds from now on; undefined where the load has their velocity, or nobody knows it. */
+export function goOnWithBox(
+  load: LoadProfile,
+  session: EvidenceSession,
+  { rifles }: Pick<LocalData, 'rifles'>,
+): FormRequest | undefined {
+  const { fromBox } = session;
+  if (typeof fromBox !== 'object') return undefined;
+  const measured = measuredWith(load, fromBox, { rifles, chronographSessions: [session] });
+  return measured && goOnWith(load, fromBox, measured);
 }
 
 export interface ToldBoxes extends BoxQuestion {

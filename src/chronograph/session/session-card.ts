@@ -1,6 +1,7 @@
 import { calibrationActorId } from '../../calibration/ledger/step';
 import { calibratedBcG7 } from '../../calibration/profiles/calibrated-values';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
+import type { FormRequest } from '../../records/form-requests';
 import { linkedName } from '../../records/names/former-records';
 import { loadOfSession } from '../../records/names/load-then';
 import { nameAmong } from '../../records/names/name-among';
@@ -29,7 +30,7 @@ import type {
   ChronographEvidenceLinkEvent,
   EvidenceSession,
 } from './evidence-session';
-import { boxesOfRounds, otherRounds, type ToldBoxes } from './from-box';
+import { boxesOfRounds, goOnWithBox, otherRounds, type ToldBoxes } from './from-box';
 import { laterShotsNote, linkCandidatesOf } from './link-actions';
 import { rifleIdOf, setupOf, setupText } from './session-setup';
 
@@ -50,6 +51,8 @@ export interface SessionCard {
   garmin: { device: 'GARMIN ' | ''; lines: StatusLine[]; canApplyMeanV0: boolean } | null;
   /** Its mean may be applied, and its load has another velocity. */
   isMeanV0Open: boolean;
+  /** For whoever goes on with the box that its rounds came from. */
+  goOn: FormRequest | undefined;
   /** The applies whose values its load still has. */
   activeEvents: ChronographCalibrationEvent[];
   activeLinks: ChronographEvidenceLinkEvent[];
@@ -132,6 +135,7 @@ function createCard(session: EvidenceSession, document: LocalData, generatedBy: 
         }
       : null,
     isMeanV0Open: isOtherInLoad && !!report?.calibrationEligibility.meanV0.eligible,
+    goOn: ofBox ? goOnWithBox(load, session, document) : undefined,
     activeEvents: load ? calibrationsIn(load, session) : [],
     activeLinks: activeChronographEvidenceLinks(session),
     linkCandidates,

@@ -3,6 +3,7 @@ import {
   applyConfirmedBatchDraft,
   type BatchDraft,
   batchDraftHasPendingChanges,
+  batchDraftOver,
   createBatchConfirmationGate,
   readRounds,
   syncBatchDraftFromProps,
@@ -56,6 +57,20 @@ test('a newly saved batch shows where nothing was typed; one that is gone is for
     controls: { counts: { a: '10' }, notes: { a: 'Other' }, lots: { a: '' } },
     touched: {},
   });
+});
+
+test('a count that was confirmed stands against no later one of another phone', () => {
+  const counted = (rounds: number) => [{ ...batch, actualRoundsLoaded: rounds }];
+  const draft = typed([
+    ['actualRoundsLoaded', '2'],
+    ['notes', 'Odd'],
+  ]);
+  const confirmed = batchDraftOver(counted(2), draft);
+  const later = batchDraftOver(counted(3), confirmed);
+  expect([later.controls.counts, later.controls.notes]).toEqual([{ a: '3' }, { a: 'Odd' }]);
+  expect(later.touched).toEqual({ a: { notes: true } });
+  // One that nobody has confirmed does.
+  expect(batchDraftOver(counted(3), draft).controls.counts).toEqual({ a: '2' });
 });
 
 test('one confirmation of a batch at a time', () => {

@@ -64,6 +64,26 @@ export function syncBatchDraftFromProps({
   return Object.freeze(Object.fromEntries(texts));
 }
 
+/**
+ * The whole draft over newly saved batches. What was confirmed, by whichever button, is no longer typed: it must not stand against what
+ * another phone counts later.
+ */
+export function batchDraftOver(
+  batches: readonly SavedBatch[],
+  { controls, touched }: BatchDraft,
+): BatchDraft {
+  const open = batches.flatMap((batch) => {
+    const typed = FIELDS.filter(
+      ([field, place, saved]) =>
+        touched[batch.id]?.[field] && (controls[place][batch.id] ?? '') !== saved(batch),
+    );
+    const flags = Object.freeze(Object.fromEntries(typed.map(([field]) => [field, true as const])));
+    return typed.length > 0 ? [[batch.id, flags] as const] : [];
+  });
+  const standing: BatchTouched = Object.fromEntries(open);
+  return frozen(syncBatchDraftFromProps({ batches, controls, touched: standing }), standing);
+}
+
 /** Whether a typed text waits to be confirmed. */
 export const batchDraftHasPendingChanges = ({
   batches,

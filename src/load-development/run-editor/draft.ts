@@ -11,7 +11,7 @@ import type {
   DevelopmentRun,
   FunctionObservation,
 } from '../model/records/run-types';
-import { type BatchDraft, batchDraftHasPendingChanges, syncBatchDraftFromProps } from './batch-draft';
+import { type BatchDraft, batchDraftHasPendingChanges, batchDraftOver } from './batch-draft';
 import {
   BLANK_CYCLE,
   type CycleDraft,
@@ -81,7 +81,7 @@ export function openedContent(
     batches,
     takenBack,
     draft: { ...BLANK_DRAFT, ...membersOf(draft) },
-    batchDraft: { ...typed, controls: syncBatchDraftFromProps({ batches, ...typed }) },
+    batchDraft: batchDraftOver(batches, typed),
     begunCycles: membersOf(begunCycles) as RunContent['begunCycles'],
   };
 }

@@ -53,6 +53,12 @@ test('what was written of rounds goes with the last of them, and stays with any'
   expect(written(move(null))).toEqual(['Hard bolt', 'Windy', '']);
 });
 
+test('the mean of several groups stays one where it moves to', () => {
+  const results = fired.results.map((result, i) => (i === 0 ? { ...result, groupsShot: 2 } : result));
+  const moved = withMovedShots({ ...fired, results }, shots, 'point-2', new Set());
+  expect(moved.results.map(({ groupsShot }) => groupsShot)).toEqual([null, 2, undefined]);
+});
+
 test('a group that finds another one where its shots go is asked about, also where both measure the same', () => {
   const results = fired.results.map((result, i) => (i === 1 ? { ...result, groupSizeMm: 25 } : result));
   expect(groupLostWith({ ...fired, results }, shots, 'point-2', new Set())).toBe('a group of 25 mm');

@@ -1,11 +1,11 @@
 import { nowAfter } from '../../shared/times';
 import { orderedDevelopmentCaptures, timeOfCapture } from '../model/analysis/captures';
+import { isMeasured } from '../model/analysis/numeric-summary';
 import { openReference, sourceOf, type TakenBack } from '../model/evidence/taken-back';
 import type {
   DevelopmentPointResult,
   DevelopmentRun,
   DevelopmentShot,
-  GroupMeasurements,
   SummaryCapture,
 } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentRun } from '../model/runs/runs';
@@ -45,8 +45,10 @@ function copyOf(run: DevelopmentRun, shot: DevelopmentShot, shotNumber: number):
 }
 
 const SIZES = ['groupSizeMm', 'groupSizeMoa', 'meanRadiusMm', 'centroidXmm', 'centroidYmm'] as const;
+/** What is told of a group beside them. */
+const OF_GROUP = [...SIZES, 'groupsShot'] as const;
 
-type Sizes = Partial<Pick<GroupMeasurements, (typeof SIZES)[number]>>;
+type Sizes = Partial<Pick<DevelopmentPointResult, (typeof OF_GROUP)[number]>>;
 
 /** A group on its way: all that was measured of it, and what of that a file has told. */
 interface Group {
@@ -56,7 +58,7 @@ interface Group {
 
 const sizesIn = (result: DevelopmentPointResult, isOfGroup: (size: string) => boolean = () => true): Sizes =>
   Object.fromEntries(
-    SIZES.flatMap((size) => (result[size] !== null && isOfGroup(size) ? [[size, result[size]]] : [])),
+    OF_GROUP.flatMap((size) => (isMeasured(result[size]) && isOfGroup(size) ? [[size, result[size]]] : [])),
   );
 
 const emptied = (sizes: Sizes) => Object.fromEntries(Object.keys(sizes).map((size) => [size, null]));

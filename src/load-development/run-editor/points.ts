@@ -108,6 +108,15 @@ export function otherThanLoaded(...point: Fired): string {
     : '';
 }
 
+/** More were fired than a group of the plan has: most people shoot a second one then. */
+const SEVERAL = 1.5;
+
+/** What to ask whoever has measured so many shots, as long as nobody says how many groups they were. Empty where they are hardly more than one. */
+export const askedOfGroups = (fired: number, planned: number): string =>
+  fired >= SEVERAL * planned
+    ? `${counted(fired, 'shot')}, and ${planned} were planned. Several groups? Enter the mean of their sizes, and how many they were. Enter 1 if all of them are one group.`
+    : '';
+
 export const hasResults = ({
   actualShotsFired,
   shots,

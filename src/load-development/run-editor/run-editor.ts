@@ -6,10 +6,10 @@ import type { TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import {
   applyConfirmedBatchDraft,
+  batchDraftOver,
   createBatchConfirmationGate,
   readRounds,
   resetBatchDraft,
-  syncBatchDraftFromProps,
 } from './batch-draft';
 import {
   BLANK_DRAFT,
@@ -116,9 +116,8 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
     const batches = preferStored(content.batches, savedBatches);
     const isSame = [...takenBack].join() === [...content.takenBack].join();
     if (saved === content.run && batches === content.batches && isSame) return;
-    const { batchDraft } = content;
-    const controls = syncBatchDraftFromProps({ batches, ...batchDraft });
-    put(settled({ ...content, run: saved, batches, takenBack, batchDraft: { ...batchDraft, controls } }));
+    const batchDraft = batchDraftOver(batches, content.batchDraft);
+    put(settled({ ...content, run: saved, batches, takenBack, batchDraft }));
   }
 
   put(settled(getState().content));

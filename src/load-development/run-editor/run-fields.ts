@@ -87,6 +87,19 @@ const time: Reading<string | null> = {
   show: shownRunTime,
 };
 
+/** How many there were, where somebody says so. */
+const countIfTold: Reading<number | null | undefined> = {
+  keyboard: 'digits',
+  read(typed) {
+    const count = readTypedCount(typed);
+    if (typed.trim() && !(count && count > 0 && Number.isInteger(count))) {
+      throw new Error('Enter a whole number, such as 2, or leave it empty.');
+    }
+    return count;
+  },
+  show: textOf,
+};
+
 /** A count of shots: whatever is none counts as none. */
 const shots: Reading<number> = {
   keyboard: 'digits',
@@ -259,6 +272,7 @@ export function pointFields(id: string, place: number) {
   return {
     shots: countField(at),
     groupSize: measured('groupSizeMm', 'Group size (mm)', 0, { doubt: groupSizeDoubt }),
+    groups: pointField(at, 'groupsShot', 'Number of groups', countIfTold),
     group: [
       measured('groupSizeMoa', 'Group size (MOA)', 0, {
         doubt: beside((moa, result, run) => distanceDoubt(moa, run) ?? angleDoubt(moa, result, run)),

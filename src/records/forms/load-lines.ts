@@ -43,6 +43,7 @@ import {
   formerVelocityDoubt,
 } from '../rounds/former-values';
 import type { ChronographSession } from '../velocity/chronograph-session';
+import { measuredWith } from '../velocity/velocity-of-rounds';
 import { publishedBandDoubt } from './load-g7';
 import { linesOf, measure, NOTES_LOOK } from './record-lines';
 
@@ -144,6 +145,15 @@ const withVelocityOfShots = ({ former, velocityOfShots: taken }: SeenLoad): Load
     ? { ...former, muzzleVelocityFps: taken.fps, velocityAt: nowIso() }
     : former;
 
+/** A velocity that stayed with other rounds. What was measured of these needn't be remembered. */
+function velocityOfFormer(fps: number, form: SeenLoad): Doubt | undefined {
+  const load = typedRecipe(form);
+  const doubt = formerVelocityDoubt(fps, load, form.stored && withVelocityOfShots(form));
+  const measured = doubt && measuredWith(form.stored!, load, form);
+  if (!measured) return doubt;
+  return measured.fps === fps ? undefined : { ...doubt!, instead: String(measured.fps) };
+}
+
 /** A value that may be left of another bullet. What the new one's own record says needn't be asked. */
 const ofFormerBullet =
   (
@@ -229,10 +239,8 @@ const RECIPE_LINES = [
   line('muzzleVelocityFps', {
     ...measure('velocity', 'Muzzle velocity', 'fps'),
     doubt: (value: number | undefined, form: SeenLoad) =>
-      formerFirst(
-        formerVelocityDoubt(value ?? 0, typedRecipe(form), form.stored && withVelocityOfShots(form)),
-        velocityDoubt(value ?? 0, enteredValues(form)),
-      ) ?? besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
+      formerFirst(velocityOfFormer(value ?? 0, form), velocityDoubt(value ?? 0, enteredValues(form))) ??
+      besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
   }),
   {
     ...POWDER,

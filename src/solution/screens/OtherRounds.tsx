@@ -1,13 +1,24 @@
+import { useMemo } from 'react';
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { useDocument } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
+import { createFormRequests } from '../../records/form-requests';
 import { cardStyles } from '../../ui/styles/card';
-import { otherRoundsText } from '../box-of-shot';
+import { otherRoundsNotice } from '../box-of-shot';
+import { CautionLine } from './CautionLine';
 import { useBoxBeingShot } from './use-box-being-shot';
 
 /** Says beside the clicks that they are for other rounds than those that the shooter has named. */
 export function OtherRounds({ solution }: { solution: BallisticSolution }) {
+  const { open } = useSubject(createFormRequests);
   const box = useBoxBeingShot();
-  const text = useDocument((document) => (box ? otherRoundsText(document, box, solution) : ''));
-  return text ? <Text style={cardStyles.warning}>{text}</Text> : null;
+  const document = useDocument((now) => now);
+  const notice = useMemo(() => box && otherRoundsNotice(document, box, solution), [document, box, solution]);
+  if (!notice) return null;
+  const { text, request } = notice;
+  return request ? (
+    <CautionLine action="GO ON WITH THIS BOX" onPress={() => open(request)} onStrong text={text} />
+  ) : (
+    <Text style={cardStyles.warning}>{text}</Text>
+  );
 }

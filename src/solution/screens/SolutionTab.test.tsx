@@ -1417,6 +1417,32 @@ test('nobody gets the clicks of a load above its published maximum without that'
   expect(screen.queryByText('CURRENT')).toBeTruthy();
 });
 
+test('who shoots from a box that was measured reads how fast it is, and goes on with it by one press', async () => {
+  const lot = (name: string) => ({ powder: `Harrier lot ${name}`, powderChargeGrains: 41 });
+  const load = { ...exampleLoad, ...lot('6') };
+  const box = { id: 'box', loadId: load.id, loadedAt: '2024-02-14', lot: 'M-01', ...lot('7') };
+  const { bullet, bulletWeightGrains } = load;
+  const session = {
+    ...{ id: 's1', loadId: load.id, source: 'garmin', meanFps: 2660, calibrationEvents: [] },
+    ...{
+      createdAt: '2026-03-01T10:00:00.000Z',
+      fromBox: { ...box, name: 'M-01', bullet, bulletWeightGrains },
+    },
+  };
+  const { core } = openTab({
+    ...PAIR,
+    loads: [load],
+    reloadBatches: [box],
+    chronographSessions: [session],
+  } as unknown as LocalData);
+  await press('CALCULATE + ANNOUNCE');
+  await press(/^Rounds being shot/);
+  await press(/M-01/);
+  await press(/measured 2660\sfps with that, and these clicks count with 2700\sfps\. GO ON WITH THIS BOX/);
+  const { request } = core.subject(createFormRequests).getState();
+  expect(request).toMatchObject({ id: load.id, entries: { powder: 'Harrier lot 7', velocity: '2660' } });
+});
+
 test('the box that rounds come from is named where its shot is recorded, for this load and day', async () => {
   const reloadBatches = [
     { id: 'box-1', loadId: 'load-1', loadedAt: '2024-02-14', lot: 'Own', powderChargeGrains: 39 },

@@ -11,3 +11,15 @@ test('"next" leads to the fields on the screen, and nowhere from the last of the
   expect(guide.goOn('notes', order)).toBe(false);
   expect(visited).toEqual(['notes']);
 });
+
+test('a question that stays is asked with the answers that it has by now', () => {
+  const guide = createFormGuide();
+  const asked = { key: 'value', message: 'Grams?' };
+  guide.tell('value', { ...asked, instead: '41.67' });
+  const known = guide.getState();
+  guide.tell('value', { ...asked, instead: '41.67' });
+  expect(guide.getState()).toBe(known);
+  const answer = { label: 'ALL IN GRAMS', enters: 'g' };
+  guide.tell('value', { ...asked, answer });
+  expect(guide.getState().problems).toEqual({ value: { ...asked, answer } });
+});

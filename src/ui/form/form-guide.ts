@@ -11,6 +11,9 @@ interface GuideState {
   ahead: string | null;
 }
 
+/** All that somebody reads of it: beside what was typed since, the same question may have other answers. */
+const toldOf = (problem: FieldProblem | undefined): string | undefined => JSON.stringify(problem);
+
 /** Knows the places of a form's fields: tells beside them what is wrong, and takes the user there. */
 export function createFormGuide() {
   const store = createStore<GuideState>(() => ({ problems: {}, wanted: null, ahead: null }));
@@ -38,7 +41,7 @@ export function createFormGuide() {
 
   function tell(key: string, problem: FieldProblem | undefined): void {
     const { [key]: known, ...others } = store.getState().problems;
-    if (problem?.message === known?.message) return;
+    if (toldOf(problem) === toldOf(known)) return;
     store.setState({ problems: problem ? { ...others, [key]: problem } : others });
     // The answer to another question may have settled this one, too.
     if (!problem) resume();

@@ -159,6 +159,9 @@ test('whoever tests a favourite with more shots doesn’t make it look worse, no
   expect(longer.sizes).toEqual([expect.closeTo(14.33, 2), 13.8]);
   const lost = analyse([shots(4, 12), shots(5, 12.5)], [shots(5, 12.2), shots(5, 12.3)]);
   expect(lost.title).toBe('Smallest group average, all counted as groups of 5 shots: 42 gr');
+  const twoGroups = { ...shots(10, 8.7), groupsShot: 2 };
+  const mean = analyse([twoGroups, shots(5, 12.6)], [shots(5, 18.5), shots(5, 13)]);
+  expect(mean).toMatchObject({ title: 'Smallest recorded group average: 42 gr', sizes: [13.6, 12.8] });
   const tooShort = analyse([shots(5, 12), shots(4, 8)], [shots(5, 13), shots(3, 8)], [shots(5, 13), {}]);
   expect(tooShort.title).toContain('Smaller, but left out: 42 gr (groups of only 4 and 3 shots)');
 });

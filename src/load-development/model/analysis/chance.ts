@@ -1,4 +1,4 @@
-import { mulberry32 } from '../../../ballistics/solver/bc-confidence';
+import { mulberry32 } from '../../../shared/fixed-random';
 import { pointsInKeyOrder } from '../plans/point-order';
 import type { DevelopmentPointAnalysis } from '../records/outcome-types';
 import { scatterOfGroups } from './group-shots';

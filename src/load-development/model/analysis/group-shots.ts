@@ -22,14 +22,17 @@ export const growthOfGroup = (fromShots: number, toShots: number): number =>
 /** How far the size of one group is from the next one of the same rounds, as a part of it. */
 export const scatterOfGroups = (shots: number): number => (1 - 0.11 * Math.log(shots)) / expectedSize(shots);
 
+type Fired = Pick<DevelopmentPointResult, 'actualShotsFired' | 'shots' | 'groupsShot'>;
+
 /** As far as anybody has counted them. */
-export function shotsOfGroup({
-  actualShotsFired,
-  shots,
-}: Pick<DevelopmentPointResult, 'actualShotsFired' | 'shots'>): number | null {
+export function shotsOfGroup({ actualShotsFired, shots, groupsShot }: Fired): number | null {
   const count = Math.max(actualShotsFired, shotsAmong(shots));
-  return count > 0 ? count : null;
+  return count > 0 ? Math.max(1, Math.round(count / (groupsShot || 1))) : null;
 }
+
+/** Behind the size of a group. */
+export const asMeanText = ({ groupsShot }: Pick<DevelopmentPointResult, 'groupsShot'>): string =>
+  groupsShot && groupsShot > 1 ? ` (mean of ${groupsShot} groups)` : '';
 
 /** What most of them had: one long string must not make all others short. */
 export const usualShots = (counts: readonly number[]): number =>

@@ -8,6 +8,7 @@ const COUNTS = ['actualShotsFired', 'countedShots'] as const;
 const MEMBERS = [
   ...COUNTS,
   ...MEASURED,
+  'groupsShot',
   'heldGrains',
   'heldPowder',
   'shots',

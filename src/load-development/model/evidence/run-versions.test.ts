@@ -38,12 +38,14 @@ test('two phones that measured different points have nothing to choose between',
   expect(withAllObservations(there, here)).toEqual(joined);
 });
 
-test('what one phone was told of the charge in some rounds is on both', () => {
-  const told = { ...planned, results: planned.results.map((result) => ({ ...result, heldGrains: 42.3 })) };
-  const held = ({ results }: DevelopmentRun) => results[0]!.heldGrains;
-  expect([withAllObservations(planned, told), withAllObservations(told, planned)].map(held)).toEqual([
-    42.3, 42.3,
-  ]);
+test.each([
+  ['of the charge in some rounds', { heldGrains: 42.3 }],
+  ['of several groups at a test point', { groupsShot: 2 }],
+])('what one phone was told %s is on both', (_, said) => {
+  const told = { ...planned, results: planned.results.map((result) => ({ ...result, ...said })) };
+  for (const both of [withAllObservations(planned, told), withAllObservations(told, planned)]) {
+    expect(both.results[0]).toMatchObject(said);
+  }
 });
 
 test('a correction reaches the phone that has imported velocities since the group was typed', () => {

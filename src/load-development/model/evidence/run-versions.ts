@@ -24,8 +24,13 @@ export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRu
     const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
     const heldGrains = result.heldGrains ?? counterpart.heldGrains;
     const heldPowder = result.heldPowder ?? counterpart.heldPowder;
-    const held = { ...(heldGrains && { heldGrains }), ...(heldPowder && { heldPowder }) };
-    return { ...joined, ...measuredBeside(result, counterpart), ...count, ...held };
+    const groupsShot = result.groupsShot ?? counterpart.groupsShot;
+    const told = {
+      ...(heldGrains && { heldGrains }),
+      ...(heldPowder && { heldPowder }),
+      ...(groupsShot && { groupsShot }),
+    };
+    return { ...joined, ...measuredBeside(result, counterpart), ...count, ...told };
   });
 
 /** The same, but each version says itself what was measured. */

@@ -18,6 +18,14 @@ test('no point has a place of its own: over many plans, each comes first as ofte
   for (const count of first) expect(Math.abs(count - 1000)).toBeLessThan(120);
 });
 
+test('a repeat is drawn anew: otherwise the cold barrel would always meet the same point', () => {
+  const ids = ['a', 'b', 'c', 'd', 'e'];
+  const first = Array.from({ length: 40 }, (_, i) => drawnPasses(ids, 1, i + 1)[0]![0]);
+  expect(new Set(first).size).toBe(5);
+  expect(drawnPasses(ids, 4, 2)).toEqual(drawnPasses(ids, 4, 2));
+  expect(drawnPasses(ids, 4, 1)).toEqual(drawnPasses(ids, 4));
+});
+
 test('a point of which fewer rounds are planned sits out the last passes', () => {
   const step = ladder(['41', '41.5', '42'], { firingOrder: 'randomized' });
   const testPoints = step.testPoints.map((point, i) => ({ ...point, shotsPlanned: i === 0 ? 1 : 3 }));

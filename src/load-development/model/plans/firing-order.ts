@@ -52,7 +52,8 @@ export function inFiringOrder<Step extends Fired>(step: Step): Step {
   return firingOrder === said ? step : { ...step, firingOrder };
 }
 
-const MIXED = 'RANDOMIZED: fire the rounds as the range form and each run say under FIRE IN THIS ORDER.';
+const MIXED =
+  'RANDOMIZED: fire the rounds as each run says under FIRE IN THIS ORDER. The range form has the order of the first run.';
 
 /** What whoever loads or fires a step must know of its order; empty where that of the list is all there is to it. */
 export function orderNotice({ variable, firingOrder: said, testPoints }: Fired): string {

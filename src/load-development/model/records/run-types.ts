@@ -67,6 +67,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   actualShotsFired: number;
   /** How many of them somebody has counted or typed, whatever files tell of more. Older runs don't say. */
   countedShots?: number;
+  /** As how many groups they were fired, where somebody has said so: the size is the mean of theirs. */
+  groupsShot?: number | null;
   shots: readonly DevelopmentShot[];
   captures: readonly SummaryCapture[];
   functionObservations: readonly FunctionObservation[];
@@ -114,7 +116,10 @@ export interface SummaryCapture extends GroupMeasurements {
   /** Nobody has typed it: it stood there before a file, and does again without that. */
   isRestored?: boolean;
   /** The group that went with the last shots of its test point, and comes back with them. */
-  wentWith?: { shotIds: readonly string[]; sizes: Partial<GroupMeasurements> };
+  wentWith?: {
+    shotIds: readonly string[];
+    sizes: Partial<GroupMeasurements> & Pick<DevelopmentPointResult, 'groupsShot'>;
+  };
 }
 
 export type FunctionOutcome = 'pass' | 'fail' | 'not_observed';

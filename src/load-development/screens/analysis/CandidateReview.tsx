@@ -7,6 +7,7 @@ import { LdInput } from '../../../ui/strong/LdInput';
 import { LdCard, LdEmpty, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { candidateCharge, candidateStatus, restsOn } from '../../model/analysis/candidate-charge';
+import { WARNINGS } from '../../model/analysis/texts';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { ownWords } from '../../model/plans/point-words';
 import type { RoundCharge } from '../../model/plans/round-charge';
@@ -19,6 +20,9 @@ import { CONFIRMING_KINDS, type DevelopmentStep } from '../../model/records/plan
 import { useChosenUnits } from '../chosen-units';
 
 const NO_CANDIDATE = 'No candidate pattern was detected with the available evidence.';
+
+/** After days on the range, "inconclusive" reads as if they had failed. */
+const NOT_LOOKED_FOR = 'No rule looks for one in this step: you decide by what its shots show.';
 
 interface CandidateReviewProps {
   analysis: DevelopmentAnalysis;
@@ -55,8 +59,12 @@ export function CandidateReview({
   const { status, candidates, warnings } = analysis;
   const units = useChosenUnits();
   const names = ownWords(charges.map(({ point }) => point));
+  const isOwnDecision = status === 'inconclusive' && warnings.includes(WARNINGS.manualStep);
   return (
-    <LdSection eyebrow={inWords(status)} title="Candidate review">
+    <LdSection
+      eyebrow={isOwnDecision ? `${inWords(status)} · YOUR DECISION` : inWords(status)}
+      title="Candidate review"
+    >
       {notice}
       <LdInput
         disabled={disabled}
@@ -77,7 +85,9 @@ export function CandidateReview({
           onDecide={(decision) => onDecision(candidate.id, decision, note)}
         />
       ))}
-      {candidates.length === 0 && <LdEmpty>{NO_CANDIDATE}</LdEmpty>}
+      {candidates.length === 0 && (
+        <LdEmpty>{isOwnDecision ? `${NO_CANDIDATE} ${NOT_LOOKED_FOR}` : NO_CANDIDATE}</LdEmpty>
+      )}
       <LdButton
         disabled={disabled}
         label="RECORD: NO CANDIDATE SELECTED"

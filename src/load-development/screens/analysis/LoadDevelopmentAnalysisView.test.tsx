@@ -155,6 +155,14 @@ test('what a confirmation has shot waits for no other one', () => {
   expect(document.body.textContent).not.toContain('CONFIRMATION REQUIRED');
 });
 
+test('a step without a rule leaves the decision to its owner, and isn’t called a failure', () => {
+  const manual = shootStep(ladder(['41'], { kind: 'confirmation' }), [[group(12)]]);
+  open({ ...manual, analysis: runDevelopmentAnalysis(manual) });
+  screen.getByText('INCONCLUSIVE · YOUR DECISION');
+  screen.getByText(/^No candidate pattern .* you decide by what its shots show\.$/);
+  button('Show FIGURES OF 1 POINT');
+});
+
 test('runs that differ in distance are not analysed together', () => {
   const { onGenerate } = open({ analysis: null, runs: [first!, { ...second!, distanceM: 200 }] });
   expect(

@@ -32,7 +32,10 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
   const groupScale = greatest('curatedGroupSizeMm');
   return (
     <LdSection eyebrow="RAW AND CURATED SIDE BY SIDE" title="Point evidence">
-      <Fold summary="Means, deviations and exclusions" title={`FIGURES OF ${points.length} POINTS`}>
+      <Fold
+        summary="Means, deviations and exclusions"
+        title={`FIGURES OF ${counted(points.length, 'point').toUpperCase()}`}
+      >
         {points.map((point) => {
           const { curatedVelocity: velocity, curatedGroupSizeMm: group, rawGroupSizeMm: rawGroup } = point;
           return (

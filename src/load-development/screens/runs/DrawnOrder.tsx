@@ -9,12 +9,12 @@ import { Fold } from '../Fold';
 
 /** Whoever loads or fires a RANDOMIZED step without its printed form finds its order here. */
 export function DrawnOrder({ run, step }: { run: DevelopmentRun; step: DevelopmentStep }) {
-  const { intendedSampleCountsByTestPoint: counts } = run;
+  const { intendedSampleCountsByTestPoint: counts, repeatNumber } = run;
   const testPoints = step.testPoints.map((point) => ({
     ...point,
     shotsPlanned: counts[point.id] ?? point.shotsPlanned,
   }));
-  const rounds = drawnRounds({ ...step, testPoints });
+  const rounds = drawnRounds({ ...step, testPoints }, repeatNumber);
   if (rounds.length === 0) return null;
   return (
     <Fold summary={`Drawn for ${counted(rounds.length, 'round')}.`} title="FIRE IN THIS ORDER">

@@ -15,6 +15,7 @@ import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { chargeText } from '../../model/values/quantity';
 import { ofRun, shotsField, velocitiesField } from '../../run-editor/fields';
 import {
+  askedOfGroups,
   chronographSummary,
   firedAt,
   hasResults,
@@ -110,8 +111,18 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
     const { charge, powder } = pointFields(id, at);
     return [charge, powder].some((field) => ofRun(field).load(content) !== '');
   });
+  const place = usePlace();
+  const { snapshot, run } = place;
+  const fired = useRunContent((content) => firedAt(content, id));
+  const severalGroups = askedOfGroups(
+    fired,
+    run?.intendedSampleCountsByTestPoint[result.testPointId] ?? fired,
+  );
+  const isSized = useRunContent((content) => ofRun(pointFields(id, at).groupSize).load(content) !== '');
+  const isGrouped = useRunContent((content) => ofRun(pointFields(id, at).groups).load(content) !== '');
+  const areGroupsInSight = isSized && severalGroups !== '';
   const fields = useMemo(() => {
-    const { groupSize, group, device, charge, powder, notes } = pointFields(id, at);
+    const { groupSize, groups, group, device, charge, powder, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
     const [inSight, others] = [true, false].map((isNeeded) =>
       group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
@@ -120,9 +131,9 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       ofRun(neededKeys.includes(field.key) ? { ...field, placeholder: 'needed' } : field),
     );
     return {
-      counts: [shotsField(id, at), ...ofRule],
+      counts: [shotsField(id, at), ...ofRule, ...(areGroupsInSight ? [ofRun(groups)] : [])],
       velocities: velocitiesField(id, at, units),
-      group: others!.map(ofRun),
+      group: [...others!, ...(areGroupsInSight ? [] : [groups])].map(ofRun),
       device: device.map(ofRun),
       held: [
         ...(planned?.mayHold
@@ -132,7 +143,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       ].map(ofRun),
       notes: ofRun(notes),
     };
-  }, [id, at, needed, units, planned]);
+  }, [id, at, needed, units, planned, areGroupsInSight]);
   const chosen = chosenUnit('fps', units);
   const told = (fps: number) =>
     chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
@@ -142,9 +153,6 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       : `${told(velocityFps)} (${spaced(velocitySource || source)}${excludedShots.has(shotId) ? ', excluded' : ''})`,
   );
 
-  const place = usePlace();
-  const { snapshot, run } = place;
-  const fired = useRunContent((content) => firedAt(content, id));
   const miscounted = otherThanLoaded(fired, result, run?.id ?? '', snapshot.developmentBatches);
   // What was taken back stands in the saved result only.
   const saved = run?.results.find((each) => each.id === id);
@@ -160,6 +168,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       {isPlaceOpen('run', place) && <MistypedVelocity place={place} result={result} />}
       <VelocityInput field={fields.velocities} resultId={id} />
       <FieldPairs fields={fields.counts} />
+      {areGroupsInSight && !isGrouped && <LdNotice warning>{severalGroups}</LdNotice>}
       {hasCycles && <FunctionCycles result={result} />}
       {nextId ? (
         // With the keyboard up: the next shot may be on the display already.
@@ -169,7 +178,11 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       )}
       <FormFold
         holds={isIn(fields.group)}
-        summary={fields.group.length > 2 ? 'MOA, mean radius and centre' : 'MOA and mean radius'}
+        summary={
+          fields.group.some(({ key }) => key === pointKey(id, 'centroidXmm'))
+            ? 'MOA, mean radius and centre'
+            : 'MOA and mean radius'
+        }
         title="MORE OF THE GROUP"
       >
         <FieldPairs fields={fields.group} />

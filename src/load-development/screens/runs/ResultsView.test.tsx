@@ -264,6 +264,25 @@ test('more shots than rounds were loaded are told where they are written down', 
   screen.getByText(/^4 shots for a box of 3 rounds · N 4/);
 });
 
+test('whoever has shot a test point twice is asked whether its size is that of one group', async () => {
+  const { workbench, runs, show } = await openRuns();
+  show(runs[0], 'results');
+  const type = (field: string | RegExp, value: string) =>
+    fireEvent.change(screen.getByLabelText(field), { target: { value } });
+  type('Point 1, Group size (mm)', '8.7');
+  const once = '2700 2705 2710 2701 2706';
+  type(/^Point 1, new velocities/, once);
+  expect(screen.queryByText(/Several groups\?/)).toBeNull();
+  type(/^Point 1, new velocities/, `${once} ${once}`);
+  screen.getByText(/^10 shots, and 5 were planned\. Several groups\?/);
+  type('Point 1, Number of groups', '2');
+  expect(screen.queryByText(/Several groups\?/)).toBeNull();
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+  const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id)!.results[0];
+  await vi.waitFor(() => expect(saved()).toMatchObject({ groupSizeMm: 8.7, groupsShot: 2 }));
+});
+
 test('a shot that was taken back and written down anew, or moved away and back, is one shot', async () => {
   const { workbench, runs, show } = await openRuns();
   const [first, second] = runs[0].results;

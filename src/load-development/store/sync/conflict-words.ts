@@ -94,6 +94,7 @@ const RESULT_LINES: Lines = {
   actualShotsFired: ['Shots fired'],
   groupSizeMm: ['Group size', MM],
   groupSizeMoa: ['Group size', measured('MOA')],
+  groupsShot: ['Number of groups'],
   meanRadiusMm: ['Mean radius', MM],
   centroidXmm: ['Group centre to the right', MM],
   centroidYmm: ['Group centre upwards', MM],
