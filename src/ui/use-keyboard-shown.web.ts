@@ -23,14 +23,38 @@ function look(): void {
   if (isShown && !wasShown) showField();
 }
 
+/** By then a keyboard that nobody types on is gone. */
+const GONE_MS = 1000;
+
+/** A page that stays low is so by itself: on half of a screen, or folded. */
+function lookAfterTyping(): void {
+  if (!isShown || isTyping()) return;
+  const { width, height } = window.visualViewport ?? tallest;
+  tallest = { width, height };
+  isShown = false;
+}
+
 function subscribe(changed: () => void) {
   const resized = () => {
     look();
     changed();
   };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const left = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      lookAfterTyping();
+      changed();
+    }, GONE_MS);
+  };
   look();
   window.visualViewport?.addEventListener('resize', resized);
-  return () => window.visualViewport?.removeEventListener('resize', resized);
+  document.addEventListener('focusout', left);
+  return () => {
+    clearTimeout(timer);
+    window.visualViewport?.removeEventListener('resize', resized);
+    document.removeEventListener('focusout', left);
+  };
 }
 
 export const useKeyboardShown = (): boolean => useSyncExternalStore(subscribe, () => isShown);

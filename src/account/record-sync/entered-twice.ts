@@ -7,7 +7,10 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { Double, Doubles } from '../../document/join/overruled-edits';
 import type { LocalData } from '../../document/local-data';
 import { fieldsOfKind } from '../../records/join/record-fields';
-import { isRecord } from '../../shared/stored-values';
+import { roundsText } from '../../reloading/batch/round-count';
+import { grouped } from '../../shared/grouped';
+import { isRecord, membersOf, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 
 /** What people enter once and then choose by its name, each kind behind those that it names. */
 const CHOSEN_BY_NAME: readonly PersonalItemKind[] = [
@@ -56,7 +59,7 @@ export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
       return { kind, id: twin.id, other: item.id };
     });
   });
-  return [doubles, measuredTwice(local, joined)].flatMap((each) =>
+  return [doubles, measuredTwice(local, joined), loadedTwice(local, joined)].flatMap((each) =>
     each.length > 0 ? { doubles: each } : [],
   );
 }
@@ -75,5 +78,31 @@ function measuredTwice(
   return arrived.flatMap((session) => {
     const twin = own.find((other) => isCountedTwice(other as EvidenceSession, session as EvidenceSession));
     return twin ? { kind: 'chronographSession', id: twin.id, other: session.id } : [];
+  });
+}
+
+/** As its owner tells a batch from the others: two of one load, lot and day with as many rounds were loaded once, and written down twice. */
+const batchTold = (batch: PersonalRecord): string => {
+  const { loadId, lot, loadedAt } = membersOf(batch);
+  const [load, name, day] = [loadId, lot, loadedAt].map(textOf);
+  return name && day
+    ? JSON.stringify([load, bareName(name), day.slice(0, 10), roundsText({ ...batch })])
+    : '';
+};
+
+function loadedTwice({ reloadBatches: before }: LocalData, { reloadBatches: now }: LocalData): Double[] {
+  if (before === now) return [];
+  const known = itemsById(before);
+  const visible = now.filter(isPersonalItemVisible);
+  const arrived = visible.filter(({ id }) => !known.has(id));
+  if (arrived.length === 0) return [];
+  const own = grouped(
+    visible.filter(({ id }) => known.has(id)),
+    batchTold,
+  );
+  return arrived.flatMap((batch) => {
+    const told = batchTold(batch);
+    const [twin] = (told && own.get(told)) || [];
+    return twin ? { kind: 'reloadBatch', id: twin.id, other: batch.id } : [];
   });
 }

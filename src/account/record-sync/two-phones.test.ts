@@ -1097,6 +1097,24 @@ test('what two phones entered alike or imported from one file is told to be ther
   expect([a, b].map(toldOn)).toEqual([[told], [told]]);
 });
 
+test('a batch that two phones have written down is told to be there twice', async () => {
+  const { world, a, b, settle } = await pair('load', 'l', LOAD);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  for (const [one, lot, rounds] of [
+    [a, 'Di-1', 20],
+    [b, 'di-1', 20],
+    [a, 'Mo-1', 20],
+    [b, 'Mo-1', 50],
+  ] as const) {
+    const loaded = { loadId: 'l', lot, rounds, loadedAt: '2026-01-05T10:00:00.000Z' };
+    one.put('reloadBatch', `${lot} of ${one.phone.name}`, loaded);
+    await world.pass(MINUTE);
+  }
+  await settle();
+  const told = /^“.i-1.*” was entered twice with the same values\. Keep one, and move the other to Trash/;
+  expect([a, b].map(toldOn)).toEqual([[expect.stringMatching(told)], [expect.stringMatching(told)]]);
+});
+
 test.each([
   ['with one of them left out on one phone', [2700, 2710, 2720], [2700, 2720], true],
   ['shared out to two loads', [2710], [2700, 2720], false],

@@ -150,7 +150,11 @@ function knownOfName(
   const isPublished = publishedCharges.some(
     (said) =>
       !said.isOtherName &&
-      ((member === 'powder' && said.powder !== '' && mayBeSamePowder(said.powder, now)) ||
+      ((member === 'powder' &&
+        said.powder !== '' &&
+        // Its own, by its former name.
+        !isAmong([part.name], said.powder) &&
+        mayBeSamePowder(said.powder, now)) ||
         (member === 'bullet' && isOneBullet(said, bullet))),
   );
   return [
