@@ -1,5 +1,5 @@
 import { act, renderHook } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { useKeyboardShown } from './use-keyboard-shown.web';
 
 test('a page that stays low once nobody types has no keyboard', () => {
@@ -12,6 +12,8 @@ test('a page that stays low once nobody types has no keyboard', () => {
       viewport.dispatchEvent(new Event('resize'));
     });
   const field = document.body.appendChild(document.createElement('input'));
+  // Other tests look for their own field in the same page.
+  onTestFinished(() => field.remove());
   const { result } = renderHook(useKeyboardShown);
   field.focus();
   resize(500);
