@@ -257,6 +257,14 @@ test.each([
   },
 );
 
+test('a group at the zero that asks for clicks which all shots there make up for says to leave the scope', () => {
+  const { shoot } = withTwoLoads();
+  shoot(MATCH, 100, '0', '0', { shotCount: '10' });
+  const leave = 'Leave the scope as it is: by your last 15 shots there, it hits.';
+  expect(shoot(MATCH, 100, '0.5', '0', { shotCount: '5' })).toContain(leave);
+  expect(shoot(MATCH, 100, '0', '0', { shotCount: '5' })).not.toContain('Leave the scope');
+});
+
 test('a group of before the scope was turned is told with the clicks of both turrets', () => {
   const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '-1.8', '1.4', { shotCount: '5' });
