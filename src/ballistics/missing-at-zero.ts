@@ -26,6 +26,8 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   lowWhenZeroed?: number;
   /** So many shots tell it, where the last groups count as one. */
   ofShots?: number;
+  /** The last of these groups by itself asks for clicks. */
+  isLastBeside?: boolean;
   /** It was shot on an earlier day than its result was entered: the scope may have been turned since. */
   isOfEarlierDay?: boolean;
   /** What the clicks were rounded from. */
@@ -164,6 +166,8 @@ export function howToZero(missing: MissingClicks): string {
     const why = [forZero, isBeside && `${byShots}so little ${forZero ? 'more ' : ''}${mayBe}`].filter(
       Boolean,
     );
+    // Whoever reads what that group asks for would dial it.
+    if (why.length === 0 && missing.isLastBeside) why.push(`${byShots}it hits`);
     return why.length > 0 ? `Leave the scope as it is: ${why.join(', and ')}.${isBeside ? larger : ''}` : '';
   }
   const isOff = elevation !== 0 || wind !== 0;

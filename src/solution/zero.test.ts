@@ -4,7 +4,7 @@ import type { Environment } from '../ballistics/environment/environment';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
-import { learnedMisses } from '../calibration/shots/learned/learned-miss';
+import { learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import {
@@ -256,6 +256,22 @@ test.each([
     expect(besideClicks(MATCH)[0]).toContain(told);
   },
 );
+
+test('a group at the zero that asks for clicks which all shots there make up for says to leave the scope', () => {
+  const { shoot } = withTwoLoads();
+  shoot(MATCH, 100, '0', '0', { shotCount: '10' });
+  const leave = 'Leave the scope as it is: by your last 15 shots there, it hits.';
+  expect(shoot(MATCH, 100, '0.5', '0', { shotCount: '5' })).toContain(leave);
+  expect(shoot(MATCH, 100, '0', '0', { shotCount: '5' })).not.toContain('Leave the scope');
+});
+
+test('a group of before the scope was turned is told with the clicks of both turrets', () => {
+  const { shoot, answer, sentFor } = withTwoLoads({ windSpeedKmh: 0 });
+  shoot(MATCH, 100, '-1.8', '1.4', { shotCount: '5' });
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
+  const document = sentFor(100);
+  expect(quietMiss(document, document.lastSolution!)?.why).toMatch(/^2 UP \/ 2 LEFT would have centred it\./);
+});
 
 test('the clicks that would have centred a shot are those to zero by, and what is left to its wind', () => {
   const signed = (text: string) => {

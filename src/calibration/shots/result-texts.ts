@@ -19,6 +19,11 @@ const toldDial = (isOfBoth: boolean, up = 0, right = 0): string =>
 const firedDial = ({ shot: { actualInitialDial: dial } }: ShotResult, isOfBoth: boolean): string =>
   toldDial(isOfBoth, dial.elevationClicks, dial.windClicks);
 
+const rightDial = ({ observation }: ShotResult, isOfBoth: boolean): string => {
+  const { elevation, wind } = observation.observedCorrection ?? {};
+  return toldDial(isOfBoth, ...[elevation, wind].map((axis) => roundedClicks(axis?.clicks ?? 0)));
+};
+
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
@@ -50,9 +55,7 @@ export const firedWithText = (result: ShotResult): string => inClicks(firedDial(
 
 /** "32 UP missed, 28 UP was right" */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
-  const { elevation, wind } = result.observation.observedCorrection ?? {};
-  const rightClicks = [elevation, wind].map((axis) => roundedClicks(axis?.clicks ?? 0));
-  const [fired, right] = [firedDial(result, isOfBoth), toldDial(isOfBoth, ...rightClicks)];
+  const [fired, right] = [firedDial(result, isOfBoth), rightDial(result, isOfBoth)];
   return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
 }
 
@@ -124,9 +127,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     .join(' ');
 }
 
-/** "92 UP would have centred it." */
-export const centredByText = ({ observation }: ShotResult): string =>
-  `${inClicks(toldDial(false, roundedClicks(observation.observedCorrection?.elevation.clicks ?? 0)))} would have centred it.`;
+/** "92 UP / 2 LEFT would have centred it." */
+export const centredByText = (result: ShotResult): string =>
+  // What its sender had dialled for wind is nobody else’s.
+  `${inClicks(rightDial(result, !isOfSender(result.shot)))} would have centred it.`;
 
 export const zeroThenText = ({ shot }: ShotResult, isTurnOpen = false): string => {
   const { zeroDistanceM } = shot.snapshot.calculation.inputs;

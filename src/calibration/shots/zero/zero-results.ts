@@ -1,6 +1,7 @@
 import { clickRadians } from '../../../ballistics/angles';
 import { centreSpreadRad, leastMissRad, TELLING_SHOTS } from '../../../ballistics/group-centre';
 import {
+  howToZero,
   isHitAtZero,
   isNearlyAt,
   type MissingClicks,
@@ -144,7 +145,10 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   };
   const { wasCalm } = told.observation;
   const missingClicks = missingAtZero(told.shot, centredRad, { shotCount, wasCalm }, told.click);
-  return missingClicks ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount } } : last;
+  const isLastBeside = howToZero(last.missingClicks) !== '';
+  return missingClicks
+    ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount, isLastBeside } }
+    : last;
 }
 
 /** Whether no chance brings a miss together with that hit, or with the middle. */
