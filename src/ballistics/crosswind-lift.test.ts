@@ -14,7 +14,10 @@ const shotIn = (windFromClock: number, twistDirection: 'left' | 'right' = 'right
     windFromClock,
   };
   const calculation = calculateBallistics(exampleRifle, exampleLoad, environment);
-  return { snapshot: { calculation, rifle: { twistDirection } }, actualInitialDial: { elevationClicks: 0 } };
+  return {
+    snapshot: { calculation, rifle: { twistDirection } },
+    actualInitialDial: { elevationClicks: 0, windClicks: 0 },
+  };
 };
 
 // Wind from the right lifts a bullet that turns to the right, and 30 km/h do so by about 0.7 MOA.

@@ -30,7 +30,7 @@ function toldOf(scope: keyof typeof SCOPES, { lowMm, rightMm = 0, fromLeftMph = 
     windFromClock: 9,
   };
   const calculation = calculateBallistics(rifle, { ...exampleLoad, muzzleVelocityFps }, environment);
-  const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks: 0 } };
+  const shot = { snapshot: { calculation, rifle }, actualInitialDial: { elevationClicks: 0, windClicks: 0 } };
   const [elevation = 0, wind = 0] = [lowMm, -rightMm].map((mm) => Math.atan2(mm, sight.zeroDistanceM * 1000));
   return howToZero(missingAtZero(shot, { elevation, wind }, group)!);
 }

@@ -12,7 +12,7 @@ import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevatio
 
 /** Whole clicks; up and right are positive. */
 export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', number>> {
-  /** Too little for a miss. */
+  /** Too little for a miss, or what its wind may have done. */
   besideMiss?: Readonly<Record<'elevation' | 'wind', number>>;
   /** It missed sideways too, and nobody knows whether the scope or the wind did that. */
   isWindOpen?: boolean;
@@ -76,6 +76,7 @@ export interface GroupAtZero extends SeenGroup {
 /** A shot with what is known of its wind. */
 export interface ShotAtZero extends DialledShot<SolvedShot> {
   snapshot: { calculation: SolvedShot } & Pick<ShotInWind['snapshot'], 'unmeasured' | 'rifle'>;
+  actualInitialDial: { elevationClicks: number; windClicks: number };
 }
 
 /**
@@ -111,9 +112,12 @@ export function missingAtZero(
   const wind = beyond(Math.max(leastRad, isFelt ? worstWindRad(calculation) : explainedRad), sidewaysRad);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };
   if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
+  // Whoever hits the middle sees a hit, and so does whoever hits where the wind of the day sends it.
+  const seenRad = centredRad.wind - shot.actualInitialDial.windClicks * clickRadians(click);
+  const besideRad = seenRad * sidewaysRad > 0 ? Math.min(Math.abs(seenRad), Math.abs(sidewaysRad)) : 0;
   const besideMiss = {
-    elevation: elevation === 0 ? beyond(0, elevationRad) : 0,
-    wind: wind === 0 && (!isUnmeasured || isCalm) ? beyond(explainedRad, sidewaysRad) : 0,
+    elevation: elevation === 0 ? wholeClicks(elevationRad, click) : 0,
+    wind: wind === 0 ? wholeClicks(besideRad, click) : 0,
   };
   const windClicks = isCalm ? 0 : wholeClicks(windRad, click);
   return {

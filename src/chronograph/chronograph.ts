@@ -120,12 +120,15 @@ export function createChronograph(core: Core) {
 
   const ask = ({ question, attempt }: SessionAction) => askFirst(dialogs, question, () => take(attempt));
 
+  /** Whoever has said from which box rounds came has said that they are of no ladder. */
+  const mayBeOfLadder = ({ fromBox = 'unknown' }: EvidenceSession) => fromBox === 'unknown';
+
   const loadedAs = (session: EvidenceSession): LoadedAs => ({
     firedGrains: firedCharges.of(session),
     ladder: waitingRuns
       .getState()
       .runsFor(session)
-      .find(({ hasSeveralCharges }) => hasSeveralCharges),
+      .find(({ hasSeveralCharges }) => hasSeveralCharges && mayBeOfLadder(session)),
   });
 
   function confirmApplySaved(sessionId: string, metric: CalibrationMetric): void {

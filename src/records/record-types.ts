@@ -212,6 +212,8 @@ export interface VelocityOfShots {
   analysisId?: string;
   testPointId?: string;
   sessionId?: string;
+  /** How warm it was, where their runs in load development say so. */
+  temperatureC?: number;
 }
 
 /** Counts for as long as the load still has this coefficient. */

@@ -134,6 +134,18 @@ test.each([
   },
 );
 
+test('one near group may tell of a slow load or of a scope that is off: far away, the clicks are for neither alone', () => {
+  for (let lowCm = 4; lowCm <= 12; lowCm++) {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    shooter.enterResult(shooter.fire(300), { impactVertical: `-${lowCm}`, shotCount: '5' });
+    const [far] = dialled(shooter, [1000]);
+    const ofScopeMoa = lowCm / 300 / 100 / RADIANS_PER_MOA;
+    const worseMoa = Math.abs(far!.addedMoa - ofScopeMoa) - ofScopeMoa;
+    expect(worseMoa, `${lowCm} cm low, and the scope was off`).toBeLessThan(1.5);
+    expect(far!.addedMoa, `${lowCm} cm low, and the load is slow`).toBeGreaterThan(0.5 * ofScopeMoa);
+  }
+});
+
 test.each([
   ['mistyped', '0', 114],
   ['of a scope that was knocked', '-40', 120],

@@ -134,6 +134,27 @@ test('a paper that was printed for this distance since goes before the one that 
   expect(likelySheet(withPrint(fresh, at600), solution, at600)).toEqual(at600);
 });
 
+test('a sheet to try the turret with is only shot at by whoever names it: a group at the zero would pass for such a try', () => {
+  const tracking = createPrintableTarget({ mode: 'scope-tracking', paperSize: 'a4' });
+  const [zero, printed] = [printedFor('L', 100), { ...tracking, printedForM: 100 }];
+  const solution = { distanceM: 100, loadId };
+  const usedAt = nowIso();
+  for (const shotEvents of [[], [shot('0', 100, { targetId: tracking.targetId, usedAt })]]) {
+    const likelyOf = (...printedTargets: object[]) =>
+      likelySheet(
+        {
+          calibration: { ...document.calibration, rangeDays: [], shotEvents },
+          targetPhotoWorkspace: { printedTargets } as never,
+        },
+        solution,
+        tracking,
+      );
+    expect(likelyOf(zero, printed)).toEqual(sheet('L'));
+    expect(likelyOf(printed)).toBeNull();
+    expect(likelyOf()).toBeNull();
+  }
+});
+
 test('the sheet of one load isn’t taken for that of the next, which hangs on another frame', () => {
   const solution = { distanceM: 600, loadId: 'l2' };
   expect(likelySheet(document, solution, at600)).toBeNull();

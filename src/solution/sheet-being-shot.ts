@@ -13,6 +13,7 @@ import { firedAt } from '../records/shot-time';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
+import { isTrackingSheet } from '../targets/calibration/tracking-sheet';
 import { latestPrints } from '../targets/photos/printed-targets';
 import type { TargetLink } from '../targets/photos/target-link';
 import { firingContext } from './firing-context';
@@ -163,16 +164,22 @@ If you fired at ${printed}, set that distance, calculate again, and enter the di
   };
 }
 
-/** The sheet that a shot goes at unless the shooter names another; null for none that was printed. */
+/**
+ * The sheet that a shot goes at unless the shooter names another; null for none that was printed. Only its shooter knows that the turret is
+ * tried: such a shot tells nothing of the zero.
+ */
 export function likelySheet(
   document: Sheets,
   { distanceM, loadId }: Pick<BallisticSolution, 'distanceM' | 'loadId'>,
   inUse: PrintableTarget,
 ): PrintableTarget | null {
   // A new one that was begun beside a printed pile hangs nowhere yet.
-  if (document.targetPhotoWorkspace.printedTargets.length === 0) return inUse;
+  if (document.targetPhotoWorkspace.printedTargets.length === 0) {
+    return isTrackingSheet(inUse) ? null : inUse;
+  }
   const here = sheetsFor(document, distanceM).filter(
-    ({ distanceM: hungAtM, printedForM, forLoadId = loadId }) =>
+    ({ sheet, distanceM: hungAtM, printedForM, forLoadId = loadId }) =>
+      !isTrackingSheet(sheet) &&
       (hungAtM === undefined || isSameDistance(hungAtM, distanceM)) &&
       (printedForM === undefined || isNearlyAt(distanceM, printedForM)) &&
       forLoadId === loadId,

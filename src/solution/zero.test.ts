@@ -311,6 +311,19 @@ test.each([
   expect(hit()).toMatch(told);
 });
 
+test.each([
+  ['0', /^hit on /],
+  ['1.6', /^hit within 1 click on /],
+  ['2.2', /^hit within 2 clicks on /],
+])(
+  'a group %s cm downwind says how far beside it was, also where more wind may have done that',
+  (right, told) => {
+    const { shoot, hit } = withTwoLoads({ windSpeedKmh: 8, windFromClock: 9 });
+    shoot(MATCH, 100, '0', right, { shotCount: '5' });
+    expect(hit()).toMatch(told);
+  },
+);
+
 test('a miss at the zero is told no longer once the load went farther away where its clicks alone have it', () => {
   const { besideClicks, shoot } = withTwoLoads();
   shoot(MATCH, 100, '-4');

@@ -297,6 +297,11 @@ test('before the mean of rounds is applied that a ladder may wait for, the way l
   tab.press('SHARE THEM OUT');
   expect(open).toHaveBeenCalledTimes(2);
   expect(tab.load()).toMatchObject({ muzzleVelocityFps });
+  // Whoever has said from which box they came has answered.
+  tab.correctBox(session!.id, 'load');
+  tab.confirmApplySavedChronographCalibration(session!.id, 'mean_v0');
+  expect(tab.shown.at(-1)?.title).toBe('Apply saved reviewed mean V0?');
+  expect(tab.shown.at(-1)?.buttons?.map(({ label }) => label)).not.toContain('SHARE THEM OUT');
 });
 
 test('one press saves the rounds of a ladder, and leads to where they are shared out', async () => {

@@ -70,12 +70,13 @@ const keyOf = (cell: string): string => normalizedPointKey(cell.replace(',', '.'
  * them. Gives the point of a cell; null when it has none for certain.
  */
 export function mapPointColumn(
-  { results }: Pick<DevelopmentRun, 'results'>,
+  run: Pick<DevelopmentRun, 'results' | 'repeatNumber'>,
   cells: readonly string[],
   naming: PointNaming,
   firingOrder: FiringOrder = 'ascending',
 ): (cell: string) => PointMapping | null {
-  const { matchRunPoint, matchSeriesName } = pointMatchers({ results });
+  const { results } = run;
+  const { matchRunPoint, matchSeriesName } = pointMatchers(run);
   const byKey = new Map<string, string | null>();
   for (const cell of cells) {
     const key = keyOf(cell);
@@ -99,7 +100,7 @@ export function mapPointColumn(
     isCount || arePlaces
       ? []
       : firedPlaces(
-          results,
+          run,
           plannedOrder(results, firingOrder),
           results.map(() => ({ loaded: 1, fired: 0 })),
         );

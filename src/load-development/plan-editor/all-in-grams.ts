@@ -11,8 +11,8 @@ import { findStep } from './steps';
 
 // Whoever has read one charge of a ladder off a scale in grams has read the others there, too: one answer is for all.
 
-/** Entered at one point, it says of all charges there what they are. */
-export const IN_GRAMS = 'g';
+/** Entered at one point, the button's own words say of all charges there what they are: nobody types them over a number. */
+export const IN_GRAMS = 'ALL IN GRAMS';
 
 /** The charges that a step tests lie close together. */
 const MOST_APART = 2;
@@ -47,6 +47,6 @@ export function askedOfAll(
 ): Doubt {
   const isInGrams = [doubt.instead, doubt.answer?.enters].includes(String(gramsInGrains(grains)));
   return isInGrams && weighedAlike(plan, step, pointId).length > 1
-    ? { ...doubt, instead: undefined, answer: { label: 'ALL IN GRAMS', enters: IN_GRAMS } }
+    ? { ...doubt, instead: undefined, answer: { label: IN_GRAMS, enters: IN_GRAMS } }
     : doubt;
 }

@@ -8,7 +8,7 @@ import { CHARGE, SOURCE } from './fields';
 import type { PlanField } from './plan-field';
 import { chooseChargePlace } from './powder-places';
 import { applyProgression } from './progression';
-import { progressionFields } from './step-fields';
+import { pointFields, progressionFields } from './step-fields';
 import { measuredFields } from './way-through-fields';
 
 const powders = ladder(['N 150', 'N 140'], { variable: 'powder' });
@@ -470,3 +470,21 @@ test.each([
     expect(found.map(({ instead }) => instead)).toEqual(offered ? [offered, offered] : []);
   },
 );
+
+test.each([
+  ['jump_thousandths_in', ['0.5', '0.9'], 'ALL IN MM', ['0.5 mm', '0.9 mm']],
+  ['powder_charge_grains', ['2.7', '2.8'], 'ALL IN GRAMS', ['41.67 gr', '43.21 gr']],
+] as const)('one answer says of a whole ladder what it is, and no letter typed there does: %s', (...row) => {
+  const [variable, typed, answer, expected] = row;
+  const step = ladder([...typed], { variable });
+  const { plan, revision } = createReadyPlan([step]);
+  const state = editingStateOf(plan, revision);
+  const { value } = pointFields(step, 'point-1', 1);
+  expect(judgeField(value, value.load(state), state, false)?.answer?.label).toBe(answer);
+  const toldIn = (text: string) => {
+    const [first] = value.enter(text)(state).steps;
+    return first!.testPoints.map((point) => `${point.value} ${point.unit}`);
+  };
+  expect(toldIn(answer)).toEqual(expected);
+  for (const letters of ['g', 'mm']) expect(toldIn(letters)[1]).toBe(toldIn(typed[0])[1]);
+});

@@ -60,11 +60,11 @@ function lengthDoubt(state: PlanEditorState, stepId: string, pointId: string): D
   const oddest = step && oddestRound(state, step);
   if (oddest?.pointId !== pointId) return undefined;
   const { doubt, isFine } = oddest;
-  return isFine ? { ...doubt, answer: { label: 'ALL IN MM', enters: IN_MM } } : doubt;
+  return isFine ? { ...doubt, answer: { label: IN_MM, enters: IN_MM } } : doubt;
 }
 
-/** Entered at one point of a ladder, it says of all numbers there what they are. */
-const IN_MM = 'mm';
+/** The same of jumps: see `IN_GRAMS`. */
+const IN_MM = 'ALL IN MM';
 
 /** Why the charge of a point, be it its value or beside that, looks like a slip. What may be meant in its place is judged, too. */
 function oddDoubt(
@@ -256,7 +256,7 @@ export function pointFields(step: Pick<DevelopmentStep, 'id' | 'variable'>, poin
       }),
       ...(step.variable === 'jump_thousandths_in' && {
         enter: (text: string) =>
-          text === IN_MM ? enterUnit(stepId, text) : enterPoint(stepId, pointId, 'value', text),
+          text === IN_MM ? enterUnit(stepId, 'mm') : enterPoint(stepId, pointId, 'value', text),
       }),
       ...(step.variable === 'powder_charge_grains' && {
         enter: (text: string) =>

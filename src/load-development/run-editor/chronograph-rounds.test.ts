@@ -18,6 +18,7 @@ import { createWorkbench } from '../workbench/workbench';
 import { applyDevelopmentChronographImport, createDevelopmentChronographImport } from './chronograph-import';
 import { reviewedSession, seemsMisplaced, shareOut, withUnfired } from './chronograph-rounds';
 import type { RoundChoices } from './known-rounds';
+import { areResultsInDoubt } from './results-in-doubt';
 
 const importData = parseLabradarEntries([
   reportFile(Array.from({ length: 12 }, (_, i) => [i === 1 ? null : 2701 + i])),
@@ -535,21 +536,25 @@ test.each(['randomized', 'custom'] as const)(
   },
 );
 
-test('rounds of a step whose order was drawn are shared out in that, once their shooter has said so', () => {
-  const run = createRun(createReadyPlan([ladder(['41', '41.5', '42'], { firingOrder: 'randomized' })]));
-  const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
-  const ids = run.results.map(({ testPointId }) => testPointId);
-  const fired = drawnPasses(ids, 5).flat();
-  const session = parseLabradarEntries([
-    reportFile(fired.map((place, i) => [2700 + 20 * place + ((i * 7) % 13)])),
-  ]);
-  const placesOf = (order?: 'drawn') =>
-    shareOut({ run, step: { firingOrder: 'randomized' }, snapshot }, session, { order }).rounds.map(
-      ({ testPointId }) => ids.indexOf(testPointId ?? ''),
-    );
-  expect(placesOf('drawn')).toEqual(fired);
-  expect(new Set(placesOf())).toEqual(new Set([-1]));
-});
+test.each([1, 2])(
+  'rounds of a step whose order was drawn are shared out in that of run %d, once their shooter has said so',
+  (repeatNumber) => {
+    const plan = createReadyPlan([ladder(['41', '41.5', '42'], { firingOrder: 'randomized' })]);
+    const run = { ...createRun(plan), repeatNumber };
+    const snapshot = { evidence: [], runs: [run], dispositions: [], developmentBatches: [] };
+    const ids = run.results.map(({ testPointId }) => testPointId);
+    const fired = drawnPasses(ids, 5, repeatNumber).flat();
+    const session = parseLabradarEntries([
+      reportFile(fired.map((place, i) => [2700 + 20 * place + ((i * 7) % 13)])),
+    ]);
+    const placesOf = (order?: 'drawn') =>
+      shareOut({ run, step: { firingOrder: 'randomized' }, snapshot }, session, { order }).rounds.map(
+        ({ testPointId }) => ids.indexOf(testPointId ?? ''),
+      );
+    expect(placesOf('drawn')).toEqual(fired);
+    expect(new Set(placesOf())).toEqual(new Set([-1]));
+  },
+);
 
 test('where velocities follow no order that anybody plans, nothing is shared out before the shooter has said how they fired', () => {
   const charges = ['40', '40.5', '41', '41.5', '42'];
@@ -587,6 +592,7 @@ test('rounds that an earlier release has added to the wrong charges are told, th
     const place = { run: added, step, snapshot: { ...known, runs: [added], evidence } };
     const { otherOrder } = shareOut(place, importData);
     expect(seemsMisplaced(place, importData)).toBe(otherOrder !== null);
+    expect(areResultsInDoubt(place)).toBe(otherOrder !== null);
     return otherOrder;
   };
   expect(otherOrderOnceAddedIn('ascending')).toBe('round_robin');

@@ -140,7 +140,7 @@ function sharedBeside(fired: FiredRun, importData: MeasuredSession, said: SaidOf
   const known = knownRounds(fired, importData, session, counted, lacking, said);
 
   const orders = ordersOf(fired, known, ofPoints, said.order);
-  const turns = turnsIn(run.results, orders.order, ofPoints);
+  const turns = turnsIn(run, orders.order, ofPoints);
   const { rounds, strays } = atTheirPoints(fired, known, turns, said.alone ?? []);
 
   const measured = known.filter(isOfRun);
@@ -251,16 +251,16 @@ const isOneSeries = (rounds: number, ofPoints: readonly PointRounds[]): boolean 
 function orderBehind(
   velocities: readonly (number | null)[],
   places: readonly number[],
-  { run: { results } }: FiredRun,
+  { run }: FiredRun,
   ofPoints: readonly PointRounds[],
 ): FiringOrder | null {
-  const charges = chargesOf(results);
+  const charges = chargesOf(run.results);
   if (!charges) return null;
   const chargesAt = (fired: readonly number[]) => fired.map((place) => charges[place]!);
   // An order of their own is most likely that of the list.
   const inList = pointByPoint([...charges.keys()], ofPoints);
   return likelyOrder(velocities, chargesAt(places), (order) => {
-    const turns = order === 'custom' ? inList : firedPlaces(results, order, ofPoints);
+    const turns = order === 'custom' ? inList : firedPlaces(run, order, ofPoints);
     return chargesAt(turns.slice(0, places.length));
   });
 }
@@ -283,7 +283,7 @@ function ordersOf(
   );
   // Earlier releases knew no firing order: what they have added is judged, too.
   const isAdded = added.length > 0 && added.length === measured.length;
-  const inPlan = firedPlaces(results, planned, ofPoints);
+  const inPlan = firedPlaces(fired.run, planned, ofPoints);
   // Whoever chooses against the plan was told what the velocities look like. Where that leaves the order open, there was nothing to compare.
   const isFirstWord = inPlan.length === 0 && told !== undefined;
   const isOpen =
@@ -295,7 +295,7 @@ function ordersOf(
     ...Array<null>(round.lostBefore).fill(null),
     ...(isOfRun(round) ? [round.velocityFps] : []),
   ]);
-  const asTold = isFirstWord ? firedPlaces(results, told, ofPoints) : inPlan;
+  const asTold = isFirstWord ? firedPlaces(fired.run, told, ofPoints) : inPlan;
   // Whoever has stopped early has fired the first ones.
   const isPart = velocities.length + 1 < asTold.length;
   const places = isAdded ? added : isPart ? asTold.slice(0, velocities.length) : asTold;

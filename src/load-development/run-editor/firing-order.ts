@@ -2,7 +2,7 @@ import { drawnPasses } from '../model/plans/drawn-order';
 import { firingOrderOf, inDirection } from '../model/plans/firing-order';
 import { pointsInKeyOrder } from '../model/plans/point-order';
 import type { FiringOrder } from '../model/records/plan-types';
-import type { DevelopmentPointResult } from '../model/records/run-types';
+import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import type { MeasuredRound } from './measured-sessions';
 
 const settingsOf = (results: readonly DevelopmentPointResult[]) =>
@@ -59,7 +59,7 @@ export const pointByPoint = (places: readonly number[], rounds: readonly PointRo
  * owner knows the order.
  */
 export function firedPlaces(
-  results: readonly DevelopmentPointResult[],
+  { results, repeatNumber }: Pick<DevelopmentRun, 'results' | 'repeatNumber'>,
   order: FiredOrder,
   rounds: readonly PointRounds[],
 ): number[] {
@@ -71,6 +71,7 @@ export function firedPlaces(
       ? drawnPasses(
           results.map(({ testPointId }) => testPointId),
           count,
+          repeatNumber,
         )
       : Array<number[]>(count).fill(places);
   // Whoever stopped within a pass goes on with that one.

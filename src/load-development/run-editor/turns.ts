@@ -1,4 +1,4 @@
-import type { DevelopmentPointResult } from '../model/records/run-types';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { type FiredOrder, firedPlaces, isInPasses, type PointRounds, roundsLeft } from './firing-order';
 import { missedRound, type Turn } from './missed-round';
 
@@ -14,11 +14,12 @@ export type Turns = ReturnType<typeof turnsIn>;
 
 /** Follows a firing order round by round: whose turn it is, and whose has passed. Test points go by their places. */
 export function turnsIn(
-  results: readonly DevelopmentPointResult[],
+  run: Pick<DevelopmentRun, 'results' | 'repeatNumber'>,
   order: FiredOrder,
   ofPoints: readonly PointRounds[],
 ) {
-  const turns = firedPlaces(results, order, ofPoints);
+  const { results } = run;
+  const turns = firedPlaces(run, order, ofPoints);
   const lacking = ofPoints.map(roundsLeft);
   const lost = ofPoints.map(() => 0);
   const taken: Turn[] = [];

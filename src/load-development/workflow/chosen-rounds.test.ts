@@ -95,6 +95,20 @@ test.each([
 );
 
 test.each([
+  ['57.60', false],
+  ['56.40', true],
+])(
+  'a barrel whose rifling has worn to %s mm is told on boxes with the plan’s own depth: %s',
+  (lands, isTold) => {
+    const { revision } = planned(ladder(['41']));
+    const fixedRecipe = { ...revision.fixedRecipe, landsContactCbto: quantity(lands, 'mm', 'cbto_mm') };
+    const plan = { ...revision, fixedRecipe };
+    const box = boxText(roundCharges(plan, plan.steps[0]!)[0]!);
+    expect(box.endsWith(' · into the rifling: HIGHER PRESSURE')).toBe(isTold);
+  },
+);
+
+test.each([
   ['40.2', 'N 150', 'typed now', '42', 'You chose 42 gr. Load 40.2 gr?'],
   ['42.0', 'N 150', 'typed now', '42', undefined],
   ['40.2', 'Harrier', 'typed now', '42', undefined],

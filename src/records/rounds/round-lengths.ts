@@ -69,10 +69,15 @@ export function fineJumpOf(jumps: readonly unknown[]): number {
   return steps.filter((step) => step > 0 && step < 1).sort((a, b) => a - b)[0] ?? 0;
 }
 
+/** How far the bullet of the recipe's own round is from the rifling, in millimetres; NaN where nobody knows. */
+export const ownJumpMm = ({ landsContactCbto, cbto, jump }: Lengths): number =>
+  roundTo(firstKnown(mmOf(landsContactCbto) - mmOf(cbto), mmOf(jump)), 3);
+
 /** Of the recipe's own round, or of one whose bullet was seated to another length. */
 export function excessOf(recipe: Lengths, set?: RoundLength, length?: unknown): Excess {
-  const ownJump = firstKnown(mmOf(recipe.landsContactCbto) - mmOf(recipe.cbto), mmOf(recipe.jump));
-  const { coal, jump } = set ? seatedMm(recipe, set, length) : { coal: mmOf(recipe.coal), jump: ownJump };
+  const { coal, jump } = set
+    ? seatedMm(recipe, set, length)
+    : { coal: mmOf(recipe.coal), jump: ownJumpMm(recipe) };
   const above = (mm: number, least: number) => (roundTo(mm, 2) > least ? roundTo(mm, 2) : 0);
   return {
     beyondMagazine: above(coal - mmOf(recipe.magazineMaxCoal), 0),

@@ -8,13 +8,20 @@ import type { LoadProfile, VelocityOfShots } from '../record-types';
 export const takenVelocityOf = ({
   muzzleVelocityFps,
   velocityOfShots,
-}: Pick<LoadProfile, 'muzzleVelocityFps' | 'velocityOfShots'>): VelocityOfShots | undefined =>
-  velocityOfShots?.fps === muzzleVelocityFps ? velocityOfShots : undefined;
+}: Pick<LoadProfile, 'muzzleVelocityFps'> & Partial<Pick<LoadProfile, 'velocityOfShots'>>):
+  | VelocityOfShots
+  | undefined => (velocityOfShots?.fps === muzzleVelocityFps ? velocityOfShots : undefined);
 
 /** What takes a measured velocity over into a load's form, with where it comes from. */
-export const entriesOfMeasured = ({ fps, analysisId, testPointId, sessionId }: VelocityOfShots) => ({
+export const entriesOfMeasured = ({
+  fps,
+  analysisId,
+  testPointId,
+  sessionId,
+  temperatureC,
+}: VelocityOfShots) => ({
   velocity: String(fps),
-  velocityOfShots: { fps, analysisId, testPointId, sessionId },
+  velocityOfShots: { fps, analysisId, testPointId, sessionId, temperatureC },
 });
 
 /** What the shots behind a load's velocity say by now; null where none of them counts any more. */

@@ -12,6 +12,7 @@ import {
   type Remade,
   recipeAt,
 } from '../rounds/former-recipes';
+import { takenVelocityOf } from './retold-velocities';
 
 /** The edited loads, which know since when they have their velocity and recipe. Whoever changes one needn't think of it. */
 export const withVelocityTimes = (before: readonly LoadProfile[], after: LoadProfile[]): LoadProfile[] =>
@@ -67,11 +68,12 @@ function ofFormer(old: LoadProfile, load: LoadProfile): Pick<LoadProfile, 'tempe
     : { temperatureOfFps: temperatureOfFps ?? muzzleVelocityFps };
 }
 
-/** How warm it was when a load's velocity was measured; null where nobody has said so of this one. */
-export const temperatureOfVelocity = ({
-  muzzleVelocityFps,
-  muzzleVelocityTemperatureC,
-  temperatureOfFps = muzzleVelocityFps,
-}: Pick<LoadProfile, 'muzzleVelocityFps'> &
-  Partial<Pick<LoadProfile, 'muzzleVelocityTemperatureC' | 'temperatureOfFps'>>): number | null =>
-  temperatureOfFps === muzzleVelocityFps ? numberOrNull(muzzleVelocityTemperatureC) : null;
+/** How warm it was when a load's velocity was measured, as somebody has said there or in load development; null where nobody has. */
+export function temperatureOfVelocity(
+  load: Pick<LoadProfile, 'muzzleVelocityFps'> &
+    Partial<Pick<LoadProfile, 'muzzleVelocityTemperatureC' | 'temperatureOfFps' | 'velocityOfShots'>>,
+): number | null {
+  const { muzzleVelocityFps, muzzleVelocityTemperatureC, temperatureOfFps = muzzleVelocityFps } = load;
+  const said = temperatureOfFps === muzzleVelocityFps ? muzzleVelocityTemperatureC : undefined;
+  return numberOrNull(said ?? takenVelocityOf(load)?.temperatureC);
+}

@@ -17,6 +17,7 @@ import { firedAtText } from '../../records/shot-time';
 import { localDateOnly, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
+import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { createTargets } from '../../targets/targets';
 import { afterPress } from '../../ui/after-press';
 import { Button, buttonStyles } from '../../ui/Button';
@@ -289,6 +290,7 @@ function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionPr
   const isLeftHere = (hung: HungSheet) => hung.wasShot && isSameDistance(hung.distanceM!, distanceM);
   if (!planned && sheets.every(isLeftHere)) return null;
   const find = (id = '') => sheets.find(({ sheet }) => sheet.targetId === id)?.sheet;
+  const named = find(sheetId);
   const others = offeredSheets(sheets).filter(({ sheet }) => sheet.targetId !== planned?.targetId);
   function choose(chosen: string) {
     const isPlanned = chosen === planned?.targetId;
@@ -313,8 +315,11 @@ function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionPr
         label="Sheet being shot"
         onChange={choose}
         onStrong
-        value={planned && !isBesidePlan ? planned.targetId : (find(sheetId)?.targetId ?? NO_SHEET)}
+        value={planned && !isBesidePlan ? planned.targetId : (named?.targetId ?? NO_SHEET)}
       />
+      {named && isTrackingSheet(named) && (!planned || isBesidePlan) && (
+        <Text style={textStyles.smallMutedOnDark}>{NO_ZERO_FROM_TRACKING}</Text>
+      )}
       {planned && (isBesidePlan || !isSealed) && (
         <Text style={textStyles.smallMutedOnDark}>
           {isBesidePlan

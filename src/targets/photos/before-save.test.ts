@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { saveMistake } from '../../calibration/shots/entry/mistake';
 import { createShooter } from '../../calibration/testing/outing';
+import type { TargetPaperSize } from '../page-specs';
 import { questionsBeforeSave } from './before-save';
 import {
   evidenceOf,
@@ -53,4 +54,26 @@ test('the holes of a shot that was recorded again are its own', () => {
   const { shooter, first, titles } = secondPhoto(...OLD);
   shooter.take(saveMistake(shooter.ledger, first.id, shooter.now()));
   expect(titles()).toEqual([]);
+});
+
+test('a sheet for large paper is asked about until somebody has said that no printer has shrunk it, or has measured it', () => {
+  const shooter = createShooter();
+  const fired = shooter.fire(100);
+  const asked = (
+    { paperSize = 'a3', barMm = 100 }: { paperSize?: TargetPaperSize; barMm?: number },
+    isKnown = false,
+  ) => {
+    const bars = { measuredHorizontalMm: barMm, measuredVerticalMm: barMm };
+    const draft = review([...REVIEW_STEPS, { type: 'confirm_print_scale', ...bars }]);
+    const original = photoOf(fired, 'photo-1', 'zero-group', paperSize);
+    const evidenceRecords = isKnown ? [evidenceOf(original)] : [];
+    const targetPhotoWorkspace = workspaceWith({ originals: [original], evidenceRecords });
+    const document = { targetPhotoWorkspace, calibration: shooter.ledger };
+    return questionsBeforeSave(document, { draft, original, shot: fired }, null).map(({ title }) => title);
+  };
+  expect(asked({})).toEqual(['Is the paper A3?']);
+  expect(asked({ paperSize: 'tabloid' })).toEqual(['Is the paper Tabloid?']);
+  expect(asked({ paperSize: 'a4' })).toEqual([]);
+  expect(asked({ barMm: 71 })).toEqual([]);
+  expect(asked({}, true)).toEqual([]);
 });

@@ -4,13 +4,14 @@ import { listed } from '../../shared/words';
 import { zeroBulls } from '../calibration/aim-points';
 import { createPrintableTargetGeometry } from '../calibration/geometry';
 import { isTrackingSheet } from '../calibration/tracking-sheet';
+import type { TargetPaperSize } from '../page-specs';
 import type { SignDoubt } from './corner-signs';
 import type { TargetPhotoEvidence } from './evidence/evidence';
 import type { PixelPoint, PlanePoint } from './homography';
-import { missingOnPhoto, type OpenReview, reviewResult } from './open-review';
+import { knownScale, missingOnPhoto, type OpenReview, reviewResult } from './open-review';
 import { isMistake, type PhotosAndShots, shotText } from './photo-tie';
 import { placesOnSheet } from './sheet-places';
-import { codeOnPaper } from './swapped-sheet';
+import { measuredOnPaper } from './swapped-sheet';
 
 type Marked = Pick<OpenReview, 'draft' | 'original'>;
 
@@ -51,6 +52,7 @@ export const questionsBeforeSave = (
 ): Question[] =>
   [
     signs && SIGN_QUESTIONS[signs],
+    paperQuestion(document, open),
     otherBullQuestion(open),
     sameHoleQuestion(open),
     measuredBeforeQuestion(document, open),
@@ -63,6 +65,29 @@ export function windQuestion(open: OpenReview): Question | null {
   const group = 'failure' in result ? null : result.group;
   const isOpen = !!group && !!missingOnPhoto(shot, group)?.isWindOpen;
   return isOpen && !isTrackingSheet(original.target) ? SIDE_WIND_QUESTION : null;
+}
+
+/** What a usual printer takes in place of a sheet that is too large for it. */
+const LARGE_PAPERS: Partial<Record<TargetPaperSize, readonly [large: string, usual: string]>> = {
+  a3: ['A3', 'A4'],
+  tabloid: ['Tabloid', 'Letter'],
+};
+
+/** The check bars are taken for 100 mm until somebody measures them, and a printer that shrinks a sheet to half its paper says nothing. */
+function paperQuestion(
+  { targetPhotoWorkspace }: PhotosAndShots,
+  { draft: { printScale }, original }: Marked,
+): Question | null {
+  const [large, usual] = LARGE_PAPERS[original.target.paperSize] ?? [];
+  const isFullSize = printScale?.measuredHorizontalMm === 100 && printScale.measuredVerticalMm === 100;
+  if (!large || !isFullSize || knownScale(targetPhotoWorkspace, original)) return null;
+  return {
+    title: `Is the paper ${large}?`,
+    message: `This sheet is made for ${large} paper, which is twice as large as ${usual}. On smaller paper it was shrunk, and the group would be measured too large: then measure both 100 mm bars with a ruler, and enter in step 3 how long they are.`,
+    confirm: `YES, ${large.toUpperCase()}`,
+    cancel: 'MEASURE THE BARS',
+    isCancelFirst: true,
+  };
 }
 
 const shotNames = (indexes: readonly number[]) => listed(indexes.map((i) => `SHOT ${i + 1}`));
@@ -135,11 +160,7 @@ function measuredBeforeQuestion(
     const again = holes.filter((hole) => known.some((place) => distance(place, hole) < SAME_HOLE_MM));
     return again.length > 0 && 2 * again.length >= holes.length;
   };
-  const { evidenceRecords, originals } = targetPhotoWorkspace;
-  const onPaper = originals.filter((photo) => codeOnPaper(photo) === codeOnPaper(original));
-  const isOfSheet = ({ targetId, photoId }: TargetPhotoEvidence) =>
-    targetId === target.targetId || onPaper.some(({ id }) => id === photoId);
-  const measured = evidenceRecords.filter((evidence) => isOfSheet(evidence) && isMeasuredBy(evidence));
+  const measured = measuredOnPaper(targetPhotoWorkspace, original).filter(isMeasuredBy);
   const other = calibration.shotEvents.findLast(
     ({ id }) =>
       id !== shot.id &&

@@ -9,7 +9,9 @@ import {
 } from './evidence/view-model';
 import type { TargetPhotoOriginal } from './photo-original';
 import type { PhotographedShot } from './photographed-shot';
-import { isUntouched, type TargetPhotoReviewDraft } from './review/draft';
+import { soundScale } from './print-scale';
+import { isUntouched, type PrintScaleConfirmation, type TargetPhotoReviewDraft } from './review/draft';
+import { measuredOnPaper } from './swapped-sheet';
 import type { TargetPhotoWorkspace } from './workspace/workspace';
 
 /** A review with the photo and the shot that it is about. */
@@ -48,6 +50,15 @@ export function earlierMarks(
   const { sourceProposalIds, ...marks } = earlier.annotations;
   return marks;
 }
+
+/** How large this paper was printed, as it was measured for an earlier group. */
+export const knownScale = (
+  workspace: TargetPhotoWorkspace,
+  original: TargetPhotoOriginal,
+): PrintScaleConfirmation | undefined =>
+  measuredOnPaper(workspace, original)
+    .flatMap(({ annotations }) => soundScale(annotations.printScale) ?? [])
+    .at(-1);
 
 /** A shot has one result: what is entered later corrects it. */
 export const hasResult = (

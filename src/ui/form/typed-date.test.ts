@@ -133,10 +133,15 @@ test.each([
   ['1/2/03', ['2003-02-01', '2003-01-02']],
   ['5/8-06', ['2006-08-05', '2006-05-08']],
   ['1/12/2026 08:30', ['2026-12-01 08:30', '2026-01-12 08:30']],
-  ['12/11/2027', undefined],
+  ['12/11/2027', ['2026-11-12', '2026-12-11']],
+  ['30/2/2027', undefined],
   ['7 jui 1995', ['1995-06-07', '1995-07-07']],
 ])('offers the days that %j can be', (typed, days) => {
   expect(dateDoubt(typed, NOON)?.readings?.map(({ enters }) => enters)).toEqual(days);
+});
+
+test('a date that is still to come in every reading is none that can’t be read', () => {
+  expect(dateDoubt('02/01/2027', NOON)?.message).toBe('“02/01/2027” is still to come. Which day is meant?');
 });
 
 test('a day is offered in words', () => {

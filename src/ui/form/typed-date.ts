@@ -152,23 +152,34 @@ export function dateDoubt(
   if (!typed.trim()) return undefined;
   const isToCome = (date: string) =>
     date.length > 10 ? Date.parse(date) > now.getTime() : date > localDateOnly(now);
+  const inYear = (date: string, ...years: readonly number[]) =>
+    years.map((year) => year + date.slice(4)).find((each) => !isToCome(each));
+  const thisYear = now.getFullYear();
+  const lately = (date: string) => inYear(date, thisYear, thisYear - 1);
   const read = readTypedDate(typed);
   if (!read) {
     const written = `“${typed.trim()}”`;
-    const readings = datesMeant(typed)
-      .filter((date) => !isToCome(date))
-      .map((date) => ({ label: dayText(`${date.slice(0, 10)}T00:00`), enters: date }));
-    return readings.length > 0
-      ? { message: `${written} can be more than one day. Which one is it?`, readings }
-      : { message: `${written} is no date that can be read, such as ${localDateOnly(now)}. Is it right?` };
+    const meant = datesMeant(typed);
+    if (meant.length === 0) {
+      return {
+        message: `${written} is no date that can be read, such as ${localDateOnly(now)}. Is it right?`,
+      };
+    }
+    const past = meant.filter((date) => !isToCome(date));
+    const days = past.length > 0 ? past : meant.flatMap((date) => lately(date) ?? []);
+    return {
+      message:
+        past.length > 0
+          ? `${written} can be more than one day. Which one is it?`
+          : `${written} is still to come. Which day is meant?`,
+      readings: days.map((date) => ({ label: dayText(`${date.slice(0, 10)}T00:00`), enters: date })),
+    };
   }
   const isFuture = isToCome(read);
   if (!isFuture && read >= earliest) return undefined;
-  const thisYear = now.getFullYear();
-  const years = isFuture ? [thisYear, thisYear - 1] : [2000 + (Number(read.slice(0, 4)) % 100)];
   return {
     message: `${read.slice(0, 10)} is ${isFuture ? 'still to come' : 'long past'}. Is the year right?`,
-    instead: years.map((year) => year + read.slice(4)).find((date) => !isToCome(date)),
+    instead: isFuture ? lately(read) : inYear(read, 2000 + (Number(read.slice(0, 4)) % 100)),
   };
 }
 

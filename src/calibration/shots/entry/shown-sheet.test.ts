@@ -53,10 +53,10 @@ test('the history tells that the sheet was named later, and calls only a mistake
   expect(notes()).toEqual(['recorded by mistake', expect.stringMatching(/^Its sheet was named later/)]);
 });
 
-test('a sheet of other shots, of a plan, or for something else is none that somebody took from the pile by mistake', () => {
+test('a sheet of other shots, of a plan, or for another distance is none that somebody took from the pile by mistake', () => {
   const { noted, shown, shooter, shot, document } = mixUp();
   const may = (sheet: TargetLink) => mayHaveGoneAt(document([noted, sheet]), shot.id, sheet);
-  expect(may(printed({ mode: 'scope-tracking' }))).toBe(false);
+  expect(may(printed({ mode: 'scope-tracking' }))).toBe(true);
   expect(may(printed({ mode: 'trajectory-validation' }))).toBe(true);
   expect(may(printed({ printedForM: 300 }))).toBe(false);
   expect(may(printed({ printedForM: undefined }))).toBe(true);

@@ -2,7 +2,6 @@ import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { Attempt } from '../../../core/steps';
 import type { LocalData } from '../../../document/local-data';
 import { makeId } from '../../../shared/ids';
-import { isTrackingSheet } from '../../../targets/calibration/tracking-sheet';
 import { printedLink } from '../../../targets/photos/printed-targets';
 import type { TargetLink } from '../../../targets/photos/target-link';
 import { findShot } from '../../ledger/ledger-lookup';
@@ -35,11 +34,7 @@ export function mayHaveGoneAt(
   const { printedForM: saysM } = shown;
   const isForDistance =
     saysM === undefined || saysM === noted.printedForM || isNearlyAt(shot.target.distanceM, saysM);
-  return (
-    !lastShotAtSheet(calibration, sheet.targetId) &&
-    isTrackingSheet(sheet) === isTrackingSheet(noted) &&
-    isForDistance
-  );
+  return !lastShotAtSheet(calibration, sheet.targetId) && isForDistance;
 }
 
 export interface ShotNotedAnew extends SavedResult {

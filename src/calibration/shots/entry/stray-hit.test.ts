@@ -94,7 +94,7 @@ test('who dials what a group asked for, and misses the other way, is told of bot
 test('a smaller miss with clicks that a group asked for is told what both ask for now', () => {
   const { shoot } = createDialler();
   shoot(400, '-17');
-  expect(shoot(400, '+11', 6).next).toMatch(/all your results together ask for 33 UP\.$/);
+  expect(shoot(400, '+11', 6).next).toMatch(/all your results together ask for 34 UP\.$/);
 });
 
 test('a scope that was moved is a contradiction once', () => {

@@ -4,6 +4,7 @@ import {
   ANY_ZERO_RAD,
   type Belief,
   firstBelief,
+  MOVED_ZERO_RAD,
   OF_PLACE_RAD,
   OPEN_ZERO_RAD,
   type SeenMiss,
@@ -33,20 +34,20 @@ export interface SeenZero {
 }
 
 /**
- * What is as odd as a group that is so many times farther from where it is expected than usual: a scope that was moved without a word,
- * one that comes from another rifle, a velocity that is quite another one, a former scope whose clicks were others than its record
+ * What is as odd by itself as a group that is so many times farther from where it is expected than usual: a scope that was moved without a
+ * word, one that comes from another rifle, a velocity that is quite another one, a former scope whose clicks were others than its record
  * says, clicks of now that are of any other size, a place with a miss of its own, a shot or two that tell nothing, because they were pulled,
  * and a group that was entered wrongly.
  */
-const IS_MOVED = 3 ** 2;
+const IS_MOVED = 2.2 ** 2;
 const IS_OF_OTHER = 4 ** 2;
-const IS_OF_VELOCITY = 1.75 ** 2;
+const IS_OF_VELOCITY = 1.3 ** 2;
 const IS_OF_CLICKS = 2.5 ** 2;
-const IS_OF_ANY_SHARE = 3.5 ** 2;
-const IS_OF_PLACE = 3 ** 2;
+const IS_OF_ANY_SHARE = 2.75 ** 2;
+const IS_OF_PLACE = 2.6 ** 2;
 const IS_OF_ONE_PLACE = 1.75 ** 2;
-const IS_FLUKE = 2.5 ** 2;
-const IS_STRAY = 3.75 ** 2;
+const IS_FLUKE = 2.7 ** 2;
+const IS_STRAY = 3.9 ** 2;
 /** What is odder by no more than this may as well be true. */
 export const HARDLY_ODDER = 1.5 ** 2;
 /** Of the ways in which results may have come about, the least odd are followed. */
@@ -79,10 +80,10 @@ export interface Account {
 }
 
 /** What one more group teaches, if it is no fluke. */
-function learned(account: Account, seen: SeenMiss): Account {
+function learned(account: Account, seen: SeenMiss, ofPlaceRad = 0): Account {
   const { isOfFormerZero, tells } = account;
   const missedRad = seen.missedRad - account.smallerBy * seen.formerDialRad;
-  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero);
+  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero, ofPlaceRad);
   return {
     ...account,
     belief,
@@ -117,8 +118,8 @@ function learnedThere(account: Account, seen: SeenMiss): Account[] {
   }
   const usual = learned(account, seen);
   if (place || seen.isZeroedThere) return [usual];
-  const { distanceM, scatterRad } = seen;
-  const ofPlace = learned(account, { ...seen, scatterRad: Math.hypot(scatterRad, OF_PLACE_RAD) });
+  const { distanceM } = seen;
+  const ofPlace = learned(account, seen, OF_PLACE_RAD);
   return [
     { ...usual, places: [...places, { distanceM }] },
     {
@@ -219,7 +220,7 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
   return isSure
     ? [
         { ...sure, former: UNKNOWN_BEFORE },
-        { ...open, oddness: IS_MOVED, former: sure },
+        { zeroRad: MOVED_ZERO_RAD, oddness: IS_MOVED, former: sure },
         { ...ofOther, former: sure },
       ]
     : [

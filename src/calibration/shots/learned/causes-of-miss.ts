@@ -27,6 +27,8 @@ export interface SeenMiss extends Place {
  * then something at that place alone, such as a distance that was measured wrongly. Each is likely to be off by so much.
  */
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
+/** A knock seldom moves a scope by more. */
+export const MOVED_ZERO_RAD = 2 * RADIANS_PER_MOA;
 export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 /** A scope that comes from another rifle may be off by any angle. */
 export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;
@@ -40,7 +42,7 @@ const DRAG_PER_KM = 0.04;
 const DOUBTFUL_DRAG_PER_KM = 0.15;
 /** Usual loads gain up to 3 fps with each degree, a few even more, and each per cent of velocity is two and a half of the angle. */
 export const POWDER_PER_C = 0.0012;
-const POWDER_SPREAD_PER_C = 0.001;
+const POWDER_SPREAD_PER_C = 0.0012;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
@@ -124,10 +126,17 @@ export function expected({ causes, spread }: Belief, place: Place, isOfFormerZer
   return { missedRad: dot(causes, effect), variance: dot(shared, effect), shared };
 }
 
-/** The same once a group was seen there, and how odd that was: the square of how many times farther off it was than usual. */
-export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) {
+/**
+ * How odd a group is: the square of how many times farther off it is than usual, and the more, the more would have been usual. What
+ * explains any group has foretold none.
+ */
+export const oddnessOf = (surpriseRad: number, variance: number, scatterRad: number): number =>
+  surpriseRad ** 2 / variance + Math.log(variance / scatterRad ** 2);
+
+/** The same once a group was seen there, and how odd that was. `ofPlaceRad`: what that place alone may make it miss by. */
+export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean, ofPlaceRad = 0) {
   const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
-  const whole = variance + seen.scatterRad ** 2;
+  const whole = variance + seen.scatterRad ** 2 + ofPlaceRad ** 2;
   const surprise = seen.missedRad - missedRad;
   const learned = onceAsked(() => ({
     causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),
@@ -135,7 +144,7 @@ export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) 
       row.map((value, column) => value - (shared[index]! * shared[column]!) / whole),
     ),
   }));
-  return { belief: learned, oddness: surprise ** 2 / whole };
+  return { belief: learned, oddness: oddnessOf(surprise, whole, seen.scatterRad) };
 }
 
 /** Most beliefs are too odd to be followed: only the others are worked out. */

@@ -1,5 +1,5 @@
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { type Belief, expected, OF_PLACE_RAD, type SeenMiss } from './causes-of-miss';
+import { type Belief, expected, OF_PLACE_RAD, oddnessOf, type SeenMiss } from './causes-of-miss';
 
 /** What makes a load miss at one place alone, such as a distance that was measured wrongly. */
 interface OddPlace {
@@ -23,7 +23,7 @@ export function seenAgain(first: SeenThere, second: SeenThere): { odd: SeenThere
   const whole = variance + ofSecond;
   const missedRad = first.missedRad + (surpriseRad * variance) / whole;
   const scatterRad = Math.sqrt((variance * ofSecond) / whole);
-  return { odd: { missedRad, scatterRad }, oddness: surpriseRad ** 2 / whole };
+  return { odd: { missedRad, scatterRad }, oddness: oddnessOf(surpriseRad, whole, second.scatterRad) };
 }
 
 /** Where groups missed by more than chance, beside all that is believed of rifle and load. */

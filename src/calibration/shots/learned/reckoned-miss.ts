@@ -54,7 +54,7 @@ function knownBy({ belief, tells }: Account, groups: readonly SeenMiss[]) {
 /** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
 function likelyMiss(accounts: readonly Account[], groups: readonly SeenMiss[], place: Place): Between {
   const leastOdd = Math.min(...accounts.map(({ oddness }) => oddness));
-  const weights = accounts.map(({ oddness }) => Math.exp(leastOdd - oddness));
+  const weights = accounts.map(({ oddness }) => Math.exp((leastOdd - oddness) / 2));
   const whole = weights.reduce((sum, weight) => sum + weight, 0);
   const known = accounts.map((account) => knownBy(account, groups)(place, withShownPowder(account.belief)));
   const mean = (of: keyof Known) => known.reduce((sum, each, i) => sum + weights[i]! * each[of], 0) / whole;

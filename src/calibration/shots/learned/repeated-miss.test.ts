@@ -45,7 +45,7 @@ test('what a group asked for here holds on, though a later one elsewhere may tel
   shooter.enterResult(shooter.fire(800), { impactVertical: '+23', shotCount: '5' });
   const { solution, load } = shooter.calculate(200);
   expect(learnedText(repeatedMiss(shooter.ledger, solution, load)!)).toMatch(
-    /8 UP hit 17\.6 cm high at 200 m\. In the air of now, all your results together ask for 2 DOWN\.$/,
+    /8 UP hit 17\.6 cm high at 200 m\. In the air of now, all your results together ask for 1 DOWN\.$/,
   );
 });
 

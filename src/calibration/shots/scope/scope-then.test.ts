@@ -99,6 +99,7 @@ test('once a click was measured, all that was dialled with it counts in that siz
   const scope = { componentId: 'scope', role: 'scope', attachedAt: '' };
   const own = { ...MIL, scope: 'Long scope', componentAttachments: [scope] };
   const { shooter, edit, sayZeroed, toldAt } = createOwner(own);
+  shooter.enterResult(shooter.fire(100), { impactVertical: '0' });
   const shot = shooter.fire(800);
   // The turret moves less than its record says.
   shooter.rifle = { ...shooter.rifle, clickValue: 0.095 };

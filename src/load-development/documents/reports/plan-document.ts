@@ -21,6 +21,8 @@ import { powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
 import { isBought } from '../../model/plans/recipe-charge';
 import {
+  type ChargeWarnings,
+  joinedWarnings,
   loadedLine,
   type RoundCharge,
   roundCharges,
@@ -197,6 +199,16 @@ function drawnPart(step: DevelopmentStep): Part<readonly string[]> {
   };
 }
 
+/** Whoever takes the form to the range has the rounds of a run that isn't shot yet: they may hold something else than was planned. */
+const notedInBoxes = (
+  { runs, roundNotes = {} }: DevelopmentReportModel,
+  step: DevelopmentStep,
+): ChargeWarnings =>
+  runs
+    .filter(({ stepId, status }) => stepId === step.id && status !== 'complete' && status !== 'stopped')
+    .map(({ id }) => roundNotes[id] ?? {})
+    .reduce(joinedWarnings, {});
+
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
 
 /** The step's name stands on each of its pages; what doesn't fit on the first goes on on the next. */
@@ -209,6 +221,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     `<span>${escapeHtml(inWords(kind))}</span>`,
   );
   const rounds = roundCharges(model.revision, step, model.warnings);
+  const inBoxes = notedInBoxes(model, step);
   const withOwnCharge = (point: DevelopmentTestPoint): string => {
     const round = rounds.find((each) => each.point === point);
     // The plan's name may tell of another powder than the one whose charge this is.
@@ -220,7 +233,13 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
           ? [loadedLine(round)]
           : [value.filter(Boolean).join(' '), round?.seated, round?.warning];
     const jammed = round?.by !== 'point' && round?.jammed;
-    return [...named, jammed, depthBlank(model.revision, step), seatedText(model.revision, step, point)]
+    return [
+      ...named,
+      inBoxes[point.id],
+      jammed,
+      depthBlank(model.revision, step),
+      seatedText(model.revision, step, point),
+    ]
       .filter(Boolean)
       .join(' · ');
   };

@@ -193,6 +193,23 @@ test('the range form has a blank for all that the step’s rule goes by', async 
   expect(await press.cutOff(html)).toEqual([]);
 });
 
+test('whoever takes the range form along reads what the rounds of a run that isn’t shot yet really hold', () => {
+  const [run] = full.runs!;
+  const point = full.revision.steps.find(({ id }) => id === run!.stepId)!.testPoints[0]!;
+  const noted = 'LOADED WITH 42.8 gr, ABOVE THE PUBLISHED 42.4 gr';
+  const formOf = (status: 'loaded' | 'complete') =>
+    createDevelopmentPlanHtml(
+      reportOf({
+        ...full,
+        runs: [{ ...run!, status }],
+        roundNotes: { [run!.id]: { [point.id]: noted } },
+        reportKind: 'plan',
+      }),
+    );
+  expect(formOf('loaded')).toContain(noted);
+  expect(formOf('complete')).not.toContain(noted);
+});
+
 test('a plan that is printed before a depth was chosen leaves room to write it in', () => {
   const depths = ladder(['56.9'], { variable: 'cbto_mm', kind: 'seating_depth' });
   const next = ladder(['41.5'], { id: 'step-2' });

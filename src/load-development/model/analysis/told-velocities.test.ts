@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { normalizeData } from '../../../document/normalize';
+import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { ladder } from '../testing/plan-fixture';
 import { exclusionOf, shootStep, velocities } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
-import { toldPoints } from './told-velocities';
+import { toldPoints, velocityAt } from './told-velocities';
 
 const summary = (shots: number, average: number, es: number | null, sd: number | null) => ({
   actualShotsFired: shots,
@@ -59,4 +61,34 @@ test('what the owner left out, or has changed since, is no part of it', () => {
     results: run.results.map((result) => ({ ...result, summaryAverageVelocityFps: 2650 })),
   }));
   expect(toldPoints(analysis, corrected, dispositions)[0]!.rawVelocity.mean).toBe(2715);
+});
+
+test.each<[string, air: (number | null)[], ammunition: number | null, atC: number | null]>([
+  ['as its runs say', [-5, -4], null, -4.5],
+  ['by the powder rather than the air', [-5, -5], 12, 12],
+  ['by the run that says so', [-5, null], null, -5],
+  ['not by two seasons', [-5, 28], null, null],
+])('a load knows how warm it was when its velocity was measured here: %s', (_, air, ammunition, atC) => {
+  const shot = shootStep(
+    ladder(['41']),
+    air.map(() => [velocities(2700, 2710)]),
+  );
+  const runs = shot.runs.map((run, i) => ({
+    ...run,
+    ambientTemperatureC: air[i]!,
+    ammunitionTemperatureC: ammunition,
+  }));
+  const analysis = runDevelopmentAnalysis({ ...shot, runs });
+  const snapshot = {
+    runs,
+    dispositions: [],
+    evidence: [],
+    rifles: [],
+    developmentBatches: [],
+    revisions: [],
+  };
+  const { measured } = velocityAt('point-1', analysis, snapshot);
+  const loads = [{ id: 'l', name: 'Match', muzzleVelocityFps: measured!.fps, velocityOfShots: measured }];
+  const document = normalizeData({ loads });
+  expect(measuredAtC(document.loads[0]!, document)).toBe(atC);
 });

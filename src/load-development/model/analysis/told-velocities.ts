@@ -1,6 +1,7 @@
 import type { VelocityOfShots } from '../../../records/record-types';
 import { isThisOf } from '../../../records/rifle/barrel';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
+import { roundTo } from '../../../shared/numbers';
 import { type EffectiveDispositions, effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import type { DevelopmentDisposition } from '../records/evidence-types';
 import type {
@@ -12,9 +13,16 @@ import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-type
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { runsCountedIn } from './counted-in';
 import { countedTogether, type KnownOfRounds } from './counted-together';
-import { developmentNumericSummary, isMeasured, roundDevelopmentMetric, spreadOf } from './numeric-summary';
+import {
+  developmentNumericSummary,
+  isMeasured,
+  meanOf,
+  roundDevelopmentMetric,
+  spreadOf,
+} from './numeric-summary';
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
 import { pointByNow } from './run-analysis';
+import { hasMetricEvidence } from './run-evidence';
 
 // An analysis counts the average that a chronograph showed as one value. People read how many shots that was of, and how far
 // they spread.
@@ -70,14 +78,30 @@ export function toldByNow(
 ) {
   const { selectedRunIds } = analysis;
   const analysed = snapshot.runs.filter(({ id }) => selectedRunIds.includes(id));
-  const { barrels, leftOut } = countedTogether(analysed, snapshot);
+  const { runs, barrels, leftOut } = countedTogether(analysed, snapshot);
   const point = pointByNow(analysis, testPointId, snapshot);
   const byNow = {
     selectedRunIds,
     pointAnalyses: point ? [point] : [],
     otherBarrelResultIds: leftOut.map(({ result }) => result.id),
   };
-  return { barrels, point: toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0] };
+  return { runs, barrels, point: toldPoints(byNow, snapshot.runs, snapshot.dispositions)[0] };
+}
+
+/** A velocity that was measured on days farther apart is that of neither. */
+const ONE_WARMTH_C = 10;
+
+/** How warm the powder was when a test point was shot; undefined where no run says so, or they say too different things. */
+function shotAtC(runs: readonly DevelopmentRun[], testPointId: string): number | undefined {
+  const said = runs
+    .filter(({ results }) =>
+      results.some((result) => result.testPointId === testPointId && hasMetricEvidence(result, 'velocity')),
+    )
+    .flatMap(
+      ({ ammunitionTemperatureC, ambientTemperatureC }) =>
+        ammunitionTemperatureC ?? ambientTemperatureC ?? [],
+    );
+  return said.length > 0 && spreadOf(said) <= ONE_WARMTH_C ? roundTo(meanOf(said), 1) : undefined;
 }
 
 export interface MeasuredVelocity {
@@ -95,12 +119,13 @@ export function velocityAt(
   snapshot: Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'> & KnownOfRounds,
 ): MeasuredVelocity {
   const { id: analysisId } = analysis;
-  const { barrels, point } = toldByNow(testPointId, analysis, snapshot);
+  const { runs, barrels, point } = toldByNow(testPointId, analysis, snapshot);
   const velocity = point?.curatedVelocity;
   const fps = roundDevelopmentMetric(velocity?.mean, 1);
   const shots = velocity?.n ?? null;
   if (fps === null || testPointId === null) return { shots };
-  const measured = { fps, analysisId, testPointId };
+  const temperatureC = shotAtC(runs, testPointId);
+  const measured = { fps, analysisId, testPointId, ...(temperatureC !== undefined && { temperatureC }) };
   const isOfThisBarrel = isThisOf(barrels);
   return isOfThisBarrel ? { shots, measured } : { shots, otherBarrel: { ...measured, isOfThisBarrel } };
 }

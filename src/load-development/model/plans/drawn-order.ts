@@ -6,7 +6,7 @@ import type { DevelopmentStep, DevelopmentTestPoint } from '../records/plan-type
  * The order of a RANDOMIZED step: every pass has one round of each point, mixed anew. It follows from the points and from how often they were
  * shot, so that all phones tell the same, and the plan on paper that of the first run. Gives the points’ places, pass by pass.
  */
-export function drawnPasses(pointIds: readonly string[], passes: number, runNumber = 1): number[][] {
+export function drawnPasses(pointIds: readonly string[], passes: number, runNumber: number): number[][] {
   // In the same order, the cold barrel would fall to the same point each time.
   const drawnBy = runNumber > 1 ? [...pointIds, runNumber] : pointIds;
   const random = mulberry32(Number.parseInt(checksum(drawnBy.join('|')), 36));
@@ -19,7 +19,7 @@ export function drawnPasses(pointIds: readonly string[], passes: number, runNumb
 /** The planned rounds one after the other, each by its point; empty where the step is fired in the order of its list. */
 export function drawnRounds(
   { firingOrder, testPoints }: Pick<DevelopmentStep, 'firingOrder' | 'testPoints'>,
-  runNumber?: number,
+  runNumber = 1,
 ): DevelopmentTestPoint[] {
   if (firingOrder !== 'randomized' || testPoints.length < 2) return [];
   const ids = testPoints.map(({ id }) => id);

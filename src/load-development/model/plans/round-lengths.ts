@@ -1,10 +1,12 @@
 import {
   beyondMagazineText,
+  type Excess,
   excessDoubt,
   excessOf,
   fineJumpOf,
   intoRiflingText,
   jumpToLands,
+  ownJumpMm,
   type RoundLength,
   toldLengths,
 } from '../../../records/rounds/round-lengths';
@@ -114,21 +116,29 @@ export function roundLengths(
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
 
-/** Of the rounds of a test point whose length was varied: "1 mm into the rifling"; empty where they don't reach it, or nobody knows. */
+/** How far a bullet is in, by its jump: "1 mm into the rifling" where that is more than anybody means. */
+const riflingText = (jump: number, excess: Excess): string =>
+  jump <= 0 || excess.intoRifling > 0
+    ? intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling')
+    : '';
+
+/** The same of the recipe's own rounds: whoever measures a worn barrel anew may find them there. */
+export const riflingTextOfRecipe = ({ fixedRecipe }: Plan): string =>
+  riflingText(ownJumpMm(fixedRecipe), excessOf(fixedRecipe));
+
+/** Of the rounds of a test point; empty where they don't reach the rifling, or nobody knows. */
 export function riflingTextAt(
   plan: Plan & Steps,
   step: DevelopmentStep,
   point: DevelopmentTestPoint,
 ): string {
   const known = setLength(plan, step, point);
-  if (!known) return '';
+  if (!known) return isSeatedOtherwise(plan, step) ? '' : riflingTextOfRecipe(plan);
   const { set, length } = known;
   const told = toldLengths(roundLengths(plan, step, point), plan.fixedRecipe);
   // What is worked out is told in whole thousandths.
   const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
-  const excess = excessOf(plan.fixedRecipe, set, length);
-  const where = intoRiflingText(excess) || (jump < 0 ? 'into the rifling' : 'touching the rifling');
-  return jump <= 0 || excess.intoRifling > 0 ? where : '';
+  return riflingText(jump, excessOf(plan.fixedRecipe, set, length));
 }
 
 /**

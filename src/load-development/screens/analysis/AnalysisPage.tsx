@@ -1,10 +1,3 @@
-import { listed } from '../../../shared/words';
-import { LdNotice } from '../../../ui/strong/panels';
-import { takenBackShots } from '../../model/evidence/taken-back';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { placedApart } from '../../run-editor/placed-apart';
-import { moreThanLoaded, shotsFired } from '../../run-editor/points';
-import { typedTwice } from '../../run-editor/typed-twice';
 import { isAnalysisStale, revisionAbove, runsOfRevision } from '../../workbench/place';
 import { exportsRoute, planRoute } from '../../workbench/route/route';
 import { notedOfRuns, saidOfCharges } from '../../workflow/loaded-boxes';
@@ -22,9 +15,7 @@ import { useTelling } from '../use-telling';
 import { useWrittenWords } from '../written-words';
 import { ConfirmationAnswer } from './ConfirmationAnswer';
 import { LoadDevelopmentAnalysisView } from './LoadDevelopmentAnalysisView';
-
-const notedApart = (runs: readonly DevelopmentRun[]) =>
-  `Some shots may count twice here, or at the wrong test point. Say what is right in the results of ${listed(runs.map(({ label }) => `“${label}”`))}.`;
+import { ResultsInDoubt } from './ResultsInDoubt';
 
 /** What the runs of the open step show. */
 export function AnalysisPage({ place }: PlaceProps<'step'>) {
@@ -40,13 +31,6 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
   );
   const analysed = snapshot.runs.filter(({ id }) => analysis?.selectedRunIds.includes(id));
   const shotWith = shotWithText(analysed, snapshot);
-  const takenBack = takenBackShots(snapshot.dispositions);
-  const isNotedApart = (run: DevelopmentRun) =>
-    typedTwice(run, snapshot.dispositions).length + placedApart(run, snapshot).length > 0 ||
-    run.results.some((result) =>
-      moreThanLoaded(shotsFired(result, 0, takenBack), result, run.id, snapshot.developmentBatches),
-    );
-  const inDoubt = analysed.filter(isNotedApart);
   return (
     <>
       <LoadDevelopmentAnalysisView
@@ -62,7 +46,7 @@ export function AnalysisPage({ place }: PlaceProps<'step'>) {
         notice={
           <>
             <ShotWith place={place} runIds={analysis?.selectedRunIds} />
-            {inDoubt.length > 0 && <LdNotice warning>{notedApart(runsByName(inDoubt, snapshot))}</LdNotice>}
+            <ResultsInDoubt place={place} />
             <ConfirmationAnswer place={place} />
             <RejectedLoads place={place} />
             <ConfirmedVelocities place={place} />

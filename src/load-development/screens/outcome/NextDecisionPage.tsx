@@ -26,6 +26,7 @@ import { isAnalysisStale, type Places, revisionAbove } from '../../workbench/pla
 import { analysisRoute, planRoute } from '../../workbench/route/route';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { runNameAmong } from '../../workflow/run-names';
+import { ResultsInDoubt } from '../analysis/ResultsInDoubt';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
@@ -79,6 +80,7 @@ export function NextDecisionPage({ place }: PlaceProps<'step'>) {
         <LdNotice>{ROUTING}</LdNotice>
         {!run && <LdNotice warning>{NO_RUN}</LdNotice>}
         {isStale && <LdNotice warning>{STALE}</LdNotice>}
+        <ResultsInDoubt place={place} />
         <LdButton
           disabled={isLocked || !run}
           label="REPEAT TEST"

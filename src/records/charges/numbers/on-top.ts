@@ -113,7 +113,7 @@ const SPELLED: readonly [number: number, written: string][] = [
 ];
 
 /** A number in words, where it is one of powder: "a grain", "half a gram", "eins drüber". */
-export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig)[\\s-])${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
+export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig|[aei]nt[aei](?:\\s(?:y|e|et))?)[\\s-])${word(...SPELLED.map(([, written]) => written))}(?=[\\s-]+(?:${GRAINS}|${GRAMS}|${PERCENT}|${TOO_MUCH})(?!${LETTER}))`;
 
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
@@ -142,10 +142,11 @@ export const isBeyondBook = ({ before, behind }: Around): boolean =>
   OVER_BOOK_BEHIND.test(behind) || BOOK_PLUS_BEFORE.test(before);
 
 /** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */
-const TENS = new RegExp(
-  `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei]nt[aei])${LETTER}*(?:[\\s-]+(?:(?:y|e|et)[\\s-]+)?${LETTER}+)?[\\s-]+(?:${GRAINS})(?!${LETTER})`,
-  'iu',
-);
+const IN_TENS = `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei]nt[aei])${LETTER}*(?:[\\s-]+(?:(?:y|e|et)[\\s-]+)?${LETTER}+)?`;
+const TENS = new RegExp(`${IN_TENS}[\\s-]+(?:${GRAINS})(?!${LETTER})`, 'iu');
+/** Who notes nothing but "forty-two" writes of the charge. */
+const TENS_ALONE =
+  /^\s*(?:(?:twen|thir|for|fif|six)ty(?:[\s-](?:one|two|three|four|five|six|seven|eight|nine))?|\p{L}*(?:zig|ßig)|(?:treint|[cq]uarent|cin[cq]uent|sesent)a(?: [ye] \p{L}+)?|(?:quarant|cinquant|soixant)[ae]\p{L}*(?:-\p{L}+)?)\s*$/iu;
 const OF_GRAINS = new RegExp(GRAINS, 'iu');
 
 /** "Forty-two five", "zweiundvierzig Komma fünf": only a charge is told so. */
@@ -170,6 +171,7 @@ const DOUBLED = new RegExp(
 /** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
 export const toldInWords = (words: string): string | undefined =>
   (DOUBLED.exec(words) ??
+    TENS_ALONE.exec(words) ??
     BEYOND_BOOK.exec(words) ??
     TENTHS.exec(words) ??
     (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Keyboard, Text, View } from 'react-native';
-import { useSubject } from '../../../core/core-context';
+import { useDocument, useSubject } from '../../../core/core-context';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { NumberField } from '../../../ui/NumberField';
@@ -8,6 +8,7 @@ import { pageStyles } from '../../../ui/styles/page';
 import { textStyles } from '../../../ui/styles/text';
 import { MEASURED_IN } from '../group-entries';
 import type { PhotoRotation } from '../homography';
+import { knownScale, type OpenReview } from '../open-review';
 import { barDoubt, soundScale } from '../print-scale';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import { DEFAULT_PRINT_SCALE_TOLERANCE_MM } from '../review/reduce';
@@ -74,10 +75,11 @@ const BARS = [
   ['measuredVerticalMm', 'Vertical bar'],
 ] as const;
 
-export function PrintScaleStep({ draft: { printScale } }: StepProps) {
+export function PrintScaleStep({ draft: { printScale }, original }: Pick<OpenReview, 'draft' | 'original'>) {
   const { review } = useSubject(createTargetPhotos);
+  const known = useDocument(({ targetPhotoWorkspace }) => knownScale(targetPhotoWorkspace, original));
   const [typed, setTyped] = useState<Partial<Record<(typeof BARS)[number][0], number | null>>>({});
-  const bars = { measuredHorizontalMm: 100, measuredVerticalMm: 100, ...printScale, ...typed };
+  const bars = { measuredHorizontalMm: 100, measuredVerticalMm: 100, ...(printScale ?? known), ...typed };
   const { measuredHorizontalMm, measuredVerticalMm } = bars;
   const confirmed = soundScale(printScale);
   function confirm() {

@@ -107,6 +107,18 @@ test('check bars that were measured in centimetres measure nothing until their o
   expect(shown).toEqual([]);
 });
 
+test('a sheet that the printer shrank is so for each of its groups', async () => {
+  const { open } = openReview([
+    ...REVIEW_STEPS,
+    { type: 'confirm_print_scale', measuredHorizontalMm: 97, measuredVerticalMm: 96 },
+  ]);
+  await open();
+  await press('FINALIZE RECORD ONLY');
+  await press('REVIEW ORIGINAL AGAIN');
+  expect(screen.getByLabelText('Horizontal bar')).toHaveProperty('value', '97');
+  expect(screen.getByLabelText('Vertical bar')).toHaveProperty('value', '96');
+});
+
 test('whoever chose yards measures the paper in inches, too, and changes no size by choosing metres', async () => {
   const { core, open, shown } = openReview(REVIEW_STEPS);
   const choose = (distanceUnit: 'm' | 'yd') => act(() => core.documents.changeSettings({ distanceUnit }));

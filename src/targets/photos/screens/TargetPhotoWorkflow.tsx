@@ -207,7 +207,7 @@ function Review(props: ResultStepProps) {
       )}
       <OrientationStep draft={draft} key={`top ${draft.id}`} />
       <MarksStep draft={draft} original={original} otherHoles={otherHoles} signs={signs} />
-      <PrintScaleStep draft={draft} key={`scale ${draft.id}`} />
+      <PrintScaleStep draft={draft} original={original} key={`scale ${draft.id}`} />
       <ManualGroupStep open={props.open} key={`group ${draft.id}`} />
       <ResultStep {...props} hasResult={isResultIn} signs={signs} />
     </>

@@ -2,6 +2,7 @@ import { createDefaultEnvironment } from '../../../ballistics/environment/enviro
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { PrintableTargetMode } from '../../calibration/printable-target';
+import type { TargetPaperSize } from '../../page-specs';
 import { type EvidenceUse, finalizeTargetPhotoEvidence } from '../evidence/evidence';
 import type { ShotConditions } from '../evidence/view-model';
 import type { PixelPoint } from '../homography';
@@ -35,13 +36,14 @@ export const shot: PhotographedShot = {
   actualInitialDial: { elevationClicks: 0, windClicks: 0, scopeTrackingScale: 1 },
 };
 
-/** An A4 sheet, photographed from straight above at ten pixels a millimetre. */
+/** A sheet, photographed from straight above at ten pixels a millimetre of A4 paper. */
 export function photoOf(
   { id: shotEventId, targetId }: Pick<PhotographedShot, 'id' | 'targetId'> = shot,
   id = 'photo-1',
   mode: PrintableTargetMode = 'zero-group',
+  paperSize: TargetPaperSize = 'a4',
 ): TargetPhotoOriginal {
-  const target = createTargetPhotoTargetLink({ targetId, mode, paperSize: 'a4' });
+  const target = createTargetPhotoTargetLink({ targetId, mode, paperSize });
   const lookup = resolveTargetQrPayload(target.qrPayload, [target]);
   if (lookup.status !== 'resolved') throw new Error('The sheet does not know its own code.');
   return createTargetPhotoOriginal({
