@@ -81,6 +81,7 @@ export interface DocumentParts {
   lastSolution: BallisticSolution | null;
   seenClicks: SeenClicks[];
   calibration: CalibrationLedger;
+  rangeDayId: string;
   confirmedChanges: string[];
   zeroings: Zeroing[];
   targetPhotoWorkspace: TargetPhotoWorkspace;

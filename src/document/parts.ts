@@ -2,6 +2,7 @@ import { environment, environmentProvenance, lastSolution } from '../ballistics/
 import { chatMessages, proposals } from '../cabinet/document-parts';
 import { calibration, confirmedChanges, dopeRecords } from '../calibration/document-parts';
 import { timeOfNextEntry } from '../calibration/ledger/ledger-time';
+import { rangeDayId } from '../calibration/range-day/own-day';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
 import { seenAbove } from '../records/charges/ended-warnings';
 import { publishedCharges, toldMaxima } from '../records/charges/published/published-charges';
@@ -64,6 +65,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   lastSolution,
   seenClicks,
   calibration,
+  rangeDayId,
   zeroings,
   targetPhotoWorkspace,
   overruledEdits,

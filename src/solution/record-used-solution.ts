@@ -183,7 +183,7 @@ function settlePlan(
   const document = documents.latest();
   const { lastSolution: solution, calibration, environment, environmentProvenance: provenance } = document;
   const { calibratedLoad: load } = firingContext(document);
-  const planned = solution && load && plannedShot(calibration, solution, load);
+  const planned = solution && load && plannedShot(document, solution, load);
   const { day, row, changed } = planned || {};
   const isBlindTooEarly = !!planned && isSealed(planned, load);
   if (!solution || !day || !row || (changed?.length && !isBlindTooEarly)) {
@@ -332,6 +332,7 @@ function firedSolution(
         : undefined,
     elevationDial,
     windDial,
+    rangeDayId: document.rangeDayId,
     isBesidePlan,
     // The history wants an id for every shot. One that no paper bears must not pass for a sheet later.
     currentTargetId: (target ?? newSheet()).targetId,

@@ -32,19 +32,19 @@ export interface HungSheet {
 
 /** The row of the Range Day's plan that a shot with the saved solution fills; null where there is none. */
 export function plannedRow(document: LocalData): RangeDayRow | null {
-  const { lastSolution: solution, calibration } = document;
+  const { lastSolution: solution } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return null;
-  const { row, changed } = plannedShot(calibration, solution, load);
+  const { row, changed } = plannedShot(document, solution, load);
   return row && changed.length === 0 ? row : null;
 }
 
 /** Why a shot with the saved solution would not count for the row that is planned for its distance. Empty where it would. */
 export function missedRowText(document: LocalData): string {
-  const { lastSolution: solution, calibration } = document;
+  const { lastSolution: solution } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return '';
-  const { day, row, changed } = plannedShot(calibration, solution, load);
+  const { day, row, changed } = plannedShot(document, solution, load);
   if (!day || !row || changed.length === 0) return '';
   return `This shot doesn’t count for the Range Day ${day.name}. ${pairWarning(document, day) ?? ''}`.trim();
 }
@@ -54,7 +54,7 @@ export function sealedRowText(document: LocalData): string {
   const { lastSolution: solution, calibration, settings } = document;
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return '';
-  const planned = plannedShot(calibration, solution, load);
+  const planned = plannedShot(document, solution, load);
   return planned.day && isSealed(planned, load)
     ? withChosenUnits(tooEarlyText(listRangeDayResultRows(planned.day, calibration)), settings)
     : '';

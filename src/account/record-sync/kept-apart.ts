@@ -25,7 +25,7 @@ function isTakenByBoth(
 }
 
 /**
- * The steps of calibration that another phone's contradicted, as the shooter knows them. Results and decisions are told by themselves, and
+ * The steps of calibration that another phone's contradicted, as the shooter knows them. Results, decisions and ends of a Range Day are told by themselves, and
  * nothing is to be told of what both have said.
  */
 const contradictedIn = remembered((ledger: CalibrationLedger) => {
@@ -36,6 +36,7 @@ const contradictedIn = remembered((ledger: CalibrationLedger) => {
       ({ snapshot }) =>
         !decided.has(snapshot.proposalId ?? snapshot.id) &&
         !isDecision(snapshot) &&
+        snapshot.type !== 'completed' &&
         !isTakenByBoth(ledger, snapshot),
     )
     .map(({ snapshot, capturedAt }) => {

@@ -1,3 +1,4 @@
+import { rangeDaysMet } from '../../calibration/range-day/met-elsewhere';
 import { type FieldsByMember, withFieldsOf } from '../../document/items/fields';
 import { itemsById } from '../../document/items/items';
 import {
@@ -88,5 +89,6 @@ export function overruled(local: LocalData, server: LocalData, joined: LocalData
     ...outlivedMaxima(local, joined),
     ...settledDoubles(local, joined),
     ...enteredTwice(local, joined),
+    ...rangeDaysMet(local, joined),
   ];
 }

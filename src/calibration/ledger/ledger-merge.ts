@@ -12,6 +12,7 @@ import type {
   LegacyEvidenceRecord,
 } from './ledger-types';
 import { contradictedEvidence } from './legacy-evidence';
+import { withoutOutlivedEnds } from './outlived-ends';
 import { isSameProfileVersion } from './profile-versions';
 
 /** The records of both phones in one ledger; refused when the two contradict each other. */
@@ -25,11 +26,16 @@ export function mergeCalibrationLedgerStates(
     server.calibrationWorkflowEvents,
     sameRecord,
   );
+  const shotEvents = unite('Shot event', local.shotEvents, server.shotEvents, sameRecord);
+  const { days, ends } = withoutOutlivedEnds(
+    unite('Range Day', local.rangeDays, server.rangeDays, joinRangeDay),
+    shotEvents,
+  );
   return normalizeCalibrationLedger({
     calibrationWorkflowEvents: workflowEvents.sort(compareEvents),
-    shotEvents: unite('Shot event', local.shotEvents, server.shotEvents, sameRecord),
+    shotEvents,
     dopeObservations: unite('DOPE observation', local.dopeObservations, server.dopeObservations, sameRecord),
-    rangeDays: unite('Range Day', local.rangeDays, server.rangeDays, joinRangeDay),
+    rangeDays: days,
     calibrationProposals: unite(
       'Calibration proposal',
       local.calibrationProposals,
@@ -42,7 +48,12 @@ export function mergeCalibrationLedgerStates(
       server.profileVersions,
       joinProfileVersion(baseProfileFingerprints(local, server)),
     ),
-    legacyEvidence: unite('Legacy evidence', local.legacyEvidence, server.legacyEvidence, laterCaptured),
+    legacyEvidence: unite(
+      'Legacy evidence',
+      local.legacyEvidence,
+      [...server.legacyEvidence, ...ends.map(contradictedEvidence)],
+      laterCaptured,
+    ),
   });
 }
 

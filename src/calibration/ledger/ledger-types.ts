@@ -204,7 +204,12 @@ interface RangeDayStep extends Entered {
 }
 
 export type RangeDayEvent =
-  | (RangeDayStep & { type: 'started' | 'completed' })
+  | (RangeDayStep & { type: 'started' })
+  | (RangeDayStep & {
+      type: 'completed';
+      /** The shots at its rows that were known to whoever ended the day before all of them were shot. */
+      knownShotIds?: readonly string[];
+    })
   | (RangeDayStep & { type: 'candidate_frozen'; proposalId: string; candidateFingerprint: string });
 
 /** One planned outing. The plan is locked; only events are added to it. */

@@ -30,7 +30,7 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
     async proposeG7Calibration(): Promise<void> {
       if (state.getState().progress !== null) return;
       const document = documents.latest();
-      const day = rangeDayInUse(document.calibration);
+      const day = rangeDayInUse(document.calibration, document.rangeDayId);
       const refusal = putAwayRefusal(document, day, 'calibration_fit');
       if (refusal) {
         steps.take(() => ({ refusal }));
@@ -45,10 +45,14 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       state.setState({ progress: 0 });
       const latest = documents.latest();
       const calibration = withClicksAsKnown(latest, latest.calibration);
-      const fitted = await inSlices(fitRangeDaySteps(calibration), slicePorts, (progress) => {
-        if (isLatest()) state.setState({ progress });
-        return isLatest();
-      });
+      const fitted = await inSlices(
+        fitRangeDaySteps(calibration, latest.rangeDayId),
+        slicePorts,
+        (progress) => {
+          if (isLatest()) state.setState({ progress });
+          return isLatest();
+        },
+      );
       if (!fitted || !isLatest()) return;
       state.setState({ progress: null });
       // Where the shots say that the rifle isn't zeroed, nobody's word holds against them.

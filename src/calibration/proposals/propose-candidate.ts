@@ -21,9 +21,10 @@ const FAILURE: Notice = {
 /** Fits the results of the Range Day in use, a little at a time, as `g7FitSteps` does; a refusal is an answer. */
 export function* fitRangeDaySteps(
   ledger: CalibrationLedger,
+  ownDayId?: string,
 ): Generator<number, { fit: G7FitResult; refusal?: undefined } | { refusal: Notice }, void> {
   try {
-    const fit = yield* g7FitSteps(ledger, requireActiveDay(ledger));
+    const fit = yield* g7FitSteps(ledger, requireActiveDay(ledger, ownDayId));
     const silent = silentBlindText(ledger, fit);
     if (silent) throw new Error(`${silent} ${ANOTHER_DAY}\n\n${velocityFirst(fit.baseProfile.values)}`);
     return { fit };
@@ -39,7 +40,7 @@ function changeText({ baseBcG7, fittedBcG7, confidenceInterval: { low, high } }:
 
 /** The last look at what was entered: a day freezes one candidate, and a slip that is found later takes another day. */
 export function freezeQuestion(ledger: CalibrationLedger, fit: G7FitResult): Question {
-  const missing = missingForFit(listRangeDayResultRows(requireActiveDay(ledger), ledger));
+  const missing = missingForFit(listRangeDayResultRows(requireActiveDay(ledger, dayOfFit(fit)), ledger));
   const without = missing
     ? `\n\nThe result at ${missing} was planned for it, too, and is missing. It can’t be added once the candidate is frozen.`
     : '';
@@ -58,7 +59,7 @@ export function freezeFittedCandidate(
   { at, actorId }: Actor,
 ): Attempt<LedgerStep> {
   return attempt(FAILURE, () => {
-    const day = requireActiveDay(ledger);
+    const day = requireActiveDay(ledger, dayOfFit(fit));
     // The fit takes seconds, in which a result may be entered or arrive from another phone.
     if (!isSameContent(selectCalibrationFitterEvidence(day, ledger), fit.evidence)) {
       throw new Error('The results have changed since this fit began. Propose again to include them.');
@@ -104,8 +105,10 @@ export function freezeFittedCandidate(
   });
 }
 
-function requireActiveDay(ledger: CalibrationLedger): CalibrationRangeDay {
-  const day = rangeDayInUse(ledger);
+const dayOfFit = ({ evidence }: G7FitResult): string | undefined => evidence[0]?.rangeDayId;
+
+function requireActiveDay(ledger: CalibrationLedger, ownDayId?: string): CalibrationRangeDay {
+  const day = rangeDayInUse(ledger, ownDayId);
   if (day && calibrationRangeDayStatus(day) === 'active') return day;
   throw new Error('This Range Day already has a frozen candidate.');
 }

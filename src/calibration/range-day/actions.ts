@@ -79,7 +79,7 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
 
   /** Asks until the answer is about what is open by then: a candidate may be frozen beneath the question. */
   function endEarly(dayId: string, then?: () => void, read?: Question): void {
-    const question = rangeDayView(documents.latest().calibration)?.endEarly;
+    const question = rangeDayView(documents.latest().calibration, dayId)?.endEarly;
     if (question && question.message !== read?.message) {
       ask(dialogs, question, () => endEarly(dayId, then, question));
     } else if (complete(dayId)) {
@@ -133,7 +133,8 @@ export function createRangeDayActions({ documents, dialogs, navigation, steps, s
 
     /** Leads to the solution tab, ready to calculate the next row of the plan. */
     setNextRangeDayDistance(): void {
-      const next = nextPlannedDistance(documents.latest().calibration);
+      const { calibration, rangeDayId } = documents.latest();
+      const next = nextPlannedDistance(calibration, rangeDayId);
       if (!next.refusal) {
         calculateAt(next.targetDistanceM);
         return;

@@ -13,6 +13,7 @@ import {
   begunRangeDays,
   calibrationRangeDayStatus,
   completeCalibrationRangeDay,
+  nameWithTime,
   type RangeDayStatus,
   rangeDayInUse,
 } from './lifecycle';
@@ -55,9 +56,17 @@ export interface RangeDayView {
   endEarly: Question | null;
 }
 
-export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView | null => {
-  const [day, ...others] = begunRangeDays(ledger);
-  if (!day) return null;
+export function rangeDayView(ledger: CalibrationLedger, ownId?: string): RangeDayView | null {
+  const day = rangeDayInUse(ledger, ownId);
+  return day && viewsIn(ledger)(day);
+}
+
+const viewsIn = remembered((ledger: CalibrationLedger) =>
+  remembered((day: CalibrationRangeDay) => viewOf(ledger, day)),
+);
+
+function viewOf(ledger: CalibrationLedger, day: CalibrationRangeDay): RangeDayView {
+  const others = begunRangeDays(ledger).filter((other) => other !== day);
   const status = calibrationRangeDayStatus(day);
   const rows = listRangeDayResultRows(day, ledger);
   const isFrozen = status === 'candidate_frozen';
@@ -66,10 +75,10 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
   return {
     day,
     status,
-    heading: `${day.name} · ${inWords(status)}`,
+    heading: `${others.length > 0 ? nameWithTime(day) : day.name} · ${inWords(status)}`,
     waiting:
       others.length > 0
-        ? `${listed(others.map(({ name }) => name))} was begun as well, and waits here with all that was shot on it until this day has ended.`
+        ? `${listed(others.map(nameWithTime))} was begun as well, and waits here with all that was shot on it until this day has ended.`
         : null,
     rows: rows.map((result) => ({
       ...result,
@@ -89,7 +98,7 @@ export const rangeDayView = remembered((ledger: CalibrationLedger): RangeDayView
     canComplete: openRows.length === 0,
     endEarly: openRows.length > 0 ? endEarlyQuestion(openRows, isFrozen) : null,
   };
-});
+}
 
 function isOpen({ state }: RangeDayResultRow): boolean {
   return state === 'awaiting_solution' || state === 'pending_observation';
@@ -167,7 +176,7 @@ export function completeRangeDay(
   return attempt({ title: 'Cannot complete Range Day', message: 'Try again.' }, () => {
     const day = findRangeDay(ledger, dayId);
     if (!day) throw new Error(`Range Day ${dayId} was not found.`);
-    const completed = completeCalibrationRangeDay(day, { id: makeId('range-event'), ...actor });
+    const completed = completeCalibrationRangeDay(day, ledger, { id: makeId('range-event'), ...actor });
     return { ledger: replaceCalibrationRangeDay(ledger, day, completed) };
   });
 }
@@ -189,8 +198,9 @@ export function completedNotice(ledger: CalibrationLedger, day: CalibrationRange
 /** The distance to calculate next, in plan order, or why that can't be shot yet, and which one can. */
 export function nextPlannedDistance(
   ledger: CalibrationLedger,
+  ownId?: string,
 ): { targetDistanceM: number; refusal?: undefined } | { refusal: Notice; insteadM?: number } {
-  const day = rangeDayInUse(ledger);
+  const day = rangeDayInUse(ledger, ownId);
   const open = (day ? listRangeDayResultRows(day, ledger) : []).filter(
     ({ state }) => state === 'awaiting_solution',
   );

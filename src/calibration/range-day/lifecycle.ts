@@ -1,10 +1,14 @@
+import { madeAt } from '../../shared/ids';
 import {
   createCalibrationId,
   immutableSnapshot,
   requireIso,
   requireText,
 } from '../../shared/record-integrity';
+import { remembered } from '../../shared/remembered';
+import { compareText } from '../../shared/text-order';
 import type { CalibrationLedger, CalibrationRangeDay, RangeDayEvent } from '../ledger/ledger-types';
+import { shotOfRow } from '../ledger/standing-shots';
 import { listRangeDayResultRows } from './results';
 
 export type RangeDayStatus = 'planned' | 'active' | 'candidate_frozen' | 'completed';
@@ -20,13 +24,38 @@ export function calibrationRangeDayStatus({ events }: CalibrationRangeDay): Rang
   return furthest?.[1] ?? 'planned';
 }
 
-/** Started and not completed: two phones without reception may each have begun one. */
-export const begunRangeDays = ({ rangeDays }: CalibrationLedger): CalibrationRangeDay[] =>
-  rangeDays.filter((day) => ['active', 'candidate_frozen'].includes(calibrationRangeDayStatus(day)));
+/** Started and not completed, the one that was shot last first: two phones without reception may each have begun one. */
+export const begunRangeDays = remembered((ledger: CalibrationLedger): readonly CalibrationRangeDay[] =>
+  ledger.rangeDays
+    .filter((day) => ['active', 'candidate_frozen'].includes(calibrationRangeDayStatus(day)))
+    .sort((a, b) => compareText(lastShotAt(ledger, b), lastShotAt(ledger, a))),
+);
 
-/** One outing at a time: the first of those, whichever rifle it is for. */
-export const rangeDayInUse = (ledger: CalibrationLedger): CalibrationRangeDay | null =>
-  begunRangeDays(ledger)[0] ?? null;
+/** Empty where nothing was shot. */
+const lastShotAt = (ledger: CalibrationLedger, { rows }: CalibrationRangeDay): string =>
+  rows
+    .map(({ id }) => shotOfRow(ledger, id)?.usedAt ?? '')
+    .sort()
+    .at(-1) ?? '';
+
+/**
+ * One outing at a time, whichever rifle it is for. A phone keeps to its own one whatever others have begun, unless that is
+ * still empty and another phone is shooting the same load.
+ */
+export function rangeDayInUse(ledger: CalibrationLedger, ownId = ''): CalibrationRangeDay | null {
+  const begun = begunRangeDays(ledger);
+  const own = begun.find(({ id }) => id === ownId);
+  if (!own) return begun[0] ?? null;
+  return lastShotAt(ledger, own)
+    ? own
+    : (begun.find((day) => day.loadId === own.loadId && lastShotAt(ledger, day)) ?? own);
+}
+
+/** What tells it from another one of the same day: "300 m / 400 m · 2026-05-01 (10:15)". */
+export function nameWithTime({ name, createdAt, events }: CalibrationRangeDay): string {
+  const begunAt = new Date(events[0] ? madeAt(events[0]) : createdAt);
+  return `${name} (${begunAt.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })})`;
+}
 
 /** Who took a step of the calibration, and when. */
 export interface StepInput {
@@ -65,9 +94,17 @@ export function freezeCalibrationCandidate(
   });
 }
 
-export function completeCalibrationRangeDay(day: CalibrationRangeDay, step: StepInput): CalibrationRangeDay {
+export function completeCalibrationRangeDay(
+  day: CalibrationRangeDay,
+  ledger: CalibrationLedger,
+  step: StepInput,
+): CalibrationRangeDay {
   requireStatus(day, ['active', 'candidate_frozen'], 'Only an active Range Day can be completed.');
+  const isEarly = day.rows.some(({ id }) => !shotOfRow(ledger, id));
+  const rowIds = new Set<string | null>(day.rows.map(({ id }) => id));
+  const known = ledger.shotEvents.filter(({ rangeDayRowId }) => rowIds.has(rangeDayRowId));
   return withEvent(day, {
+    ...(isEarly && { knownShotIds: known.map(({ id }) => id) }),
     id: eventId(step),
     type: 'completed',
     at: requireIso(step.at, 'Range-day completion time'),

@@ -97,7 +97,7 @@ describe('its life', () => {
   const day = plan(fitRow(300), fitRow(400), blindRow(500));
   const active = startCalibrationRangeDay(day, step(1));
   const frozen = freezeCalibrationCandidate(active, ledger, { ...step(2), ...candidate });
-  const completed = completeCalibrationRangeDay(frozen, step(3));
+  const completed = completeCalibrationRangeDay(frozen, ledger, step(3));
   const days = { planned: day, active, candidate_frozen: frozen, completed };
 
   test('changes the status, never the plan', () => {
@@ -116,7 +116,7 @@ describe('its life', () => {
     const steps = {
       start: () => startCalibrationRangeDay(days[state], step(9)),
       freeze: () => freezeCalibrationCandidate(days[state], ledger, { ...step(9), ...candidate }),
-      complete: () => completeCalibrationRangeDay(days[state], step(9)),
+      complete: () => completeCalibrationRangeDay(days[state], ledger, step(9)),
     };
     const fails = Object.entries(steps).filter(([, take]) => {
       try {
@@ -130,7 +130,7 @@ describe('its life', () => {
   });
 
   test('no two events share an id', () => {
-    expect(() => completeCalibrationRangeDay(active, step(1))).toThrow(
+    expect(() => completeCalibrationRangeDay(active, ledger, step(1))).toThrow(
       'Range-day event event-1 already exists.',
     );
   });

@@ -65,7 +65,7 @@ export function replaceRangeDay(
           : targetLabels(rifle, load, plannedDistanceLabel(distanceM, distanceUnit)),
       }),
     );
-    const closed = completeCalibrationRangeDay(old, { id: makeId('range-event'), ...actor });
+    const closed = completeCalibrationRangeDay(old, ledger, { id: makeId('range-event'), ...actor });
     const { profileVersionId, rifleId, loadId, loadLot } = old;
     const started = startedStep(
       replaceCalibrationRangeDay(ledger, old, closed),

@@ -28,7 +28,7 @@ export const DecisionsElsewhere = memo(function DecisionsElsewhere({ document }:
 
 /** Without a load in use, nothing else tells of the Range Day that is being shot. */
 export function DayElsewhere({ document }: ElsewhereProps) {
-  const day = rangeDayInUse(document.calibration);
+  const day = rangeDayInUse(document.calibration, document.rangeDayId);
   const pair = day && usablePair(document, day);
   return (
     pair && (

@@ -120,7 +120,7 @@ export function DopeRecords({ shown }: { shown: boolean }) {
     );
   }
 
-  const day = rangeDayView(calibration);
+  const day = rangeDayView(calibration, document.rangeDayId);
   const isDecisionDue = cards.some(({ isDue }) => isDue);
   const proposals = <ProposalReview cards={cards} />;
   const running = day && (

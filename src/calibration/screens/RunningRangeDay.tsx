@@ -50,7 +50,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   const { day, heading, waiting, rows, blindNote, fitNote, canComplete, endEarly, propose } = view;
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
   const developed = useDevelopedVelocity(day.loadId);
-  const next = nextPlannedDistance(document.calibration);
+  const next = nextPlannedDistance(document.calibration, document.rangeDayId);
   const canShootOn = !next.refusal || next.insteadM !== undefined;
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">

@@ -38,8 +38,7 @@ export function ledgerOfYears(shotCount = 1000): {
     }));
     const names = { rifleId: shooter.rifle.id, loadId: shooter.load.id, profileVersionId };
     const planned = createCalibrationRangeDay({ id, name: id, createdAt: shooter.now(), rows, ...names });
-    const started = startCalibrationRangeDay(planned, { at: shooter.now(), actorId });
-    return completeCalibrationRangeDay(started, { at: shooter.now(), actorId });
+    return startCalibrationRangeDay(planned, { at: shooter.now(), actorId });
   });
   const rows = rangeDays.flatMap((day) => day.rows);
 
@@ -63,13 +62,16 @@ export function ledgerOfYears(shotCount = 1000): {
       dopeRecord: { ...dopeRecord, id: `dope-${i}` },
     };
   });
+  const shot = {
+    ...shooter.ledger,
+    shotEvents: [...shotEvents, ...again.map(({ shot }) => shot)],
+    dopeObservations: [...dopeObservations, ...again.map(({ observation }) => observation)],
+  };
+  const completed = rangeDays.map((day) =>
+    completeCalibrationRangeDay(day, shot, { at: shooter.now(), actorId }),
+  );
   return {
-    ledger: {
-      ...shooter.ledger,
-      rangeDays: [...shooter.ledger.rangeDays, ...rangeDays],
-      shotEvents: [...shotEvents, ...again.map(({ shot }) => shot)],
-      dopeObservations: [...dopeObservations, ...again.map(({ observation }) => observation)],
-    },
+    ledger: { ...shot, rangeDays: [...shot.rangeDays, ...completed] },
     dopeRecords: again.map(({ dopeRecord }) => dopeRecord),
   };
 }

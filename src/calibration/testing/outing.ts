@@ -63,6 +63,7 @@ export function createShooter({
   ledger = createEmptyCalibrationLedger(),
   conditions = {},
   unmeasured,
+  rangeDayId,
   now = createClock(),
 }: {
   trueBcG7?: number;
@@ -71,6 +72,8 @@ export function createShooter({
   conditions?: Partial<Environment>;
   /** What of them nobody has entered. */
   unmeasured?: Unmeasured;
+  /** The Range Day that is shot with this phone. */
+  rangeDayId?: string;
   now?: () => string;
 } = {}) {
   const environmentAt = (targetDistanceM: number): Environment => ({
@@ -128,6 +131,7 @@ export function createShooter({
           solution,
           staleReasons: [],
           unmeasured,
+          rangeDayId,
           elevationDial: `${elevationDirection === 'DOWN' ? '-' : ''}${elevationClicks}`,
           windDial,
           currentTargetId,

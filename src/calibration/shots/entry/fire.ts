@@ -38,6 +38,8 @@ export interface FiredSolution {
   /** As typed. */
   elevationDial: string;
   windDial: string;
+  /** The Range Day that is shot with this phone. */
+  rangeDayId?: string;
   /** The shooter said that it is no shot of the Range Day in use. */
   isBesidePlan?: boolean;
   /** The sheet in use, for a shot that no plan has a sheet for. */
@@ -64,7 +66,9 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
   }
   const dial = parseActualDialClicks(fired.elevationDial, fired.windDial);
   if (!dial) return refused('Actual dial required', NO_DIAL);
-  const planned = fired.isBesidePlan ? NO_PLAN : plannedShot(ledger, solution, load);
+  const planned = fired.isBesidePlan
+    ? NO_PLAN
+    : plannedShot({ calibration: ledger, rangeDayId: fired.rangeDayId }, solution, load);
   const { day, row: plannedRow, changed } = planned;
   if (isSealed(planned, load)) return { refusal: SEALED };
   const row = changed.length > 0 ? undefined : plannedRow;
@@ -129,11 +133,11 @@ const NO_PLAN: PlannedShot = { day: null, row: null, changed: [] };
 
 /** The row of the Range Day in use that a solution is for, and what differs from its plan: then the row stays open. */
 export function plannedShot(
-  ledger: CalibrationLedger,
+  { calibration: ledger, rangeDayId }: { calibration: CalibrationLedger; rangeDayId?: string },
   { distanceM, inputs }: Pick<BallisticSolution, 'distanceM' | 'inputs'>,
   load: LoadProfile,
 ): PlannedShot {
-  const day = rangeDayInUse(ledger);
+  const day = rangeDayInUse(ledger, rangeDayId);
   const row = day && rowFor(ledger, day, distanceM);
   if (row && day.loadId !== load.id) return { day, row, changed: ['load'] };
   // Tied to its row, such a shot would spoil the fit of the whole day, and the row could never be shot again.
