@@ -165,9 +165,7 @@ const shotsOf = (results: readonly SeenMiss[]): number =>
 
 /** One group against several never tells that the scope was moved: the next one does, if it agrees. */
 const tellOfMove = (since: readonly SeenMiss[], groupCount: number): boolean =>
-  groupCount >= SEVERAL
-    ? since.filter(isGroup).length > 1
-    : shotsOf(since) >= SHOTS_OF_GROUP;
+  groupCount >= SEVERAL ? since.filter(isGroup).length > 1 : shotsOf(since) >= SHOTS_OF_GROUP;
 
 /** How the results of one zero may have come about, the latest first. */
 function explained(
