@@ -874,6 +874,20 @@ test('a photo asks for no other clicks than SOLUTION does', async () => {
   expect(beside()).toBe('That asks for no other clicks: so little may be chance.');
 });
 
+test('a photo of less than others there have shown says where its next clicks stand', async () => {
+  const low = { type: 'add_shot_marker', id: 'hole-1', pixel: mm(105, 170.5) } as const;
+  const shoot = (shooter: ReturnType<typeof createShooter>) => {
+    const shot = shooter.fire(300);
+    shooter.enterResult(shooter.fire(300), { shotCount: '10', impactVertical: '-6' });
+    return shot;
+  };
+  const { finalize } = await openMeasured({}, { shoot, steps: [...REVIEW_STEPS.slice(0, -1), low] });
+  const beside = () => screen.getByText(/^Correction: 1 click UP /).nextSibling?.textContent;
+  expect(beside()).toMatch(/read here what to dial next\.$/);
+  await finalize();
+  expect(beside()).toBe('Your next clicks stand on the SOLUTION tab.');
+});
+
 test('a photo at the zero says how to zero the scope by all groups there', async () => {
   const { finalize } = await openMeasured(
     {},

@@ -19,6 +19,9 @@ import { settledAtZero } from '../shots/zero/settled-at-zero';
 import { knownZeroings } from '../shots/zero/shown-zeroings';
 import type { ResultForm } from './use-result-form';
 
+/** Where a result asks for nothing of its own: whoever saved it was promised the next clicks. */
+const NEXT_CLICKS = 'Your next clicks stand on the SOLUTION tab.';
+
 /** A photo gives the result of its shot; the notes that were typed for that stand with it. */
 export function usePhotoResults(form: ResultForm): PhotoResults {
   const { documents, platform } = useCore();
@@ -77,7 +80,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
       next(shotEventId) {
         const document = documents.latest();
         const result = effectiveObservationForShot(document.calibration, shotEventId);
-        return result ? nextClicksText(document, shotEventId) : UNSAVED;
+        return result ? nextClicksText(document, shotEventId) || NEXT_CLICKS : UNSAVED;
       },
       isPutAway(shotEventId) {
         const document = documents.latest();
