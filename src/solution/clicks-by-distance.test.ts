@@ -160,6 +160,21 @@ test.each([
   expect(clicksAfter(next)[1]).toBe(asked);
 });
 
+test('one pulled shot among single ones that hit as calculated changes no clicks', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  const farM = [800, 900, 1000];
+  const calculated = dialled(shooter, farM);
+  for (const [distanceM, impactVertical] of [
+    [800, '+0.5'],
+    [1000, '+60'],
+    [1000, '+12'],
+    [900, '+3'],
+    [1000, '-4'],
+  ] as const)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '1' });
+  expect(dialled(shooter, farM)).toEqual(calculated);
+});
+
 const CAUSES = ['chance', 'velocity', 'clicks', 'knock'] as const;
 
 /** Groups and single shots of somebody who dials what is calculated, with what each of them asks for there by now. */

@@ -160,11 +160,12 @@ const leastOdd = (accounts: readonly Account[]): Account[] =>
 
 const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
 
+const shotsOf = (results: readonly SeenMiss[]): number =>
+  results.reduce((sum, { shotCount }) => sum + shotCount, 0);
+
 /** One group against several never tells that the scope was moved: the next one does, if it agrees. */
 const tellOfMove = (since: readonly SeenMiss[], groupCount: number): boolean =>
-  groupCount >= SEVERAL
-    ? since.filter(isGroup).length > 1
-    : since.reduce((sum, { shotCount }) => sum + shotCount, 0) >= SHOTS_OF_GROUP;
+  groupCount >= SEVERAL ? since.filter(isGroup).length > 1 : shotsOf(since) >= SHOTS_OF_GROUP;
 
 /** How the results of one zero may have come about, the latest first. */
 function explained(
@@ -172,10 +173,11 @@ function explained(
   before: readonly Account[],
   groupCount = groups.filter(isGroup).length,
 ): readonly Account[] {
+  const shotCount = shotsOf(groups);
   /** How odd it is that a result tells nothing; null where too few others would be left to say so. */
   const oddnessOfNone = (seen: SeenMiss): number | null => {
     if (isGroup(seen)) return groupCount >= SEVERAL ? IS_STRAY : null;
-    return groupCount > 0 ? IS_FLUKE : null;
+    return groupCount > 0 || shotCount - seen.shotCount >= SHOTS_OF_GROUP ? IS_FLUKE : null;
   };
   let accounts = before;
   for (const [index, seen] of groups.entries()) {
