@@ -346,7 +346,7 @@ test.each<
 test.each([
   // Spin drift takes one of the five that the wind alone asks for.
   [4, '-6', 'That asks for no other clicks: so little may be chance.'],
-  [0, '-14', 'That is no miss: the solution asked for 4\u00a0RIGHT.'],
+  [0, '-14', 'So the calculated clicks were right: 4\u00a0RIGHT.'],
 ])(
   'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
   (dial, cm, why) => {

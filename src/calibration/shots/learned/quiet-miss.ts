@@ -159,7 +159,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
-  return `That is no miss: the solution asked for ${asked.join(' / ')}.`;
+  return `So the calculated clicks were right: ${asked.join(' / ')}.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
