@@ -114,6 +114,8 @@ export function countingFor(
       !confirmed.some(
         (word) =>
           word.overrules?.includes(statementOf(said)) &&
+          // What somebody else has confirmed for their rounds says nothing of this owner's book.
+          (!word.loadId || !!said.loadId) &&
           isOnePowder(word, said) &&
           isSurelyOf(word, textOf(powder) || said.powder) &&
           // Confirmed for a powder without a name, it says nothing of one that has its own.

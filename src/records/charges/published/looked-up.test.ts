@@ -14,6 +14,8 @@ import { asSameBullet } from '../names/bullet-question';
 import { powderQuestion } from '../names/powder-question';
 import { saidToBeOne } from '../said-to-be-one';
 import { maximumOfBook, withMaximumOfBook } from './entered-maximum';
+import { answersLookedUp } from './looked-up';
+import { lineOf, statementOf } from './statement-of';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 
@@ -242,6 +244,44 @@ test('what is one by two names has one maximum', () => {
   // Whoever corrects it has read it by the name of today.
   const corrected = entered(one, 'a', 42);
   expect([questionAt(corrected, 'a'), bookAt(corrected, 'a')]).toEqual([undefined, 42]);
+});
+
+test('the lowest maximum of one powder holds by each name of which its owner has said that it means the same', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Azul 300' }, { id: 'b', powder: 'PV-2' }), 'b', 43);
+  const planned = {
+    ...before.publishedCharges.find(({ isOfBook }) => isOfBook)!,
+    ...{
+      planId: 'plan',
+      plan: 'Escalera',
+      powder: 'Azul 300',
+      mostGrains: 42,
+      id: undefined,
+      isOfBook: undefined,
+    },
+  };
+  const beside = normalizeData({ ...before, publishedCharges: [...before.publishedCharges, planned] });
+  const [one] = answersLookedUp([lineOf(planned)], ['Azul 300', 'PV-2'], 'POWDER');
+  const after = normalizeData(withConfirmed(one!.keeps)(beside));
+  const mostOf = (document: LocalData, id: string) =>
+    knownCharge(loadIn(document, id), document.publishedCharges).published?.mostGrains;
+  expect([beside, after].map((document) => ['a', 'b'].map((id) => mostOf(document, id)))).toEqual([
+    [42, 43],
+    [42, 42],
+  ]);
+});
+
+test('what a friend has confirmed beside a maximum says nothing of one’s own book, also once the load comes back', () => {
+  const own = entered(shelf({ id: 'a' }), 'a', 44);
+  const [said] = own.publishedCharges;
+  const publishedCharge = {
+    ...{ ...said, id: 'friend', planId: 'friend', mostGrains: 46 },
+    overrules: [statementOf(said!)],
+  };
+  const back = normalizeData({
+    ...own,
+    loads: [...own.loads, { ...loadIn(own, 'a'), id: 'back', publishedCharge }],
+  });
+  expect(knownCharge(loadIn(back, 'back'), back.publishedCharges).published?.mostGrains).toBe(44);
 });
 
 test('a lead bullet’s maximum is no permission for what turns out to be a copper one', () => {

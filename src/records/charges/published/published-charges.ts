@@ -198,6 +198,23 @@ function asLookedUp(
   };
 }
 
+/** The same by each name of which the owner has said that it holds for that, too: two records may bear them, and none knows of both. */
+function calledByAnswer(
+  all: readonly PublishedCharge[],
+  answers: LocalData['confirmedChanges'],
+): PublishedCharge[] {
+  return all.flatMap((said) => {
+    const { asEntered: entered } = said;
+    if (!entered || said.isOtherName || !said.alsoLookedUpFor?.length) return [];
+    return (['powder', 'bullet'] as const).flatMap((part) => {
+      const { alsoCalled = [] } = lookedUpFor(answers, lineOf(entered), entered[part], IS_ONE[part]) ?? {};
+      const isKnown = (name: string) =>
+        all.some((other) => other.planId === said.planId && isAmong([other[part]], name));
+      return alsoCalled.filter((name) => !isKnown(name)).flatMap((name) => calledToo(said, { part, name }));
+    });
+  });
+}
+
 /** What is published by all that is known in a document; `stored` tells what plans say. */
 export function publishedIn(
   stored: unknown,
@@ -227,7 +244,7 @@ export function publishedIn(
     confirmedChanges,
     statedMaxima,
   });
-  const published = named.map((said) => {
+  const published = [...named, ...calledByAnswer(named, confirmedChanges)].map((said) => {
     const answers = saidOfNames(said, confirmedChanges);
     return answers.length > 0 ? { ...said, saidOfNames: answers } : said;
   });
