@@ -26,13 +26,12 @@ export const othersCalled = (
   { id, categoryCode }: ComponentRecord,
   name: string,
   parts: readonly ComponentRecord[],
-): ComponentRecord[] =>
-  parts.filter(
-    (other) =>
-      other.id !== id &&
-      partKind(other.categoryCode) === partKind(categoryCode) &&
-      isAmong([other.name], name),
+): ComponentRecord[] => {
+  const [kind, wanted] = [partKind(categoryCode), bareName(name)];
+  return parts.filter(
+    (other) => other.id !== id && bareName(other.name) === wanted && partKind(other.categoryCode) === kind,
   );
+};
 
 /** The names that are surely a part's own: a former one is another part's, once that has it. */
 export const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>
