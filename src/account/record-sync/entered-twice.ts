@@ -32,6 +32,16 @@ function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, renamed(member, ids)]));
 }
 
+/** What is shown of one kind: this phone had its own, and the rest has just arrived. */
+function byOrigin(before: readonly PersonalRecord[], now: readonly PersonalRecord[]) {
+  const known = itemsById(before);
+  const visible = now.filter(isPersonalItemVisible);
+  return {
+    own: visible.filter(({ id }) => known.has(id)),
+    arrived: visible.filter(({ id }) => !known.has(id)),
+  };
+}
+
 /**
  * Tells what was entered on two phones alike, or imported from one file, and so is there twice. Which of the two may go, only
  * the owner knows: either may have been used by then. Each phone tells it when the other one’s arrives.
@@ -39,11 +49,8 @@ function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
 export function enteredTwice(local: LocalData, joined: LocalData): Doubles[] {
   const twins = new Map<unknown, string>();
   const doubles = CHOSEN_BY_NAME.flatMap((kind): Double[] => {
-    const known = itemsById(itemsOf(local, kind));
-    const visible = itemsOf(joined, kind).filter(isPersonalItemVisible);
-    const arrived = visible.filter(({ id }) => !known.has(id));
+    const { own, arrived } = byOrigin(itemsOf(local, kind), itemsOf(joined, kind));
     if (arrived.length === 0) return [];
-    const own = visible.filter(({ id }) => known.has(id));
     return arrived.flatMap((item) => {
       const said = renamed(item, twins) as PersonalRecord;
       const alike = own.filter(
@@ -71,10 +78,7 @@ function measuredTwice(
 ): Double[] {
   // Years of them aren't read for nothing.
   if (before === now) return [];
-  const known = itemsById(before);
-  const visible = now.filter(isPersonalItemVisible);
-  const own = visible.filter(({ id }) => known.has(id));
-  const arrived = visible.filter(({ id }) => !known.has(id));
+  const { own, arrived } = byOrigin(before, now);
   return arrived.flatMap((session) => {
     const twin = own.find((other) => isCountedTwice(other as EvidenceSession, session as EvidenceSession));
     return twin ? { kind: 'chronographSession', id: twin.id, other: session.id } : [];
@@ -92,17 +96,12 @@ const batchTold = (batch: PersonalRecord): string => {
 
 function loadedTwice({ reloadBatches: before }: LocalData, { reloadBatches: now }: LocalData): Double[] {
   if (before === now) return [];
-  const known = itemsById(before);
-  const visible = now.filter(isPersonalItemVisible);
-  const arrived = visible.filter(({ id }) => !known.has(id));
+  const { own, arrived } = byOrigin(before, now);
   if (arrived.length === 0) return [];
-  const own = grouped(
-    visible.filter(({ id }) => known.has(id)),
-    batchTold,
-  );
+  const ownAsTold = grouped(own, batchTold);
   return arrived.flatMap((batch) => {
     const told = batchTold(batch);
-    const [twin] = (told && own.get(told)) || [];
+    const [twin] = (told && ownAsTold.get(told)) || [];
     return twin ? { kind: 'reloadBatch', id: twin.id, other: batch.id } : [];
   });
 }

@@ -33,20 +33,25 @@ export interface SeenZero {
   groups: readonly SeenMiss[];
 }
 
-/**
- * What is as odd by itself as a group that is so many times farther from where it is expected than usual: a scope that was moved without a
- * word, one that comes from another rifle, a velocity that is quite another one, a former scope whose clicks were others than its record
- * says, clicks of now that are of any other size, a place with a miss of its own, a shot or two that tell nothing, because they were pulled,
- * and a group that was entered wrongly.
- */
+// Each of these is as odd by itself as a group that is so many times farther from where it is expected than usual.
+
+/** The scope was moved without a word. */
 const IS_MOVED = 2.2 ** 2;
+/** The scope comes from another rifle. */
 const IS_OF_OTHER = 4 ** 2;
+/** The velocity is quite another one. */
 const IS_OF_VELOCITY = 1.3 ** 2;
+/** A former scope had other clicks than its record says. */
 const IS_OF_CLICKS = 2.5 ** 2;
+/** The clicks of now are of any other size. */
 const IS_OF_ANY_SHARE = 2.75 ** 2;
+/** A place has a miss of its own. */
 const IS_OF_PLACE = 2.6 ** 2;
+/** All that tells of a move was shot at one distance. This comes on top of the move. */
 const IS_OF_ONE_PLACE = 1.75 ** 2;
+/** A shot or two were pulled, and tell nothing. */
 const IS_FLUKE = 2.7 ** 2;
+/** A group was entered wrongly. */
 const IS_STRAY = 3.9 ** 2;
 /** What is odder by no more than this may as well be true. */
 export const HARDLY_ODDER = 1.5 ** 2;

@@ -35,11 +35,11 @@ const FILLED = word(
   'contenait|contenía|continha|conteneva',
 );
 /** "20 of them with Thistle 9", "Rest mit Thistle 9" */
-const PARTLY = `${word(
+const PARTLY = word(
   '(?:rest|remainder|others?|half|some|\\d+|last(?: \\S+)?)(?: of (?:them|these|it))? (?:(?:was|were|is|are|got|have) )?(?:loaded )?with',
   '(?:rest|hälfte|\\d+|letzten?(?: \\S+)?)(?: davon)? mit|(?:rest|helft|\\d+)(?: daarvan)? met|(?:resten|halva|\\d+)(?: av dem)? med',
   '(?:reste|moitié|\\d+) avec|(?:resto|mitad|\\d+)(?: de ellos)? con|(?:resto|metade|\\d+) com|(?:resto|metà|\\d+) con',
-)}`;
+);
 
 /** Most notes have none of these words, and lists show those of years. */
 const MAY_SAY_SO = new RegExp(

@@ -5,7 +5,14 @@ import { isAboveMaximum } from '../known-charge';
 import { numberNamed } from './charge-names';
 import { isBeyondBook } from './on-top';
 import { DIGITS, decimal, FEWEST_GRAINS, type WrittenCharge, weighedIn, weightsIn } from './weights-in-words';
-import { mayBeAdded, meaningOf, numbersIn, phraseOf, type WrittenNumber } from './written-numbers';
+import {
+  clausesAround,
+  mayBeAdded,
+  meaningOf,
+  numbersIn,
+  phraseOf,
+  type WrittenNumber,
+} from './written-numbers';
 
 // Which numbers in somebody's own words may be a powder charge. No text is ever taken for one: its owner is asked.
 
@@ -61,10 +68,8 @@ const openNumbers = (words: string, form: RegExp, isOfInterest = (_: number) => 
     .map(({ shown, number }) => ({ shown, grains: number }));
 
 /** What a number of inches measures stands on either side of it: "2.95 ogive", "last group 2.8". */
-const isMeasured = ({ before, behind }: WrittenNumber): boolean =>
-  [before.split(/[,;.()\n]/).at(-1)!, behind.split(/[,;.()\n]/)[0]!].some(
-    (words) => GROUP.test(words) || numberNamed(words) === 'otherNumber',
-  );
+const isMeasured = (at: WrittenNumber): boolean =>
+  clausesAround(at).some((words) => GROUP.test(words) || numberNamed(words) === 'otherNumber');
 
 /** A scale shows its number without a unit. As grams, "2.74" is more than a maximum of 41.5 gr, whatever their owner weighs in otherwise. */
 export const mayBeGramsAbove = (words: string, most: number): boolean =>

@@ -40,6 +40,12 @@ const nextOf = (behind: string): string => {
 const CLAUSE_BEFORE = /[^,;.()\n]*$/;
 const CLAUSE_BEHIND = /^[^,;.()\n]*/;
 
+/** What is said of a number on either side of it. */
+export const clausesAround = ({ before, behind }: WrittenNumber): [before: string, behind: string] => [
+  CLAUSE_BEFORE.exec(before)![0],
+  CLAUSE_BEHIND.exec(behind)![0],
+];
+
 const MONEY = /[€$£]\s*$/;
 const CURRENCY =
   /^(?:euros?|eur|dollars?|usd|bucks|rand|zar|kronen?|kr|chf|fran(?:ken|cs?)|gbp|quid)(?:\/\p{L}+)?$/iu;
@@ -61,11 +67,11 @@ const TIMED = new RegExp(
 const TENS_BEFORE = /(?:the|low|mid|high|upper)[\s-]+$/i;
 
 /** "Threw 42s instead" tells of charges, and "45s between shots" of seconds. */
-const areSeveral = ({ number, before, behind }: WrittenNumber): boolean =>
-  number >= MOST_ADDED_GRAINS &&
-  /^s(?![\p{L}\d])/u.test(behind) &&
-  !(number % 10 === 0 && TENS_BEFORE.test(before)) &&
-  ![CLAUSE_BEFORE.exec(before)![0], CLAUSE_BEHIND.exec(behind)![0]].some((words) => TIMED.test(words));
+const areSeveral = (at: WrittenNumber): boolean =>
+  at.number >= MOST_ADDED_GRAINS &&
+  /^s(?![\p{L}\d])/u.test(at.behind) &&
+  !(at.number % 10 === 0 && TENS_BEFORE.test(at.before)) &&
+  !clausesAround(at).some((words) => TIMED.test(words));
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
