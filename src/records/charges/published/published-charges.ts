@@ -166,7 +166,7 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
   );
 
 /** Which two names of each mean one surely enough for an answer. */
-const IS_ONE = {
+export const IS_ONE = {
   cartridge: isSameCartridge,
   powder: isOneName,
   bullet: (one: string, other: string) => isAmong([one], other),
