@@ -20,7 +20,7 @@ import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { workedUpElsewhere } from '../charges/beside-own-loads';
-import { COMPARED } from '../charges/charge-doubts';
+import { COMPARED, chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { loadsInGrams } from '../charges/published/published-charges';
@@ -300,6 +300,8 @@ export function LoadRecords(screen: RecordScreenProps) {
 
 /** How a new load gets a charge that may be too much in its rifle. */
 function WorkUpTo({ load, document }: { load: Recipe; document: LocalData }) {
+  // Nobody works up to what is too much.
+  if (chargeCaution(load.powderChargeGrains, knownInAccount(load, document))) return null;
   const elsewhere = workedUpElsewhere(load, document.loads);
   const rifle = elsewhere && rifleOfLoad(document, elsewhere.id);
   const told = rifle
