@@ -17,7 +17,7 @@ import {
 import { isAmong } from '../parts/part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { testedMm, type UsualLengths } from '../rounds/round-lengths';
+import { type TouchingLengths, testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
@@ -66,6 +66,7 @@ export interface KnownCharge {
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
+  touching?: TouchingLengths;
   cartridge?: string;
   bulletWeightGrains?: number;
   /** Which takes some powder. */

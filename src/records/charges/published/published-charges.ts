@@ -40,6 +40,8 @@ export interface PublishedCharge extends OtherNames {
   revisionId?: string;
   /** What its owner has noted of the plan's rounds. It says little of another rifle. */
   remarks?: readonly NotedCharge[];
+  /** At which CBTO this bullet touches the rifling of the plan's rifle, as that was measured last. */
+  touchingCbtoMm?: number;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
@@ -164,7 +166,7 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
   );
 
 /** Which two names of each mean one surely enough for an answer. */
-const IS_ONE = {
+export const IS_ONE = {
   cartridge: isSameCartridge,
   powder: isOneName,
   bullet: (one: string, other: string) => isAmong([one], other),
