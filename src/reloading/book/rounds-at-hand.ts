@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
@@ -99,6 +100,12 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
 
+/** What boxes are held to where this rifle fires them: they may have been loaded for one that takes more. */
+const whereFired = (document: LocalData, { rifleId }: MadeFor): LocalData => ({
+  ...document,
+  publishedCharges: publishedWhereFired(document.publishedCharges, rifleId),
+});
+
 /** Why boxes are not to be fired, as that is told of them. */
 interface Danger {
   look: Pick<RoundsCaution, 'onPaper' | 'aloud'>;
@@ -141,7 +148,8 @@ function inShort(names: readonly string[], what: string): string {
 }
 
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
-export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
+export function cautionOfBox(batchId: string, inUse: MadeFor, known: LocalData): RoundsCaution | undefined {
+  const document = whereFired(known, inUse);
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
   if (!message) return undefined;
@@ -171,7 +179,8 @@ interface BoxAbove {
  */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
-  (document, inUse) => {
+  (known, inUse) => {
+    const document = whereFired(known, inUse);
     const { loads, publishedCharges, reloadBatches } = document;
     const isJudged = (row: ReloadBatchRow) => publishedCharges.length > 0 || isUnknown(row);
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
@@ -258,7 +267,7 @@ function likestRound(box: Box, load: LoadProfile): Box {
 export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: BoxAtHand): RoundsCaution[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
-  if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  if (box) return [cautionOfBox(box, load, document) ?? [], cautionsBesideCharge(load, document)].flat();
   return [...firingCautions(load, document), ...cautionsOfBoxes(boxesMeant(load, document, box))];
 }
 
@@ -293,10 +302,12 @@ export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =
   cautions.filter((caution, i) => cautions.findIndex((other) => isToldWith(other, caution)) === i);
 
 /** Boxes to choose from: whoever takes one that holds too much reads that before. */
-export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choice[] =>
-  choices.map((choice) => {
+export function toldBoxes(choices: readonly Choice[], inUse: MadeFor, known: LocalData): Choice[] {
+  const document = whereFired(known, inUse);
+  return choices.map((choice) => {
     const row = findBatchRow(document, choice.value);
     return row && aboveNotice(document, row)
       ? { ...choice, label: `${choice.label} · ${dangerOf(row, document).look.onPaper}` }
       : choice;
   });
+}
