@@ -115,7 +115,7 @@ export type Published = Pick<
   | 'onlyFor'
   | 'moreFor'
 > &
-  Partial<Pick<PublishedCharge, 'cartridge'>>;
+  Partial<Pick<PublishedCharge, 'cartridge' | 'rifleId'>>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;

@@ -100,8 +100,10 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
 
+type InUse = Pick<LoadProfile, 'rifleId'>;
+
 /** What boxes are held to where this rifle fires them: they may have been loaded for one that takes more. */
-const whereFired = (document: LocalData, { rifleId }: MadeFor): LocalData => ({
+const whereFired = (document: LocalData, { rifleId }: InUse): LocalData => ({
   ...document,
   publishedCharges: publishedWhereFired(document.publishedCharges, rifleId),
 });
@@ -148,7 +150,7 @@ function inShort(names: readonly string[], what: string): string {
 }
 
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
-export function cautionOfBox(batchId: string, inUse: MadeFor, known: LocalData): RoundsCaution | undefined {
+export function cautionOfBox(batchId: string, inUse: InUse, known: LocalData): RoundsCaution | undefined {
   const document = whereFired(known, inUse);
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
@@ -179,8 +181,7 @@ interface BoxAbove {
  */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
   [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
-  (known, inUse) => {
-    const document = whereFired(known, inUse);
+  (document, inUse) => {
     const { loads, publishedCharges, reloadBatches } = document;
     const isJudged = (row: ReloadBatchRow) => publishedCharges.length > 0 || isUnknown(row);
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
@@ -273,7 +274,7 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
 
 /** The boxes that hold too much and that somebody may mean who says this of the rounds. */
 function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): BoxAbove[] {
-  const above = boxesAbove(document, load);
+  const above = boxesAbove(whereFired(document, load), load);
   if (box === undefined) return above;
   if (box) return above.filter(({ id }) => id === box);
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same, be it in some of them.
@@ -287,7 +288,7 @@ function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): Box
 export function cautionsBeside(load: LoadProfile, document: LocalData, box: BoxAtHand): RoundsCaution[] {
   if (isReadLater(document.reloadBatches)) return [];
   const meant = boxesMeant(load, document, box);
-  const beside = boxesAbove(document, load).filter((above) => !meant.includes(above));
+  const beside = boxesAbove(whereFired(document, load), load).filter((above) => !meant.includes(above));
   return cautionsOfBoxes(beside).map(asBeside);
 }
 
@@ -302,7 +303,7 @@ export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =
   cautions.filter((caution, i) => cautions.findIndex((other) => isToldWith(other, caution)) === i);
 
 /** Boxes to choose from: whoever takes one that holds too much reads that before. */
-export function toldBoxes(choices: readonly Choice[], inUse: MadeFor, known: LocalData): Choice[] {
+export function toldBoxes(choices: readonly Choice[], inUse: InUse, known: LocalData): Choice[] {
   const document = whereFired(known, inUse);
   return choices.map((choice) => {
     const row = findBatchRow(document, choice.value);

@@ -88,6 +88,13 @@ test.each<[what: string, changes: object, at: string, before: number, now: numbe
   expect(waysTo(document, at, now).map(({ label }) => label)).toEqual([`IT IS ${now} GR`]);
 });
 
+test('a rifle whose cartridge its owner calls otherwise is one of those that may have less', () => {
+  const cartridgeAnswers = [{ names: ['8x57', 'Mauser'], isSame: true }];
+  const rifles = [{ ...rifle('Old', 'Mauser'), cartridgeAnswers }, rifle('New')];
+  const document = entered(cabinet({ rifles }), 'New', 45);
+  expect(waysTo(document, 'New', 50).map(({ label }) => label)).toContain('50 GR FOR NEW');
+});
+
 test('a friend is held to what every rifle may have', () => {
   const document = { ...lowerFirst(), activeRifleId: 'New', activeLoadId: 'of New' };
   const sent = personalProfileExport(document).load.publishedCharge;

@@ -3,11 +3,11 @@ import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { weighed } from '../../../shared/units';
 import { listed } from '../../../shared/words';
-import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { nameAmong } from '../../names/name-among';
 import type { RifleProfile } from '../../record-types';
 import { isAboveMaximum, type Recipe } from '../known-charge';
 import { type WarnedRounds, warnedAnewBy } from '../warned-rounds';
+import { isPublishedFor } from './counting-maxima';
 import { linesFor, maximumIsFor, withMaximumOfBook } from './entered-maximum';
 import type { PublishedCharge } from './published-charges';
 import { withoutRifleMaxima, withRifleMaximum } from './rifle-maxima';
@@ -122,9 +122,10 @@ export function meantByMaximum(
     const enterApart: MeantMaximum['enter'] = (overrules) =>
       withMaximumOfRifle(recipe, mostGrains, overrules);
     if (rifleApart(recipe, document)) return { ways: [{ label, enter: enterApart }] };
+    const said = linesFor(recipe, document.publishedCharges);
     const hasOthers = document.rifles.some(
       (other) =>
-        other !== rifle && isPersonalItemVisible(other) && isSameCartridge(other.caliber, recipe.cartridge),
+        other !== rifle && isPersonalItemVisible(other) && said.some(isPublishedFor(other.id, other.caliber)),
     );
     const forRifle = { label: labelFor(weighed(mostGrains), [rifle], document), enter: enterApart };
     return { ways: hasOthers ? [forRifle, forAll] : [{ label, enter }] };

@@ -29,12 +29,13 @@ export interface RifleMaximum {
 
 type Rifle = Pick<RifleProfile, 'id' | 'name'>;
 
-const TEXTS = ['id', 'maximumId', 'rifleId', 'rifle'] as const;
+const TEXTS = ['id', 'maximumId', 'rifleId'] as const;
 
 function isRifleMaximum(stored: unknown): stored is RifleMaximum {
   const members = membersOf(stored);
   return (
     TEXTS.every((member) => textOf(members[member]) !== '') &&
+    typeof members.rifle === 'string' &&
     Number.isFinite(members.mostGrains) &&
     canonicalTime(members.updatedAt) !== null
   );
