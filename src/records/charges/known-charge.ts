@@ -214,6 +214,9 @@ export function knownCharge(
   const beside = surelyOfCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
+  // That both are right is told already.
+  const isOfOtherRifle = ({ loadId, rifleId }: PublishedCharge) =>
+    published?.onlyFor !== undefined && !loadId && rifleId !== load.rifleId;
   const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
@@ -259,7 +262,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
-    setAside: lowest(setAside.filter(isLess)),
+    setAside: lowest(setAside.filter((said) => isLess(said) && !isOfOtherRifle(said))),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
       beside.filter(

@@ -134,11 +134,8 @@ function MaximumSheet(props: MaximumSheetProps) {
     }
     const own = weighed(mostGrains).toUpperCase();
     const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
-    const counts = meantBesidePlans(mostGrains, rounds, lower, document) ?? {
-      label: `${own} COUNTS, NOT ${others.join(' OR ')}`,
-      enter,
-    };
-    const change = counts.enter(lower.map(statementOf));
+    const besidePlans = meantBesidePlans(mostGrains, rounds, lower, document);
+    const change = (besidePlans ?? { enter }).enter(lower.map(statementOf));
     const lines = unwarnedBy(change, document, warned());
     ask(
       dialogs,
@@ -148,8 +145,8 @@ function MaximumSheet(props: MaximumSheetProps) {
           `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
           ...noLongerWarned(lines),
         ].join('\n'),
-        confirm: counts.label,
-        isDestructive: true,
+        confirm: besidePlans?.label ?? `${own} COUNTS, NOT ${others.join(' OR ')}`,
+        isDestructive: !besidePlans || lines.length > 0,
         // The main button: whoever presses that out of habit goes on with less powder.
         another: { label: `${others[0]} HOLDS`, onPress: ifStillSo(() => keep(mostGrains, enter([])), save) },
       },
