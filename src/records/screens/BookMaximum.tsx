@@ -21,13 +21,8 @@ import {
   maximumIsFor,
   maximumOfBook,
 } from '../charges/published/entered-maximum';
-import {
-  leftWithout,
-  type MeantMaximum,
-  meantBesidePlans,
-  meantByMaximum,
-  withoutMaximum,
-} from '../charges/published/maximum-of-rifle';
+import { leftWithout, withoutMaximum } from '../charges/published/maximum-of-rifle';
+import { type MeantMaximum, meantBesidePlans, meantByMaximum } from '../charges/published/meant-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
 import { publishedAfter, unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
@@ -187,7 +182,7 @@ function MaximumSheet(props: MaximumSheetProps) {
     setAsked(true);
     if (isMissing || impossible) return;
     const document = documents.latest();
-    const { ways, because } = meantByMaximum(grains, rounds, document, warned());
+    const { ways, because } = meantByMaximum(warned(), grains, rounds, document);
     const [first, last = first] = ways;
     const doubts = [maximumDoubt(grains, rounds, document)?.message, because].filter(Boolean);
     if (doubts.length === 0) {

@@ -77,7 +77,7 @@ export const enteredMaximum = (recipe: Recipe, published: Known): PublishedCharg
   lowest(linesFor(recipe, published));
 
 /** What was entered for these rounds and taken back since. */
-const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
+export const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
   ofBook(
     recipe,
     toldByBook(stated.map((each) => ({ ...each, mostGrains: each.tookBackGrains ?? 0 }))),

@@ -148,9 +148,9 @@ export const publishedInRifle = byRifle((said, rifleId, all) => {
   };
 });
 
-/** What was said of a rifle itself, and holds there by now. */
+/** What was said of a rifle itself, or of all but others, and holds there by now. */
 export function statementsOfRifle(all: Published, rifleId: string): string[] {
-  const ofRifle = all.filter((said) => said.rifleId === rifleId);
+  const ofRifle = publishedInRifle(all, rifleId).filter((said) => said.rifleId === rifleId || said.moreFor);
   const ended = ofRifle.flatMap(({ overrules = [] }) => overrules);
   return ofRifle.map(statementOf).filter((id) => !ended.includes(id));
 }

@@ -6,7 +6,8 @@ import { maximumNotice } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { NO_ROUNDS } from '../warned-rounds';
 import { lowerOfOthers } from './entered-maximum';
-import { leftWithout, meantBesidePlans, meantByMaximum, withoutMaximum } from './maximum-of-rifle';
+import { leftWithout, withoutMaximum } from './maximum-of-rifle';
+import { meantBesidePlans, meantByMaximum } from './meant-maximum';
 
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const ROUNDS = { cartridge: '8x57', bullet: 'Ocho', bulletWeightGrains: 196, powder: 'Hierro' };
@@ -23,7 +24,7 @@ const cabinet = (changes: object = {}): LocalData =>
 const loadOf = (document: LocalData, rifleId: string) =>
   document.loads.find((each) => each.rifleId === rifleId)!;
 const waysTo = (document: LocalData, rifleId: string, grains: number) =>
-  meantByMaximum(grains, loadOf(document, rifleId), document, { batches: NO_ROUNDS, runs: NO_ROUNDS }).ways;
+  meantByMaximum({ batches: NO_ROUNDS, runs: NO_ROUNDS }, grains, loadOf(document, rifleId), document).ways;
 /** Enters it at a load of the rifle, and answers with this button. */
 function entered(
   document: LocalData,
@@ -72,12 +73,12 @@ test('whoever loads reads for which rifle a maximum is, and can take it back', (
   expect(noticeAt('Old')).toMatch(/maximum of 45 gr .* Only “New” may have more\./);
   expect(leftWithout(loadOf(document, 'New'), document)).toContain('“New” is held to 45 gr');
   expect(leftWithout(loadOf(document, 'Old'), document)).toContain('The 50 gr for “New” go with it.');
-  const takenBack = normalizeData(withoutMaximum(loadOf(document, 'New'))(document));
-  expect(mostIn(takenBack, 'Old', 'New')).toEqual([45, 45]);
-  expect(mostIn(normalizeData(withoutMaximum(loadOf(document, 'Old'))(document)), 'Old', 'New')).toEqual([
-    undefined,
-    undefined,
-  ]);
+  const without = (rifleId: string) => normalizeData(withoutMaximum(loadOf(document, rifleId))(document));
+  expect(mostIn(without('New'), 'Old', 'New')).toEqual([45, 45]);
+  expect(mostIn(without('Old'), 'Old', 'New')).toEqual([undefined, undefined]);
+  // What was deleted may still be right for the other one.
+  const again = entered(without('Old'), 'New', 50, '50 GR FOR NEW');
+  expect(mostIn(again, 'Old', 'New')).toEqual([45, 50]);
 });
 
 test.each<[what: string, changes: object, at: string, before: number, now: number]>([
