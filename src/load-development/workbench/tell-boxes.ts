@@ -4,8 +4,9 @@ import type { LocalData } from '../../document/local-data';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds, heldInBox } from '../workflow/shelf';
+import { whereFired } from '../workflow/where-fired';
 import type { Stages } from './desks/stages';
 import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
@@ -24,6 +25,11 @@ const aboveIn = remembered((snapshot: BenchSnapshot) =>
       lines,
     };
   }),
+);
+
+/** The same where a rifle may fire them that takes less than the one that they were planned for. */
+const aboveWhereFired = remembered((snapshot: BenchSnapshot) =>
+  rememberedText((rifleId) => aboveIn(whereFired(snapshot, rifleId))),
 );
 
 const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
@@ -62,7 +68,9 @@ export function tellBoxes(
     above.setState({
       open,
       cautionsFor: (inUse) =>
-        cautionOfRuns(aboveIn(snapshot).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse))),
+        cautionOfRuns(
+          aboveWhereFired(snapshot)(inUse.rifleId).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse)),
+        ),
     });
   });
   return () => {
