@@ -32,8 +32,9 @@ import {
   surelyPublished,
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
+import { isSold } from './names/made-powders';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { namesNothing, tellsProduct } from './names/which-powder';
+import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { decimal, weightsIn } from './numbers/weights-in-words';
@@ -151,7 +152,7 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if ((part === 'powder' && !tellsProduct(entered)) || (part === 'bullet' && isNickname(entered))) {
+  if ((part === 'powder' && !isSold(entered)) || (part === 'bullet' && isNickname(entered))) {
     return {
       message: `${known} Which ${part} had you looked up?`,
       answers: answersOfNickname(lines, names),
