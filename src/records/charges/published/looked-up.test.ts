@@ -66,7 +66,7 @@ const answered = (document: LocalData, label: string): LocalData => {
 };
 
 const QUESTION =
-  'Your book gives 56 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. For which of the two was that looked up?';
+  'Your book gives 56 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. Which of the two names had you looked up?';
 
 test.each([
   ['its form', byForm],
@@ -182,7 +182,7 @@ test('a can that turns out to hold another powder has no maximum until its owner
   const before = entered(shelf({ id: 'old', powder: 'N165' }), 'old', 41);
   const renamed = calledSo(before, partOf(before, 'old', 'powder'), 'N160');
   expect(questionAt(renamed, 'old')?.message).toBe(
-    'Your book gives 41 gr as the most for N165 behind 168 gr Raven. These rounds have N160. For which of the two was that looked up?',
+    'Your book gives 41 gr as the most for N165 behind 168 gr Raven. These rounds have N160. Which of the two names had you looked up?',
   );
   expect(bookAt(renamed, 'old')).toBeUndefined();
   expect(bookAt(told(renamed, 'old', 'LOOKED UP FOR N160'), 'old')).toBe(41);
