@@ -2573,7 +2573,7 @@ test('whether a new powder is another one is asked once, at its name', () => {
   press('ADD LOAD');
   expect(screen.getAllByText(/another powder/)).toHaveLength(1);
   press('Keep Havnes 45 as Powder');
-  expect(screen.queryByText(/another powder/)).toBeNull();
+  expect(screen.queryByText(/another powder.*\?/)).toBeNull();
   expect(latest().loads).toMatchObject([{}, { powder: 'Havnes 45', powderChargeGrains: 31 }]);
 });
 
@@ -2594,7 +2594,7 @@ test.each([
     press('EDIT');
     expect(screen.getAllByText(/^You said that/)).toHaveLength(2);
     fireEvent.click(screen.getAllByRole('button', { name: back })[0]!);
-    expect(screen.queryByText(/^You said that/)).toBeNull();
+    expect(screen.queryByText(/^You said that (?!.* another powder)/)).toBeNull();
     expect(screen.queryByText(/exceeds/)).toBeNull();
   },
 );

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../../document/normalize';
-import { answerTo } from '../../called-right';
+import { answerTo, withConfirmed } from '../../called-right';
 import { besideLoadDoubt, chargeCaution } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { comparisonOf, withCompared } from '../load-notices';
 import type { PublishedCharge } from '../published/published-charges';
+import { saidToBeOther } from '../said-to-be-one';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { whichPowder } from './which-powder';
 
@@ -240,6 +241,19 @@ test.each([
   expect(askedIn(account(beside, loadOf('gold tin', 41), same)).inFile).toBe('');
 });
 
+test('whoever called a nickname another powder reads that beside a new charge, and can take it back', () => {
+  const plans = [plan('H4350', 41.5), plan('N160', 40), plan('the blue one', 44)];
+  const asked = askedIn(account(plans, loadOf('the blue one', 43)));
+  const told = ({ loads, publishedCharges, confirmedChanges }: ReturnType<typeof account>, grains: number) =>
+    saidToBeOther(grains, { ...knownCharge(loads[0], publishedCharges), answers: confirmedChanges });
+  const apart = account(plans, loadOf('the blue one', 43), answered(asked, 'YES'));
+  expect(told(apart, 40)).toEqual([]);
+  const [said] = told(apart, 43);
+  expect(said?.message).toMatch(/^You said that the blue one is another powder than N160\. .* gives 40 gr/);
+  const back = normalizeData(withConfirmed(said!.answer.keeps)(apart));
+  expect(askedIn(back).inFile).toMatch(/^43 gr exceeds the published maximum of 40 gr/);
+});
+
 test('a powder is offered once, whatever else its owner has called it', () => {
   const plans = [plan('red tin', 41), plan('H4350', 41.5), plan('N160', 42)];
   const { keeps } = powderQuestion('red tin', [{ powder: 'H4350' }]).answers[0]!;
@@ -265,10 +279,11 @@ test('where two phones were told otherwise of one name, its owner is asked again
     );
 });
 
-test.each(['', '?', 'same', 'the usual'])(
+test.each(['', '?', 'same', 'the usual', 'new tin', 'the other one'])(
   '“%s” names no powder, and each such load is asked for it',
   (name) => {
-    const asked = askedIn(account([plan('Harrier', 40)], loadOf(name, 41)));
+    // What was entered for it then says nothing of today’s.
+    const asked = askedIn(account([plan('Harrier', 40), plan(name, 45)], loadOf(name, 41)));
     for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
       expect(told).toMatch(/No powder is named for 41 gr/);
   },

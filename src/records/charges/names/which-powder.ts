@@ -1,13 +1,13 @@
 import { rememberedText } from '../../../shared/remembered';
-import { areSoldAsTwo, isSold } from './made-powders';
+import { areSoldAsTwo, isSold, OF_TIN } from './made-powders';
 import { isOneDigitOff, isOneName, type PowderKinship, powderKinship } from './powder-names';
 
 // Whether a name means a certain powder, whatever else the account knows. Where only its owner can tell, they are asked: see
 // `powder-question.ts`.
 
 /**
- * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, but one of them tells no product and
- * may be a nickname for anything, or a wrong key may have made one of the other; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
+ * Surely this one, maybe it, or surely another one; "unheard" where the two names have nothing in common, but no maker prints one of them: it may be
+ * a nickname for anything; and "apart" where they are alike, and only their owner says that they are two: a new tin is easily called another powder.
  */
 export type Meant = PowderKinship | 'unheard' | 'apart';
 
@@ -24,13 +24,13 @@ export interface KnownPowder {
   saidOfNames?: readonly SaidOfName[];
 }
 
-/** "?", "same" and "the usual" mean another powder every time. */
+const WITHOUT_NAME = /^(?:a|one|same|other|another|usual|standard|normal|unknown|none)$/i;
+
+/** "?", "the usual" and "new tin" mean another powder every time. */
 export const namesNothing = (name: string): boolean =>
   !isSold(name) &&
-  (name.match(/[\p{L}\d]+/gu) ?? []).every((each) =>
-    /^(?:the|my|a|same|other|another|new|old|last|next|usual|standard|normal|unknown|none|powder|pulver)$/i.test(
-      each,
-    ),
+  (name.match(/[\p{L}\d]+/gu) ?? []).every(
+    (each) => WITHOUT_NAME.test(each) || OF_TIN.test(each.toLowerCase()),
   );
 
 /** A record of years compares few names, each many times. */
