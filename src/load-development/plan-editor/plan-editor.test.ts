@@ -11,9 +11,10 @@ import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
+import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { CHARGE, chargeOfStep, LIMIT_FIELDS } from './fields';
+import { CHARGE, chargeOfStep, LIMIT_FIELDS, REASON, SOURCE, TITLE } from './fields';
 import {
   type Edit,
   enterAside,
@@ -24,7 +25,7 @@ import {
   RECIPE_QUANTITIES,
 } from './inputs';
 import { enterRecipeText } from './lots';
-import { createPlanEditor } from './plan-editor';
+import { createPlanEditor, type PlanEditor } from './plan-editor';
 import type { PlanField } from './plan-field';
 import { enterPoint } from './points';
 import {
@@ -37,7 +38,7 @@ import {
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
 import { chooseRounds } from './same-charge-question';
-import { progressionFields } from './step-fields';
+import { pointFields, progressionFields, stepFields } from './step-fields';
 import {
   addConfirmation,
   addStep,
@@ -392,6 +393,55 @@ test('whoever wants to change words that a save has asked about is led to them',
   // Nobody is there to say yes.
   expect(await open.commit()).toBe(false);
   expect(open.getState()).toMatchObject({ mendAt: 'title', problem: expect.stringMatching(/^Not saved\./) });
+});
+
+test('a plan’s words and charges are held to a maximum that was lowered elsewhere since, unless its own was compared with that', async () => {
+  const { workbench, editor, asked } = await openPlan();
+  const [lowest, maximum] = PUBLISHED_LIMITS;
+  const editorOf = (revisionNumber: number) =>
+    vi.waitFor(async () => {
+      const opened = await editor();
+      expect(opened.revision.revisionNumber).toBe(revisionNumber);
+      return opened;
+    });
+  const first = await editorOf(1);
+  first.edit(enterRecipeText('powderName', 'N 150'));
+  first.edit(enterQuantity(lowest!, '38'));
+  first.edit(enterQuantity(maximum!, '42.5'));
+  expect(await first.commit()).toBe(true);
+  const second = await editorOf(2);
+  hearOfPowder(workbench, 'N 150', 41.6);
+
+  const doubtOf = (field: PlanField, value: unknown) =>
+    field.doubt?.(value, second.seen(second.getState().content));
+  const [step] = second.revision.steps;
+  const { name, instructions } = stepFields(step!.id);
+  const { notes } = pointFields(step!, step!.testPoints[2]!.id, 3);
+  for (const field of [TITLE, REASON, name, instructions, notes]) {
+    const doubt = doubtOf(field, 'Up to 41.8 gr');
+    expect(doubt?.message).toContain('41.6 gr is the most that is published');
+    // Its rounds have 42 gr, which no button calls right any more.
+    expect(doubt?.kept).not.toBe('THE CHARGE IS 42 GR');
+  }
+  expect(doubtOf(CHARGE, 41.8)?.message).toContain('41.6 gr');
+  second.edit(enterTitle('Up to 41.8 gr'));
+  expect(await second.commit()).toBe(false);
+  expect(second.getState().mendAt).toBe('title');
+
+  async function saveWith(open: PlanEditor, title: string, most: string, answer: string) {
+    // A source gives its own maximum, whichever counts.
+    const source = `Manual 2024, ${most} gr`;
+    for (const edit of [enterTitle(title), enterPublishedSource(source), enterQuantity(maximum!, most)])
+      open.edit(edit);
+    expect(SOURCE.doubt?.(source, open.seen(open.getState().content))).toBeUndefined();
+    const saved = open.commit();
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    const [question] = asked.splice(0);
+    question!.buttons!.find(({ label }) => label === answer)!.onPress!();
+    expect(await saved).toBe(true);
+  }
+  await saveWith(second, 'Ladder', '42.4', '42.4 GR IS PUBLISHED, TOO');
+  await saveWith(await editorOf(3), 'Up to 41.8 gr', '42.3', '42.3 GR COUNTS, NOT 41.6 GR');
 });
 
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {

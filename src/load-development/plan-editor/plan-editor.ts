@@ -67,6 +67,8 @@ export interface PlanEditorPorts {
   /** What is published behind another bullet, where that is less than so much of the recipe's powder. */
   lessForOthers?(recipe: Powder, grains: number): string;
   behindBullet?: BehindBullet;
+  /** The plan with the maxima that count for it by now: one may be lowered elsewhere while it lies open. */
+  heldByNow?(content: PlanEditorState): PlanEditorState;
 }
 
 export interface OpenedPlan {
@@ -171,8 +173,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
   }
 
+  const heldByNow = (content = getState().content) => ports.heldByNow?.(content) ?? content;
+
   const ofBullets = (steps?: readonly DevelopmentStep[]) =>
-    bulletQuestion(getState().content, agreed, profile.projectile, steps, ports.behindBullet);
+    bulletQuestion(heldByNow(), agreed, profile.projectile, steps, ports.behindBullet);
 
   /** Why no answer would let these rounds through: one of them names a bullet that takes less powder. */
   function tooMuchIn(steps: readonly DevelopmentStep[]): string {
@@ -187,8 +191,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    * What is still to be said of the powder in these steps. What their words say against its charge comes first; whoever is asked
    * about bullets says the rest with them.
    */
-  function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
-    const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
+  function powderQuestion(among?: readonly DevelopmentStep[]): PowderQuestion | null {
+    const held = heldByNow();
+    const steps = among && held.steps.filter(({ id }) => among.some((step) => step.id === id));
+    const ofCharge = chargeQuestion(held, steps, profile.projectile.weightGrains);
     const asked = ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
     const refused = asked && tooMuchIn(asked.steps);
     return refused ? { ...asked, beside: refused, isRefused: true } : withLessForOthers(asked);
@@ -243,7 +249,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     saved,
     shown,
     /** What the texts of a plan are judged beside. */
-    seen: (content: PlanEditorState) => ({ ...content, everPlanned, profile }),
+    seen: (content: PlanEditorState) => ({ ...heldByNow(content), entered: content, everPlanned, profile }),
     edit,
     commitHint,
     powderQuestion,

@@ -4,6 +4,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
+import { remembered } from '../../shared/remembered';
 import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
@@ -11,6 +12,7 @@ import {
   mostIn,
   named,
   type PowderPlan,
+  pointPowder,
   powderNamedAt,
   publishedIn,
 } from '../model/plans/plan-powders';
@@ -36,14 +38,21 @@ import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
-import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import type {
+  ChargeLimits,
+  DevelopmentPlan,
+  DevelopmentRevision,
+  DevelopmentStep,
+  DevelopmentTestPoint,
+} from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
+import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { asInCabinet, assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
-import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
+import { type Maximum, maximaIn, type PlanAtHand, type Plans, profileOf, revisionsOf } from './plan-words';
 import { countingInstead, kinFor, lowestOf } from './published-by-plans';
 import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
@@ -227,6 +236,32 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
     })),
   };
 }
+
+/** What the words and charges of a plan are held to while somebody changes it: the maxima that count by now, in place of its own. */
+export const heldByNow = remembered((snapshot: Plans) =>
+  remembered((plan: DevelopmentPlan) =>
+    remembered((content: PlanEditorState): PlanEditorState => {
+      const published = publishedIn(content);
+      const limitsOf = (powder: Powder): ChargeLimits => {
+        const own = limitsOfPowder(published, powder);
+        const counting = countingInstead({ plan, snapshot }, powder, own.publishedMaxCharge);
+        return counting ? { ...own, publishedMaxCharge: counting.maximum } : own;
+      };
+      const heldAt = (step: DevelopmentStep, point: DevelopmentTestPoint): DevelopmentTestPoint => {
+        const name = powderNamedAt(step, point);
+        return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOf(named(name)) } } : point;
+      };
+      return {
+        ...content,
+        safetyEnvelope: { ...content.safetyEnvelope, ...limitsOf(content.fixedRecipe) },
+        steps: content.steps.map((step) => ({
+          ...step,
+          testPoints: step.testPoints.map((point) => heldAt(step, point)),
+        })),
+      };
+    }),
+  ),
+);
 
 export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 

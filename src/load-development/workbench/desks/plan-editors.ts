@@ -28,7 +28,7 @@ import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
-import { knownBehindBullet } from '../../workflow/limits';
+import { heldByNow, knownBehindBullet } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
@@ -181,6 +181,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         },
         behindBullet: (step, round) =>
           knownBehindBullet({ plan, snapshot: workbench.getState().snapshot }, step, round),
+        heldByNow: (content) => heldByNow(workbench.getState().snapshot)(plan)(content),
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);
