@@ -6,7 +6,14 @@ import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import {
+  charge,
+  createReadyPlan,
+  createWorkspace,
+  ladder,
+  projectile,
+  rifle,
+} from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/desks/plan-editors';
@@ -444,6 +451,17 @@ test('a plan’s words and charges are held to a maximum that was lowered elsewh
   await saveWith(await editorOf(3), 'Up to 41.8 gr', '42.3', '42.3 GR COUNTS, NOT 41.6 GR');
 });
 
+test('a bullet whose weight was corrected in the cabinet isn’t asked about as another one', async () => {
+  const { workbench, editor } = await openPlan();
+  const { edit, powderQuestion } = await editor();
+  const { fixedRecipe, steps } = createReadyPlan([ladder(['Lot 147'], { variable: 'brass' })]).revision;
+  edit((state) => ({ ...state, fixedRecipe, steps }));
+  const asked = () => powderQuestion()?.question.title;
+  expect(asked()).toContain('a 147 gr bullet');
+  workbench.hear({ bullets: [{ rifleId: rifle.id, keys: [projectile.key], weightGrains: 147 }] });
+  expect(asked()).not.toContain('bullet');
+});
+
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {
   const { workbench, editor, editors, asked } = await openPlan();
   const { edit, flush, getState, isPending } = await editor();
@@ -502,6 +520,7 @@ test('points that were corrected are saved from the lowest charge up', async () 
     { ...planned, restored: null },
     {
       isReadOnly: () => false,
+      profile: createWorkspace,
       saveDraft: async () => {},
       ask: async () => true,
       commit,
@@ -520,7 +539,14 @@ test('nobody says yes to one charge for several powders: the recipe names its ow
   const commit = vi.fn(async () => {});
   const opened = { ...compared, restored: null };
   const saveDraft = async () => {};
-  const ports = { isReadOnly: () => false, saveDraft, ask, commit, acknowledge: vi.fn() };
+  const ports = {
+    isReadOnly: () => false,
+    profile: createWorkspace,
+    saveDraft,
+    ask,
+    commit,
+    acknowledge: vi.fn(),
+  };
   const editor = createPlanEditor(opened, ports);
   editor.edit(changeStep(compared.revision.steps[0]!.id, () => ({ sameChargeBeside: undefined })));
   for (const member of ['powderManufacturer', 'powderName'] as const) {
@@ -542,7 +568,14 @@ test.each([
   const wait = async () => {};
   const editor = createPlanEditor(
     { ...createReadyPlan([ladder(['41'])]), restored: null },
-    { isReadOnly: () => false, saveDraft: wait, ask: async () => false, commit: wait, acknowledge: vi.fn() },
+    {
+      isReadOnly: () => false,
+      profile: createWorkspace,
+      saveDraft: wait,
+      ask: async () => false,
+      commit: wait,
+      acknowledge: vi.fn(),
+    },
   );
   const compared = ladder(['Hornady 147'], { variable: 'custom', customVariable: 'Bullet', ...own });
   const { fixedRecipe } = createReadyPlan([compared]).revision;
@@ -561,7 +594,14 @@ test.each(['bought', 'dummies'] as const)(
     const { revision } = ready;
     const ask = vi.fn(async () => true);
     const wait = async () => {};
-    const ports = { isReadOnly: () => false, saveDraft: wait, ask, commit: wait, acknowledge: vi.fn() };
+    const ports = {
+      isReadOnly: () => false,
+      profile: createWorkspace,
+      saveDraft: wait,
+      ask,
+      commit: wait,
+      acknowledge: vi.fn(),
+    };
     const editor = createPlanEditor({ ...ready, restored: null }, ports);
     for (const member of ['powderManufacturer', 'powderName', 'powderLot'] as const)
       editor.edit(enterRecipeText(member, ''));
@@ -603,6 +643,7 @@ test.each<[string, string[], string[], RegExp[]]>([
     { ...planned, restored: null },
     {
       isReadOnly: () => false,
+      profile: createWorkspace,
       saveDraft: async () => {},
       ask: async ({ title, message }) => {
         expect(message).toContain('41 gr is the most behind another bullet.');

@@ -58,6 +58,8 @@ export interface EditorState {
 export interface PlanEditorPorts {
   /** Older revisions and given-up plans are for reading. */
   isReadOnly(): boolean;
+  /** The rifle and bullet that its limits are for, as the cabinet knows them by now. */
+  profile(): Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
   saveDraft(draft: PlanEditorDraft): Promise<void>;
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
@@ -74,8 +76,6 @@ export interface PlanEditorPorts {
 export interface OpenedPlan {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
-  /** Of the plan's workspace, whose bullet its limits are for. */
-  profile: Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
   restored: PlanEditorDraft | null;
   /** Typed while the revision was being made: it goes on from there. */
   carried?: PlanEditorState;
@@ -85,7 +85,7 @@ export interface OpenedPlan {
 
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
-  const { plan, revision, profile, restored, carried, everPlanned } = opened;
+  const { plan, revision, restored, carried, everPlanned } = opened;
   const saved = editingStateOf(plan, revision);
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? saved,
@@ -176,7 +176,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   const heldByNow = (content = getState().content) => ports.heldByNow?.(content) ?? content;
 
   const ofBullets = (steps?: readonly DevelopmentStep[]) =>
-    bulletQuestion(heldByNow(), agreed, profile.projectile, steps, ports.behindBullet);
+    bulletQuestion(heldByNow(), agreed, ports.profile().projectile, steps, ports.behindBullet);
 
   /** Why no answer would let these rounds through: one of them names a bullet that takes less powder. */
   function tooMuchIn(steps: readonly DevelopmentStep[]): string {
@@ -194,7 +194,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
   function powderQuestion(among?: readonly DevelopmentStep[]): PowderQuestion | null {
     const held = heldByNow();
     const steps = among && held.steps.filter(({ id }) => among.some((step) => step.id === id));
-    const ofCharge = chargeQuestion(held, steps, profile.projectile.weightGrains);
+    const ofCharge = chargeQuestion(held, steps, ports.profile().projectile.weightGrains);
     const asked = ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
     const refused = asked && tooMuchIn(asked.steps);
     return refused ? { ...asked, beside: refused, isRefused: true } : withLessForOthers(asked);
@@ -249,7 +249,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     saved,
     shown,
     /** What the texts of a plan are judged beside. */
-    seen: (content: PlanEditorState) => ({ ...heldByNow(content), entered: content, everPlanned, profile }),
+    seen: (content: PlanEditorState) => ({
+      ...heldByNow(content),
+      ...{ entered: content, everPlanned, profile: ports.profile() },
+    }),
     edit,
     commitHint,
     powderQuestion,

@@ -4,7 +4,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
@@ -247,9 +247,10 @@ export const heldByNow = remembered((snapshot: Plans) =>
         const counting = countingInstead({ plan, snapshot }, powder, own.publishedMaxCharge);
         return counting ? { ...own, publishedMaxCharge: counting.maximum } : own;
       };
+      const limitsOfNamed = rememberedText((name) => limitsOf(named(name)));
       const heldAt = (step: DevelopmentStep, point: DevelopmentTestPoint): DevelopmentTestPoint => {
         const name = powderNamedAt(step, point);
-        return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOf(named(name)) } } : point;
+        return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOfNamed(name) } } : point;
       };
       return {
         ...content,

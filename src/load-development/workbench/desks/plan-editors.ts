@@ -27,6 +27,7 @@ import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { asInCabinet } from '../../workflow/barrels';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { heldByNow, knownBehindBullet } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
@@ -169,12 +170,13 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
     const { profiles, revisions } = workbench.getState().snapshot;
-    const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
+    const opened = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     const everPlanned = [...new Set(revisionsOf(revisions)(plan).flatMap(powdersIn))];
     return createPlanEditor(
-      { plan, revision: asCalledNow(revision), profile, restored, carried, everPlanned },
+      { plan, revision: asCalledNow(revision), restored, carried, everPlanned },
       {
         isReadOnly: () => isReadOnly(revision),
+        profile: () => asInCabinet(opened, workbench.getState().snapshot),
         lessForOthers(recipe, grains) {
           const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
           return said ? `Another bullet may take less. ${saidWords(said)}` : '';
