@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { roundTo } from '../../shared/numbers';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { isSameCartridge } from '../cartridges/same-cartridge';
+import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { isOneBullet } from '../parts/bullet-names';
 import type { LoadProfile } from '../record-types';
 import type { Recipe } from './known-charge';
@@ -23,7 +23,7 @@ export function besideOwnLoadsDoubt(
       (load) =>
         load.powderChargeGrains > 0 &&
         isPersonalItemVisible(load) &&
-        isSameCartridge(load.cartridge, recipe.cartridge) &&
+        mayBeSameCartridge(load.cartridge, recipe.cartridge) &&
         isOneBullet(load, recipe) &&
         powderKinship(load.powder, recipe.powder) === 'same',
     )
