@@ -1,4 +1,4 @@
-import { farLessDoubt, isOverfull, withSoundOffer } from '../../records/charges/charge-doubts';
+import { farLessDoubt, isOverfull, withSoundOffer } from '../../records/charges/charge-slips';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';

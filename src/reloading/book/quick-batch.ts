@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { withSoundOffer } from '../../records/charges/charge-doubts';
+import { withSoundOffer } from '../../records/charges/charge-slips';
 import { orHeld } from '../../records/charges/held-instead';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';

@@ -2,13 +2,10 @@ import {
   asksWhichPowder,
   besideLoadDoubt,
   chargeCaution,
-  farLessDoubt,
-  isNoChargeOf,
   maximumNotice,
-  openSlip,
   uncomparedNotice,
-  withSoundOffer,
 } from '../../records/charges/charge-doubts';
+import { farLessDoubt, isNoChargeOf, openSlip, withSoundOffer } from '../../records/charges/charge-slips';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
