@@ -32,14 +32,9 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
+import { chargeDoubt, formerLoadDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
 import { numberReading } from '../editor/inputs';
-import {
-  besideUsualDoubt,
-  chargeDoubt,
-  fieldDoubt,
-  formerLoadDoubt,
-  otherPowderDoubt,
-} from '../editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {
