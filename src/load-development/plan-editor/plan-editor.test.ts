@@ -451,6 +451,14 @@ test('a plan’s words and charges are held to a maximum that was lowered elsewh
   await saveWith(await editorOf(3), 'Up to 41.8 gr', '42.3', '42.3 GR COUNTS, NOT 41.6 GR');
 });
 
+test('words above rounds whose powder has no name yet are held to no other powder’s maximum', async () => {
+  const { workbench, editor } = await openPlan();
+  hearOfPowder(workbench, 'N 140', 40);
+  const { seen, getState } = await editor();
+  expect(TITLE.doubt?.('N 160 up to 43 gr', seen(getState().content))).toBeUndefined();
+  expect(await workbench.do.createPlan('N 160 up to 43 gr')).toBe(true);
+});
+
 test('a bullet whose weight was corrected in the cabinet isn’t asked about as another one', async () => {
   const { workbench, editor } = await openPlan();
   const { edit, powderQuestion } = await editor();

@@ -7,6 +7,7 @@ import { findIn } from '../kinds/find-records';
 import { kindOf } from '../kinds/kinds';
 import { keyOf } from '../kinds/record-members';
 import { isBought } from '../model/plans/recipe-charge';
+import { roundCharges } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { withHeld } from '../model/runs/held-charge';
 import type { PlanBundle } from '../store/plan-commits/plan-bundles';
@@ -14,6 +15,7 @@ import type { SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { saveRecordIn } from '../store/saves/saves';
 import type { Asked } from '../workflow/box-questions';
 import { doubtfulWords, type KeptRecord, repeats } from '../workflow/kept-words';
+import { heldByNow } from '../workflow/limits';
 import { roundsByNow } from '../workflow/loaded-boxes';
 import { knownOfRounds } from '../workflow/published-by-plans';
 import { kept, type Operation, type Outcome } from './operation';
@@ -56,7 +58,8 @@ function roundsOnceSaved({ snapshot }: Place, { plan, revision }: PlanBundle) {
     plans: [...snapshot.plans.filter(({ id }) => id !== plan.id), plan],
     revisions: [...snapshot.revisions, revision],
   };
-  return revision.steps.flatMap((step) => roundsByNow({ plan, revision, snapshot: saved }, step));
+  const held = heldByNow({ plan, snapshot: saved }, revision);
+  return held.steps.flatMap((step) => roundCharges(held, step));
 }
 
 /** What the words of an outcome stand beside. */

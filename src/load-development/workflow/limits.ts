@@ -4,7 +4,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
-import { remembered, rememberedText } from '../../shared/remembered';
+import { rememberedText } from '../../shared/remembered';
 import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
@@ -40,7 +40,6 @@ import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
   ChargeLimits,
-  DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentStep,
   DevelopmentTestPoint,
@@ -49,10 +48,9 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { asInCabinet, assertForBarrel } from './barrels';
 import { assertLookedUp, type LimitsInDoubt, limitsInDoubt } from './looked-up';
-import { type Maximum, maximaIn, type PlanAtHand, type Plans, profileOf, revisionsOf } from './plan-words';
+import { type Maximum, maximaIn, type PlanAtHand, profileOf, revisionsOf } from './plan-words';
 import { countingInstead, kinFor, lowestOf } from './published-by-plans';
 import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
@@ -237,32 +235,30 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
   };
 }
 
-/** What the words and charges of a plan are held to while somebody changes it: the maxima that count by now, in place of its own. */
-export const heldByNow = remembered((snapshot: Plans) =>
-  remembered((plan: DevelopmentPlan) =>
-    remembered((content: PlanEditorState): PlanEditorState => {
-      const published = publishedIn(content);
-      const limitsOf = (powder: Powder): ChargeLimits => {
-        const own = limitsOfPowder(published, powder);
-        const counting = countingInstead({ plan, snapshot }, powder, own.publishedMaxCharge);
-        return counting ? { ...own, publishedMaxCharge: counting.maximum } : own;
-      };
-      const limitsOfNamed = rememberedText((name) => limitsOf(named(name)));
-      const heldAt = (step: DevelopmentStep, point: DevelopmentTestPoint): DevelopmentTestPoint => {
-        const name = powderNamedAt(step, point);
-        return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOfNamed(name) } } : point;
-      };
-      return {
-        ...content,
-        safetyEnvelope: { ...content.safetyEnvelope, ...limitsOf(content.fixedRecipe) },
-        steps: content.steps.map((step) => ({
-          ...step,
-          testPoints: step.testPoints.map((point) => heldAt(step, point)),
-        })),
-      };
-    }),
-  ),
-);
+/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own. */
+export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan): Plan {
+  const published = publishedIn(plan);
+  const limitsOf = (powder: Powder): ChargeLimits => {
+    const own = limitsOfPowder(published, powder);
+    // Of a powder that isn't named yet, nobody knows whether another plan's maximum is for it.
+    const isKnown = isNamed(powder) || own.publishedMaxCharge !== null;
+    const counting = isKnown && countingInstead(place, powder, own.publishedMaxCharge);
+    return counting ? { ...own, publishedMaxCharge: counting.maximum } : own;
+  };
+  const limitsOfNamed = rememberedText((name) => limitsOf(named(name)));
+  const heldAt = (step: DevelopmentStep, point: DevelopmentTestPoint): DevelopmentTestPoint => {
+    const name = powderNamedAt(step, point);
+    return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOfNamed(name) } } : point;
+  };
+  return {
+    ...plan,
+    safetyEnvelope: { ...plan.safetyEnvelope, ...limitsOf(plan.fixedRecipe) },
+    steps: plan.steps.map((step) => ({
+      ...step,
+      testPoints: step.testPoints.map((point) => heldAt(step, point)),
+    })),
+  };
+}
 
 export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
 

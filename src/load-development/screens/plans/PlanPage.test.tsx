@@ -94,6 +94,7 @@ test('words that stand in an open plan are asked about once a maximum is lowered
       core.documents.update((document) => withMaximumOfBook(loads[0]!, most)({ ...document, loads })),
     );
   await enter(42);
+  await act(async () => void fireEvent.click(await screen.findByRole('button', { name: /^AS IN/ })));
   const asked = () => screen.queryByText(/^“41.5 gr” is written here, and 41 gr is the most/);
   const title = screen.getByLabelText('Plan title');
   fireEvent.change(title, { target: { value: 'Up to 41.5 gr' } });

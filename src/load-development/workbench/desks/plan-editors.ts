@@ -6,6 +6,7 @@ import { withConfirmed } from '../../../records/called-right';
 import { saidWords } from '../../../records/charges/known-charge';
 import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
+import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
@@ -32,7 +33,7 @@ import { otherChargeQuestion } from '../../workflow/chosen-rounds';
 import { heldByNow, knownBehindBullet } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
-import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
+import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/plan-words';
 import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
 import { whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
@@ -172,6 +173,10 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     const { profiles, revisions } = workbench.getState().snapshot;
     const opened = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     const everPlanned = [...new Set(revisionsOf(revisions)(plan).flatMap(powdersIn))];
+    // Each of its fields asks for it.
+    const heldIn = remembered((snapshot: Plans) =>
+      remembered((content: PlanEditorState) => heldByNow({ plan, snapshot }, content)),
+    );
     return createPlanEditor(
       { plan, revision: asCalledNow(revision), restored, carried, everPlanned },
       {
@@ -183,7 +188,7 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
         },
         behindBullet: (step, round) =>
           knownBehindBullet({ plan, snapshot: workbench.getState().snapshot }, step, round),
-        heldByNow: (content) => heldByNow(workbench.getState().snapshot)(plan)(content),
+        heldByNow: (content) => heldIn(workbench.getState().snapshot)(content),
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);
