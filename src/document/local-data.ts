@@ -7,6 +7,7 @@ import type { Zeroing } from '../calibration/shots/zero/zeroing';
 import type { PairInUse } from '../records/active-pair';
 import type { SeenAbove } from '../records/charges/ended-warnings';
 import type { PublishedCharge, ToldMaximum } from '../records/charges/published/published-charges';
+import type { RifleMaximum } from '../records/charges/published/rifle-maxima';
 import type { StatedMaximum } from '../records/charges/published/stated-maxima';
 import type { FormerRecord } from '../records/names/former-records';
 import type {
@@ -62,6 +63,7 @@ export interface DocumentParts {
   lastPair: PairInUse | null;
   lastLoads: Readonly<Record<string, string>>;
   statedMaxima: StatedMaximum[];
+  rifleMaxima: RifleMaximum[];
   publishedCharges: PublishedCharge[];
   toldMaxima: ToldMaximum[];
   seenAbove: SeenAbove[];

@@ -6,6 +6,7 @@ import { rangeDayId } from '../calibration/range-day/own-day';
 import { chronographSessions, deviceCaptures } from '../chronograph/document-parts';
 import { seenAbove } from '../records/charges/ended-warnings';
 import { publishedCharges, toldMaxima } from '../records/charges/published/published-charges';
+import { rifleMaxima } from '../records/charges/published/rifle-maxima';
 import { statedMaxima } from '../records/charges/published/stated-maxima';
 import {
   activeLoadId,
@@ -49,6 +50,7 @@ const DOCUMENT_PARTS: { readonly [Name in keyof DocumentParts]: DocumentPart<Doc
   components,
   confirmedChanges,
   statedMaxima,
+  rifleMaxima,
   publishedCharges,
   toldMaxima,
   reloadingEquipment,

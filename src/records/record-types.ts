@@ -141,6 +141,8 @@ export interface CartridgeAnswer {
   isSame: boolean;
   /** The former name was a slip: that says nothing of the two cartridges in other rifles. */
   isCorrection?: boolean;
+  /** Neither was a slip: what is published for one holds for the other, in every rifle. */
+  areTwoNames?: boolean;
   /** The loads that got the new name by this answer, and their own back with it. */
   renamed?: string[];
 }

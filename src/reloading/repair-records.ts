@@ -23,7 +23,13 @@ export const repairReloadBatches = personalListNormalizer((entry): ReloadBatchRo
 });
 
 const TEXTS = ['loadedAt', 'lot', 'notes', 'cartridge', 'powder', 'bullet', 'primer', 'brass'];
-const NUMBERS = ['rounds', 'powderChargeGrains', 'bulletWeightGrains', ...FLAT_MEASUREMENT_NAMES];
+const NUMBERS = [
+  'rounds',
+  'powderChargeGrains',
+  'grainsOfSome',
+  'bulletWeightGrains',
+  ...FLAT_MEASUREMENT_NAMES,
+];
 
 /** Lists show these values as they stand in the row, and one that is an object would keep the others from opening. */
 function withReadableValues(row: Stored): Stored {

@@ -104,6 +104,7 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
       value: box.id,
       label: `${box.name}: ${formerRoundText(box, fired.load)}`,
     })),
+    fired.load,
     document,
   );
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { withConfirmed } from '../../records/called-right';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import { withMaximumOfRifle, withoutMaximum } from '../../records/charges/published/maximum-of-rifle';
 import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
 import { household, type Owned } from './testing/household';
@@ -128,4 +129,32 @@ test.each([
   enter(two, 0);
   await inStep();
   expect(most()).toEqual([undefined, undefined]);
+});
+
+const loadIn = (rifleId: string) => ({ ...LOAD, rifleId }) as LoadProfile;
+
+test.each([
+  ['corrects the line for all others', withMaximumOfBook(loadIn('old'), 44), [44, 51]],
+  ['has another number for that rifle', withMaximumOfRifle(loadIn('new'), 49), [45, 49]],
+  ['takes the number of that rifle back', withoutMaximum(loadIn('new')), [45, 45]],
+])('what one phone enters for a rifle alone, where another one %s', async (_, change, holds) => {
+  const { buy } = household();
+  const phones = ['one', 'two'].map((name) => buy(name));
+  const [one, two] = phones as [Owned, Owned];
+  const inStep = async () => {
+    for (const phone of [one, two, one]) await phone.sync();
+  };
+  const mostOn = ({ document }: Owned) =>
+    ['old', 'new'].map((rifleId) => maximumOfBook(loadIn(rifleId), document().publishedCharges));
+  for (const id of ['old', 'new']) one.put('rifle', id, { name: id, caliber: LOAD.cartridge });
+  one.edit(withMaximumOfBook(loadIn('old'), 45));
+  one.edit(withMaximumOfRifle(loadIn('new'), 50));
+  await inStep();
+  expect(mostOn(two)).toEqual([45, 50]);
+  one.edit(withMaximumOfRifle(loadIn('new'), 51));
+  // Nobody types on two phones within one millisecond.
+  await new Promise((resolve) => setTimeout(resolve, 3));
+  two.edit(change);
+  await inStep();
+  expect(phones.map(mostOn)).toEqual([holds, holds]);
 });

@@ -564,10 +564,12 @@ test('what a batch’s notes say of its rounds can be their charge', () => {
   );
   const askedWith = (powderChargeGrains: string) =>
     field!.doubt!(notes, editedItem(document, own('reloadBatch'), { ...stored, powderChargeGrains, notes }))!;
-  const into = [{ field: { key: 'powderChargeGrains' }, text: '42.6' }];
-  expect(askedWith('41')).toMatchObject({ kept: 'THE CHARGE IS 41 GR', answers: [{ into }] });
+  const answers = ['powderChargeGrains', 'grainsOfSome'].map((key) => ({
+    into: [{ field: { key }, text: '42.6' }],
+  }));
+  expect(askedWith('41')).toMatchObject({ kept: 'THE CHARGE IS 41 GR', answers });
   // The words may be about other rounds than these, which have too much themselves.
-  expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers: [{ into }] });
+  expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers });
 });
 
 test.each(personalItemKinds().filter((kind) => kind !== 'reloadPhotoDraft'))(

@@ -57,8 +57,8 @@ export function boxesOfRounds(
   const { fromBox } = saved;
   return {
     ...question,
-    choices: toldBoxes(question.choices, document),
-    caution: (typeof fromBox === 'object' && cautionOfBox(fromBox.id, document)?.message) || '',
+    choices: toldBoxes(question.choices, load, document),
+    caution: (typeof fromBox === 'object' && cautionOfBox(fromBox.id, load, document)?.message) || '',
   };
 }
 

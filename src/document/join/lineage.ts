@@ -107,6 +107,7 @@ const editedLists = (document: LocalData): (readonly PersonalRecord[])[] => [
   ...personalItemKinds().map((kind) => document[COLLECTION_OF_KIND[kind]]),
   document.targetPhotoWorkspace.drafts,
   document.statedMaxima,
+  document.rifleMaxima,
 ];
 
 /** The lineage that knows everything in the document too. What stands in `marked` as well needs no mark. */

@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Core } from '../../core/core';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
+import { powderText } from '../model/plans/powder';
 import { charge } from '../model/testing/plan-fixture';
 import { requirePlace } from './place';
 import { planRoute } from './route/route';
 import { tellBoxes } from './tell-boxes';
 import { phoneWithRun } from './testing/phone-with-run';
 
-test('whoever fires is warned of loaded boxes once less is published than they hold', async () => {
+const OWN = { id: 'own', rifle: 'Modern', mostGrains: 43 };
+
+/** What the rest of the app hears of the boxes of one run, with five rounds of 42 gr in one of them. */
+async function loadedBoxes() {
   const workbench = await (await phoneWithRun()).start();
   const stores = new Map<unknown, unknown>();
   const subject = (create: () => unknown) => {
@@ -26,14 +30,20 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   });
   // React refuses a screen that another one changes while it is drawn.
   expect(wasTold).toBe(false);
-  const { profile, revision, run } = requirePlace('run', workbench.place());
+  const place = requirePlace('run', workbench.place());
   const runBoxes = () => (subject(createRunBoxes) as ReturnType<typeof createRunBoxes>).getState();
-  const told = (cartridge = profile.rifle.calibre!) =>
-    runBoxes().cautionsFor({ rifleId: 'another', cartridge });
+  const told = (cartridge = place.profile.rifle.calibre!, rifleId = 'another') =>
+    runBoxes().cautionsFor({ rifleId, cartridge });
   await workbench.do.createBatches();
   const boxes = workbench.getState().snapshot.developmentBatches;
   const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42');
   await workbench.do.confirmBatch(box!.id, 5, '');
+  return { workbench, place, runBoxes, told, opened, stop };
+}
+
+test('whoever fires is warned of loaded boxes once less is published than they hold', async () => {
+  const { workbench, place, runBoxes, told, opened, stop } = await loadedBoxes();
+  const { revision, run } = place;
   expect(told()).toEqual([]);
   workbench.goTo(planRoute(revision));
   const safetyEnvelope = { ...revision.safetyEnvelope, publishedMaxCharge: charge('41.2') };
@@ -51,4 +61,25 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   expect(opened).toEqual([`${run.id} ammunition`]);
   stop();
   expect(told()).toEqual([]);
+});
+
+test.each([
+  ['its book gives its own rifle more', (rifleId: string) => [{ ...OWN, rifleId }]],
+  ['its plan’s maximum was confirmed for its own rifle', () => undefined],
+])('whoever fires a box in a rifle that takes less is warned of it, though %s', async (_, forRiflesOf) => {
+  const { workbench, place, told } = await loadedBoxes();
+  const { profile, revision } = place;
+  const { rifle, projectile } = profile;
+  const line = {
+    ...{ id: 'said', planId: 'm', plan: '', isOfBook: true, rifleId: 'another', mostGrains: 41.2 },
+    ...{ cartridge: rifle.calibre!, bullet: projectile.model, bulletWeightGrains: projectile.weightGrains },
+    ...{ powder: powderText(revision.fixedRecipe), forRifles: forRiflesOf(rifle.id) },
+  };
+  workbench.hear({ elsewhere: [line] });
+  if (!line.forRifles) {
+    workbench.goTo(planRoute(revision));
+    await workbench.do.commitRevision({ overrules: ['said'] }, 'Compared');
+  }
+  expect(told()).toMatchObject([{ message: expect.stringContaining('41.2 gr is the most') }]);
+  expect(told(rifle.calibre!, rifle.id)).toEqual([]);
 });

@@ -5,8 +5,9 @@ import { mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
-import { remembered } from '../../shared/remembered';
+import { remembered, rememberedText } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds, heldInBox } from '../workflow/shelf';
+import { whereFired } from '../workflow/where-fired';
 import type { Stages } from './desks/stages';
 import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
@@ -25,6 +26,11 @@ const aboveIn = remembered((snapshot: BenchSnapshot) =>
       lines,
     };
   }),
+);
+
+/** The same where a rifle may fire them that takes less than the one that they were planned for. */
+const aboveWhereFired = remembered((snapshot: BenchSnapshot) =>
+  rememberedText((rifleId) => aboveIn(whereFired(snapshot, rifleId))),
 );
 
 const TOLD = ['developmentBatches', 'runs', 'revisions', 'profiles'] as const;
@@ -64,7 +70,9 @@ export function tellBoxes(
       open,
       cautionsFor(inUse) {
         const isFitting = mayBeFiredIn(inUse, snapshot.rifles ?? []);
-        return cautionOfRuns(aboveIn(snapshot).filter(({ madeFor }) => isFitting(madeFor)));
+        return cautionOfRuns(
+          aboveWhereFired(snapshot)(inUse.rifleId).filter(({ madeFor }) => isFitting(madeFor)),
+        );
       },
     });
   });

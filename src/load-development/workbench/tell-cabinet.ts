@@ -3,6 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { type PublishedCharge, toldByPlans } from '../../records/charges/published/published-charges';
 import { isSameContent } from '../../shared/same-content';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
+import { withLands } from '../workflow/measured-lands';
 import { NOTES_OF_ROUNDS, withRemarks } from '../workflow/noted-of-charges';
 import { maximaToTell, publishedChargesIn } from '../workflow/published-by-plans';
 import type { Workbench } from './workbench';
@@ -37,7 +38,7 @@ export function tellCabinet({ documents }: Pick<Core, 'documents'>, workbench: W
       documents.update((current) => ({ ...current, toldMaxima: [...current.toldMaxima, ...toTell] }));
     }
     const publishedCharges = [
-      ...withRemarks(publishedChargesIn(snapshot), snapshot),
+      ...withLands(withRemarks(publishedChargesIn(snapshot), snapshot), snapshot),
       ...untoldHere(document, snapshot),
     ];
     if (isSameContent(publishedCharges, toldByPlans(document.publishedCharges))) return;

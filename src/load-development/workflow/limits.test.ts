@@ -656,3 +656,27 @@ test.each([
   const snapshot = { plans: [plan], profiles: [profile], revisions: [revision], elsewhere };
   expect(limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }))).toContain(told);
 });
+
+test('a plan is held to what its own rifle may have, where a book gives that more than others', () => {
+  const { profile, plan, revision } = createReadyPlan();
+  const { projectile } = profile;
+  const line = {
+    ...{ planId: 'm', plan: '', isOfBook: true, rifleId: 'old', cartridge: rifle.calibre, mostGrains: 41.2 },
+    ...{ bullet: projectile.model, bulletWeightGrains: projectile.weightGrains, powder: 'Kestrel N 150' },
+  };
+  const own = { id: 'own', rifle: rifle.name, mostGrains: 43 };
+  const old = createReadyPlan(undefined, { publishedMaxCharge: charge('41.2') });
+  const ofOld = { ...old.profile, id: 'old', rifle: { ...old.profile.rifle, id: 'old' } };
+  const snapshot = {
+    plans: [plan, { ...old.plan, rifleProjectileProfileId: ofOld.id }],
+    profiles: [profile, ofOld],
+    revisions: [revision, old.revision],
+  };
+  const told = (rifleId: string) => {
+    const elsewhere = [{ ...line, forRifles: [{ ...own, rifleId }] }];
+    return limitsNotice(() =>
+      assertPlanStillPublished({ plan, revision, snapshot: { ...snapshot, elsewhere } }),
+    );
+  };
+  expect([told(rifle.id), told('third')]).toEqual(['', expect.stringContaining('41.2 gr as the most')]);
+});

@@ -66,6 +66,23 @@ export function aboveMaximum(round: RoundCharge): Above | undefined {
   return written ? { held: `perhaps ${written}`, most } : undefined;
 }
 
+/** Why nobody may fire them: "ABOVE THE PUBLISHED 41.2 gr"; empty where they may. */
+function dangerOf(round: RoundCharge): string {
+  const above = aboveMaximum(round);
+  if (above) return `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${above.most}`;
+  // The plan's own maximum is for the powder that isn't in them.
+  return round.instead?.isOtherPowder && !hasMaximum(round.limits) ? 'WITHOUT A KNOWN MAXIMUM' : '';
+}
+
+/** The same of all rounds of a step, or as they were loaded for a run of it, by test point. */
+export const notToFire = (...given: Parameters<typeof roundsByNow>): ChargeWarnings =>
+  Object.fromEntries(
+    roundsByNow(...given).flatMap((round) => {
+      const danger = dangerOf(round);
+      return danger ? [[round.point.id, danger]] : [];
+    }),
+  );
+
 interface Warned {
   warning: string;
   /** It is of these words, and not of the charge itself. */
@@ -74,8 +91,9 @@ interface Warned {
 
 /** Of a charge, or of what is written beside it and would be read as one. */
 function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warned | undefined {
+  const danger = dangerOf(round);
+  if (danger) return { warning: danger };
   const most = chargeText(round.limits.publishedMaxCharge);
-  if (aboveMaximum(round)) return { warning: `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${most}` };
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most, text: '' } : written;
   return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
@@ -101,14 +119,7 @@ function heldInRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfR
 }
 
 const toldInstead = (round: RoundCharge, instead: HeldInstead): string =>
-  [`LOADED WITH ${heldInsteadText(instead)}`, againstHeld(round, instead)].filter(Boolean).join(', ');
-
-function againstHeld(round: RoundCharge, { isOtherPowder }: HeldInstead): string {
-  const above = aboveMaximum(round);
-  if (above) return `ABOVE THE PUBLISHED ${above.most}`;
-  // The plan's own maximum is for the powder that isn't in them.
-  return isOtherPowder && !hasMaximum(round.limits) ? 'WITHOUT A KNOWN MAXIMUM' : '';
-}
+  [`LOADED WITH ${heldInsteadText(instead)}`, dangerOf(round)].filter(Boolean).join(', ');
 
 const notedAtBoxesOf = ({ developmentBatches }: Noted, run: Pick<OfRun, 'id'>): ChargeWarnings =>
   notedOfBoxes(developmentBatches.filter(({ runId }) => runId === run.id));
@@ -131,8 +142,7 @@ export function textsOnBoxes(
   return new Map(
     roundsByNow(place, step, run.results).map((round) => {
       const { id } = round.point;
-      const against = round.instead && againstHeld(round, round.instead);
-      const warning = against === undefined ? said[id] : [against, noted[id]].filter(Boolean).join(' · ');
+      const warning = round.instead ? [dangerOf(round), noted[id]].filter(Boolean).join(' · ') : said[id];
       return [id, boxText({ ...round, warning })];
     }),
   );

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { answersLookedUp } from '../../records/charges/published/looked-up';
 import { powderNames } from '../../records/charges/published/names-of-parts';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { lineOf } from '../../records/charges/published/statement-of';
 import type { ComponentRecord } from '../../records/record-types';
 import { charge, createReadyPlan } from '../model/testing/plan-fixture';
 import { completeVersion, saySame } from '../store/sync/server-versions';
@@ -75,6 +77,27 @@ test.each([
   expect(await does.commitRevision({ safetyEnvelope: more }, 'Again', undefined, entered)).toBe(true);
   expect(doubt()).toBeNull();
 });
+
+test.each([
+  ['ONE BULLET BY TWO NAMES', 'its own maximum', null],
+  ['ONE BULLET BY TWO NAMES', 'another maximum', null],
+  ['THEY ARE TWO, AND IT IS FOR HUNTER', 'its own maximum', null],
+  ['THEY ARE TWO, AND IT IS FOR HUNTER', 'another maximum', '140 gr Hunter'],
+  ['THEY ARE TWO, AND IT IS FOR MATCH', 'its own maximum', '140 gr Hunter'],
+])(
+  'whoever has answered “%s” elsewhere, of %s, isn’t asked about a plan’s limits again',
+  async (label, of, now) => {
+    const { place, hear, getState } = await (await phoneWithRun()).start();
+    const [said] = publishedChargesIn(getState().snapshot);
+    const line = of === 'its own maximum' ? lineOf(said!) : 'book';
+    const answers = answersLookedUp([line], ['Match', 'Hunter'], 'BULLET');
+    hear({
+      ...heard([part('projectile', 'fielding-140', 'Hunter', 'Match')]),
+      answers: answers.find((answer) => answer.label === label)!.keeps as string[],
+    });
+    expect(doubtOfLimits(requirePlace('plan', place()))?.now ?? null).toBe(now);
+  },
+);
 
 test('limits that were entered before their powder had a name are those of the first one that is named', () => {
   const { profile, plan, revision } = createReadyPlan();

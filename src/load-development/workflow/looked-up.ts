@@ -1,6 +1,9 @@
 import type { Question } from '../../core/asking';
 import { answerAbout, isOfOneRifle, isSameCartridge } from '../../records/cartridges/same-cartridge';
 import { isMisspelt } from '../../records/charges/names/powder-names';
+import { isSaidToHoldFor } from '../../records/charges/published/looked-up';
+import { IS_ONE } from '../../records/charges/published/published-charges';
+import { lineOf } from '../../records/charges/published/statement-of';
 import { bulletWithWeight } from '../../records/parts/bullet-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
 import { listed } from '../../shared/words';
@@ -10,6 +13,7 @@ import type { LookedUpMaximum, RifleProjectileProfile } from '../model/records/p
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { asInCabinet } from './barrels';
 import { type Maximum, maximaIn, type PlanAtHand, revisionsOf } from './plan-words';
+import { publishedChargesIn } from './published-by-plans';
 
 // Limits are looked up by a name. Once their owner says that a powder, cartridge or bullet was always another one, they were looked up
 // for something that isn't in these rounds: they go on to hold, but nobody is told that they are enough.
@@ -54,7 +58,21 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
       before.bulletWeightGrains === now.bulletWeightGrains &&
       isSurelyCalled('bullet', before.bullet, now.bullet, now.bulletWeightGrains),
   };
-  return PARTS.filter((part) => !isSame[part]());
+  return PARTS.filter((part) => !isSame[part]() && !isSettled({ plan, snapshot }, part, before, now));
+}
+
+/** Whether its owner was asked the same elsewhere: of a part that got another name, or at a load. */
+function isSettled(
+  { plan, snapshot }: PlanAtHand,
+  part: Part,
+  before: LookedUpMaximum,
+  now: LookedUpMaximum,
+): boolean {
+  const { answers = [] } = snapshot;
+  if (answers.length === 0 || (part === 'bullet' && before.bulletWeightGrains !== now.bulletWeightGrains))
+    return false;
+  const lines = publishedChargesIn(snapshot).flatMap((said) => (said.planId === plan.id ? lineOf(said) : []));
+  return isSaidToHoldFor(answers, lines, [before[part], now[part]], IS_ONE[part]);
 }
 
 /** For what these maxima are by now. */

@@ -471,3 +471,9 @@ test('what a book gives is told once, whatever its powder was called when that w
   );
   expect(question.message.split('gives 55 gr')).toHaveLength(2);
 });
+
+test('a lower maximum of a plan for another rifle goes on to hold there', () => {
+  const old = { ...profile, rifle: { ...profile.rifle, id: 'old', name: 'Old' } };
+  const [question] = questions(withMaximum('43'), { others: [another(withMaximum('41'), old)] });
+  expect(question?.confirm).toBe(`43 GR COUNTS FOR ${profile.rifle.name.toUpperCase()}`);
+});

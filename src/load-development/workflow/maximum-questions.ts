@@ -117,7 +117,7 @@ export function maximumQuestion(
     const said = told.join('\n\n') || (!isKept && saidByCabinet(place, content, entered, cabinet));
     const lower = amountsOf(held);
     const named = lower.length > 0 ? lower : amountsOf(plans);
-    return said ? { entered: { ...entered, named }, lower, said } : [];
+    return said ? { entered: { ...entered, named }, held, lower, said } : [];
   });
   if (doubted.length === 0) return null;
   const maxima = doubted.map(({ entered }) => entered);
@@ -133,9 +133,13 @@ export function maximumQuestion(
     ...(lower.length > 0 ? [lower.length > 1 ? LOWER_ONES_HOLD : LOWER_HOLDS] : []),
   ].join(' ');
   const isPublished = isOne ? `${numbers.toUpperCase()} IS PUBLISHED` : 'ALL ARE PUBLISHED';
-  const counts = isOne
-    ? `${numbers} counts, not ${lower.length > MOST_ON_BUTTON ? 'the lower ones' : lower.map(weighed).join(' or ')}`
-    : 'These count, not the lower ones';
+  const ended = isOne && lower.length <= MOST_ON_BUTTON ? lower.map(weighed).join(' or ') : 'the lower ones';
+  const rifle = profileOf(place)?.rifle;
+  // They go on to hold there: some books give old actions less.
+  const areOfOtherRifles = doubted.every(({ held }) =>
+    held.every((said) => !said.loadId && said.rifleId !== rifle?.id),
+  );
+  const counts = `${isOne ? `${numbers} counts` : 'These count'}${areOfOtherRifles ? ` for ${rifle?.name}` : `, not ${ended}`}`;
   return {
     maxima,
     ...(lower.length > 0 && { bothStand: `${isPublished}, TOO` }),

@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { powderKinship } from '../../records/charges/names/powder-names';
 import { isPublishedFor } from '../../records/charges/published/counting-maxima';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { nameAmong } from '../../records/names/name-among';
 import { isOneBullet } from '../../records/parts/bullet-names';
 import { weighed } from '../../shared/units';
@@ -33,7 +34,7 @@ export function oneKeyAboveLoads(
     isForCartridge(rounds) &&
     isOneBullet(rounds, entered) &&
     powderKinship(rounds.powder, entered.powder) === 'same';
-  const isSaidTwice = publishedCharges.some(
+  const isSaidTwice = publishedInRifle(publishedCharges, entered.rifleId).some(
     (said) => said.planId !== entered.planId && said.mostGrains >= mostGrains && isForSame(said),
   );
   const [most] = loads.filter(isForSame).sort((a, b) => b.powderChargeGrains - a.powderChargeGrains);

@@ -5,6 +5,7 @@ import { type Meant, whichPowder } from '../../records/charges/names/which-powde
 import { countingFor } from '../../records/charges/published/counting-maxima';
 import { besideHeavier, lowest } from '../../records/charges/published/left-by-others';
 import type { PublishedCharge, ToldMaximum } from '../../records/charges/published/published-charges';
+import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { statementOf } from '../../records/charges/published/statement-of';
 import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
@@ -76,6 +77,17 @@ const heardWord = (said: PublishedCharge): Held => ({
   said,
 });
 
+/** Plans with what is heard elsewhere as their rifle is held to it: a book may give that more than others. */
+const heardFor = remembered((snapshot: Plans) =>
+  rememberedText((rifleId): Plans => {
+    const { elsewhere = NOTHING_HEARD } = snapshot;
+    const ofRifle = publishedInRifle(elsewhere, rifleId);
+    return ofRifle === elsewhere ? snapshot : { ...snapshot, elsewhere: ofRifle };
+  }),
+);
+
+const NOTHING_HEARD: readonly PublishedCharge[] = [];
+
 /** What this phone's plans say, and what is heard of others. */
 const heldTo = remembered((snapshot: Plans): Held[] => [
   ...lastWords(snapshot).map((word) => ({ ...word, said: publishedBy(word, snapshot) })),
@@ -97,7 +109,7 @@ type IsMeant = (each: Held, own: RifleProjectileProfile) => boolean;
 function heldFor(place: PlanAtHand, powder: Powder, isMeant: IsMeant): Held[] {
   const own = profileOf(place);
   if (!own) return [];
-  const held = [...heldByPowder(place.snapshot)]
+  const held = [...heldByPowder(heardFor(place.snapshot)(own.rifle.id))]
     .filter(([name]) => isOneFor(place.snapshot)(powder, named(name)))
     .flatMap(([, each]) => each)
     .filter((each) => isMeant(each, own));
@@ -111,7 +123,9 @@ const saidOfAll = remembered((snapshot: Plans) => heldTo(snapshot).map(({ said }
 /** What is said for a workspace's cartridge, and of that, for its bullet. */
 const saidForRounds = remembered((plans: Plans) =>
   remembered((own: RifleProjectileProfile) => {
-    const forCartridge = saidOfAll(plans).filter((said) => said.powder !== '' && isForCartridgeOf(said, own));
+    const forCartridge = saidOfAll(heardFor(plans)(own.rifle.id)).filter(
+      (said) => said.powder !== '' && isForCartridgeOf(said, own),
+    );
     return { forCartridge, forBullet: forCartridge.filter((said) => isForBulletOf(said, own)) };
   }),
 );
@@ -171,16 +185,18 @@ const endedFor = remembered((snapshot: Plans) => {
   const { revisions, elsewhere = [] } = snapshot;
   // Their owner's book overrules plans as well.
   const isAny =
-    everOverruled(revisions).size > 0 || elsewhere.some(({ overrules }) => listOf(overrules).length > 0);
+    everOverruled(revisions).size > 0 ||
+    elsewhere.some(({ overrules, forRifles }) => forRifles || listOf(overrules).length > 0);
   const all = isAny ? [...publishedChargesIn(snapshot), ...elsewhere] : [];
-  return remembered((own: RifleProjectileProfile) =>
-    rememberedText((powder): ReadonlySet<string> => {
+  return remembered((own: RifleProjectileProfile) => {
+    const ofRifle = publishedInRifle(all, own.rifle.id);
+    return rememberedText((powder): ReadonlySet<string> => {
       // As loads call their bullet.
       const rounds = { ...roundsOf(own, snapshot), powder, bullet: makerAndModel(own.projectile) };
-      const counting = isAny ? countingFor(rounds, all) : all;
-      return new Set(all.filter((said) => !counting.includes(said)).map(statementOf));
-    }),
-  );
+      const counting = isAny ? countingFor(rounds, ofRifle) : ofRifle;
+      return new Set(ofRifle.filter((said) => !counting.includes(said)).map(statementOf));
+    });
+  });
 });
 
 /** Whether a maximum that a plan gives, maybe this one, still holds for the plan's rounds with a powder. */
@@ -336,7 +352,7 @@ export interface ComparedMaximum extends Maximum {
 export function overruledBy(place: PlanAtHand, asked: readonly ComparedMaximum[]): string[] {
   const own = profileOf(place);
   if (!own) return [];
-  return heldTo(place.snapshot)
+  return heldTo(heardFor(place.snapshot)(own.rifle.id))
     .filter((each) =>
       asked.some(
         ({ powder, maximum, named: lower }) =>
@@ -379,7 +395,7 @@ export const publishedChargesIn = (snapshot: Plans): PublishedCharge[] =>
 function overruledByWord({ plan, powder, maximum, profile, isAside }: LastWord, snapshot: Plans): string[] {
   if (isAside || everOverruled(snapshot.revisions).size === 0) return [];
   const most = grainsOf(maximum);
-  return heldTo(snapshot)
+  return heldTo(heardFor(snapshot)(profile.rifle.id))
     .filter(
       (each) =>
         each.said.planId !== plan.id &&

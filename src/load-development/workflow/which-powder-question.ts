@@ -5,6 +5,7 @@ import { powderQuestion } from '../../records/charges/names/powder-question';
 import { namesNothing } from '../../records/charges/names/which-powder';
 import { isPublishedFor } from '../../records/charges/published/counting-maxima';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
+import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { listed } from '../../shared/words';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { named, type PowderPlan } from '../model/plans/plan-powders';
@@ -43,7 +44,7 @@ export function whichPowderQuestion(
   }));
   const kinOf = (one: string, other: string) => kinFor(snapshot)(named(one), named(other));
   const isPlanned = (powder: string) => entered.some((own) => kinOf(own.powder, powder) === 'same');
-  const others = publishedCharges.filter(
+  const others = publishedInRifle(publishedCharges, profile.rifle.id).filter(
     (said) =>
       said.planId !== plan.id &&
       isPublishedFor(profile.rifle.id, profile.rifle.calibre ?? '')(said) &&

@@ -47,8 +47,8 @@ export const isOneCartridge = (rifle: Answers, one: string, other: string): bool
  * Whether an answer only says that its rifle always fired the one, and was never for the other. That makes the two no single cartridge, in this
  * rifle or others.
  */
-export const isOfOneRifle = ({ isSame, isCorrection, renamed }: CartridgeAnswer): boolean =>
-  isSame && (isCorrection === true || renamed !== undefined);
+export const isOfOneRifle = ({ isSame, isCorrection, renamed, areTwoNames }: CartridgeAnswer): boolean =>
+  isSame && !areTwoNames && (isCorrection === true || renamed !== undefined);
 
 /** What else the owner has said of a cartridge's name. */
 export interface OtherNames {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LoadProfile } from '../record-types';
-import { besideOwnLoadsDoubt } from './beside-own-loads';
+import { besideOwnLoadsDoubt, workedUpElsewhere } from './beside-own-loads';
 
 const RECIPE = {
   rifleId: 'rifle',
@@ -29,4 +29,16 @@ test.each([
 ])('%d gr beside 43.5 gr, as %j', (grains, typed, message) => {
   const others = [{ ...RECIPE, id: 'uncle', name: 'Onkels Patronen' } as LoadProfile];
   expect(besideOwnLoadsDoubt(grains, { ...RECIPE, ...typed }, others)?.message).toBe(message);
+});
+
+test.each<[string, Partial<LoadProfile>, Partial<LoadProfile>[], boolean]>([
+  ['the uncle’s charge', {}, [], true],
+  ['less than that', { powderChargeGrains: 42 }, [], false],
+  ['as much as another load of this rifle', {}, [{ powderChargeGrains: 43.8 }], false],
+  ['more than any load of this rifle', {}, [{ powderChargeGrains: 42.5 }], true],
+  ['another powder', { powder: 'Tundra 7' }, [], false],
+])('%s was worked up in another rifle: %j', (_, typed, own, isTold) => {
+  const uncles = { ...RECIPE, id: 'uncle', rifleId: 'uncles' } as LoadProfile;
+  const loads = [uncles, ...own.map((load) => ({ ...RECIPE, id: 'own', ...load }) as LoadProfile)];
+  expect(workedUpElsewhere({ ...RECIPE, ...typed }, loads)).toBe(isTold ? uncles : undefined);
 });

@@ -16,7 +16,8 @@ export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
   [heldGrains && weighed(heldGrains), heldPowder].filter(Boolean).join(' ');
 
 /** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
-export const heldLabel = (held: Held): string => `THEY HOLD ${heldRoundText(held).toUpperCase()}`;
+export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
+  `${whoHold} ${heldRoundText(held).toUpperCase()}`;
 
 /** A load as these rounds were, in place of what it has. */
 export const asHeld = <Load extends Pick<LoadProfile, 'powderChargeGrains' | 'powder'>>(
@@ -33,36 +34,46 @@ export const doubtBesideHeld: typeof notesDoubt = (words, known) =>
   (otherChargeIn(words, known) ?? 0) > known.ofLoad ? notesDoubt(words, known) : namedDoubt(words, known);
 
 /** A question about words with that answer, too. No button says of rounds that they have too much: what is written may be about others. */
-export const orSay = (doubt: Doubt, held: KeptAnswer): Doubt => ({
+export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
   ...doubt,
   ...(doubt.kept === undefined && { kept: 'KEEP AS TYPED', isFault: true }),
-  answers: [held],
+  answers: held,
 });
 
 interface HeldFields {
-  charge: FormField;
+  charge?: FormField;
+  /** What only some of them hold. */
+  ofSome?: FormField;
+  /** That of the one round that the words stand at. */
+  ofRound?: FormField;
   powder?: FormField;
 }
 
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
 export const orHeld =
-  (judge: typeof notesDoubt, { charge, powder }: HeldFields): typeof notesDoubt =>
+  (judge: typeof notesDoubt, { charge, ofSome, ofRound, powder }: HeldFields): typeof notesDoubt =>
   (typed, known) => {
     const doubt = judge(typed, known);
     if (!doubt) return undefined;
     const heldGrains = chargeByWords(typed, known, doubt);
     const heldPowder = heldGrains || !powder ? undefined : powderByWords(typed, known);
-    const into = [
-      ...(heldGrains ? [{ field: charge, text: String(heldGrains) }] : []),
-      ...(heldPowder && powder ? [{ field: powder, text: heldPowder }] : []),
+    const into = (field: FormField | undefined, text: unknown, whoHold?: string): KeptAnswer[] =>
+      field && text
+        ? [
+            {
+              label: heldLabel({ heldGrains, heldPowder }, whoHold),
+              keeps: [],
+              into: [{ field, text: String(text) }],
+              // "2 % heavier" would be read as more than that, too.
+              endsDoubt: heldGrains !== undefined && otherChargeIn(typed, known) === undefined,
+            },
+          ]
+        : [];
+    const answers = [
+      ...into(ofRound, heldGrains, 'IT HOLDS'),
+      ...into(charge, heldGrains),
+      ...into(ofSome, heldGrains, 'SOME HOLD'),
+      ...into(powder, heldPowder),
     ];
-    if (into.length === 0) return doubt;
-    const answer: KeptAnswer = {
-      label: heldLabel({ heldGrains, heldPowder }),
-      keeps: [],
-      into,
-      // "2 % heavier" would be read as more than that, too.
-      endsDoubt: heldGrains !== undefined && otherChargeIn(typed, known) === undefined,
-    };
-    return orSay(doubt, answer);
+    return answers.length > 0 ? orSay(doubt, ...answers) : doubt;
   };

@@ -2,7 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, isOfGrams, weighed } from '../../shared/units';
-import { bareName, capitalized } from '../../shared/words';
+import { bareName, capitalized, listed } from '../../shared/words';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import {
   bulletWithWeight,
@@ -17,13 +17,14 @@ import {
 import { isAmong } from '../parts/part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { testedMm, type UsualLengths } from '../rounds/round-lengths';
+import { type TouchingLengths, testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { countingFor, isLineInDoubt, isPartInDoubt, isPublishedFor } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import type { PublishedCharge } from './published/published-charges';
+import { publishedInRifle } from './published/rifle-maxima';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
 import { statementOf } from './published/statement-of';
 
@@ -66,6 +67,7 @@ export interface KnownCharge {
   };
   /** Where somebody has told them. */
   lengths?: UsualLengths;
+  touching?: TouchingLengths;
   cartridge?: string;
   bulletWeightGrains?: number;
   /** Which takes some powder. */
@@ -111,8 +113,10 @@ export type Published = Pick<
   | 'revisionId'
   | 'isOfBook'
   | 'enteredFor'
+  | 'onlyFor'
+  | 'moreFor'
 > &
-  Partial<Pick<PublishedCharge, 'cartridge'>>;
+  Partial<Pick<PublishedCharge, 'cartridge' | 'rifleId'>>;
 
 /** Of the recipe itself, or of one that may be the same. */
 export type Said = NonNullable<KnownCharge['similar']>;
@@ -182,11 +186,12 @@ function ofOwnBullet(said: readonly PublishedCharge[], load: Recipe): readonly P
 /** Whoever types a load by hand is held to what any plan for its cartridge says is published. */
 export function knownCharge(
   recipe: Recipe | undefined,
-  known: readonly PublishedCharge[],
+  all: readonly PublishedCharge[],
   leaving = TO_CHARGES,
 ): KnownCharge {
   if (!recipe) return NOTHING_KNOWN;
   const load = withToldBullet(recipe);
+  const known = publishedInRifle(all, textOf(load.rifleId));
   const publishedCharges = countingFor(load, known);
   const ofCartridge = publishedCharges.filter(isPublishedFor(load.rifleId, load.cartridge));
   const isInDoubt = isLineInDoubt(load.rifleId, load.cartridge);
@@ -210,6 +215,9 @@ export function knownCharge(
   const beside = surelyOfCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
+  // That both are right is told already.
+  const isOfOtherRifle = ({ loadId, rifleId }: PublishedCharge) =>
+    published?.onlyFor !== undefined && !loadId && rifleId !== load.rifleId;
   const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
@@ -255,7 +263,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
-    setAside: lowest(setAside.filter(isLess)),
+    setAside: lowest(setAside.filter((said) => isLess(said) && !isOfOtherRifle(said))),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
       beside.filter(
@@ -429,9 +437,19 @@ export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): stri
 export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
   names.includes(powder) ? names[0]! : powder;
 
-/** Whoever looks for it in their book under the powder's own name finds another one. */
-export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>
-  enteredFor ? `It was entered for “${enteredFor.name}”.` : '';
+/** Whoever looks for it in their book under the powder's own name, or for another rifle, finds another one. */
+export const enteredUnder = ({
+  enteredFor,
+  onlyFor,
+  moreFor = [],
+}: Pick<Published, 'enteredFor' | 'onlyFor' | 'moreFor'>): string =>
+  [
+    onlyFor && `That is for “${onlyFor}” alone.`,
+    moreFor.length > 0 && `Only ${listed(moreFor.map((rifle) => `“${rifle}”`))} may have more.`,
+    enteredFor && `It was entered for “${enteredFor.name}”.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 
 export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge } = said;

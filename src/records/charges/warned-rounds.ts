@@ -74,18 +74,25 @@ export const LOADS: Omit<RoundsKept, 'open'> = {
 export const allAbove = ({ above }: Pick<RoundsKept, 'above'>, document: LocalData): HeldRounds[] =>
   [...above(document)].filter((held) => held !== null);
 
-/** Of what nobody is warned any more once this has changed what is published. */
-export function unwarnedBy(
-  change: DocumentChange,
-  document: LocalData,
-  { batches, runs }: Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>,
-): string[] {
-  const changed = change(document);
-  const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
-  return [LOADS, batches, runs].flatMap((kept) => {
-    const left = allAbove(kept, after).map(({ line }) => line);
-    return allAbove(kept, document)
-      .map(({ line }) => line)
-      .filter((line) => !left.includes(line));
+type Kept = Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>;
+
+/** The rounds that hold too much in one document, and not in another one. */
+const onlyAboveIn = (document: LocalData, other: LocalData, { batches, runs }: Kept): HeldRounds[] =>
+  [LOADS, batches, runs].flatMap((kept) => {
+    const there = allAbove(kept, other).map(({ line }) => line);
+    return allAbove(kept, document).filter(({ line }) => !there.includes(line));
   });
+
+/** A document after a change, with what is published then. */
+export function publishedAfter(change: DocumentChange, document: LocalData): LocalData {
+  const changed = change(document);
+  return { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
 }
+
+/** Of what nobody is warned any more once this has changed what is published. */
+export const unwarnedBy = (change: DocumentChange, document: LocalData, kept: Kept): string[] =>
+  onlyAboveIn(document, publishedAfter(change, document), kept).map(({ line }) => line);
+
+/** Of what somebody is warned only then. */
+export const warnedAnewBy = (change: DocumentChange, document: LocalData, kept: Kept): HeldRounds[] =>
+  onlyAboveIn(publishedAfter(change, document), document, kept);

@@ -15,6 +15,7 @@ import { chargeBeside } from './numbers/charge-words';
 import { withUnit } from './numbers/written-values';
 import { isPublishedFor } from './published/counting-maxima';
 import type { PublishedCharge } from './published/published-charges';
+import { ANY_OTHER_RIFLE, publishedInRifle } from './published/rifle-maxima';
 import {
   aboveNotice,
   type KnownBesideWords,
@@ -58,7 +59,7 @@ const LONGEST_CARTRIDGE = 4;
 function publishedAbout(
   words: string,
   { rifle, loads = [], powder = '' }: Subject,
-  { publishedCharges }: Maxima,
+  publishedCharges: readonly PublishedCharge[],
 ) {
   const phrases = phrasesIn(words, LONGEST_CARTRIDGE);
   const isCartridge = rememberedText((cartridge) =>
@@ -112,9 +113,10 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
     .map((each) => ({ ...knownInAccount(each, maxima), ofLoad: 0, onlyWithUnit: true }))
     .sort((one, other) => (mostFor(other)?.mostGrains ?? 0) - (mostFor(one)?.mostGrains ?? 0));
   if (named && mostFor(named)) return named;
-  const published = [...publishedAbout(text, about, maxima)]
+  const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
+  const published = [...publishedAbout(text, about, known)]
     .sort((one, other) => other.mostGrains - one.mostGrains)
-    .find(isCountingAmong(maxima.publishedCharges));
+    .find(isCountingAmong(known));
   return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
 }
 

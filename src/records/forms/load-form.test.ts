@@ -2,8 +2,9 @@ import { describe, expect, test } from 'vitest';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { fieldsIn, judgeField, judgeKnownField, typedIn } from '../../ui/form/fields';
-import { withCalledRight } from '../called-right';
+import { withCalledRight, withConfirmed } from '../called-right';
 import type { CatalogFact } from '../catalog/catalog-types';
+import { asOtherBullet } from '../charges/names/bullet-question';
 import { loads as loadsPart } from '../document-parts';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { catalogReply } from '../testing/catalog-replies';
@@ -255,6 +256,10 @@ test('a bullet that is known with its maker, or without, is offered by that name
   expect(asked({ bullet: '140 Match' }, 'l1')).toBeUndefined();
   expect(asked({ bullet: 'Match', weight: '147' })).toBeUndefined();
   expect(asked({ bullet: 'Karoo 140 Match' })).toBeUndefined();
+  // Whoever has answered that beside a maximum isn't asked once more.
+  const [typed, said] = ['140 Match', known.bullet].map((bullet) => ({ bullet, bulletWeightGrains: 140 }));
+  documents.update(withConfirmed(asOtherBullet(typed!, said!).keeps));
+  expect(asked({ bullet: '140 Match' })).toBeUndefined();
 });
 
 test('what the form doesn’t show survives an edit, and an emptied dimension doesn’t', () => {

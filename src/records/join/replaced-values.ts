@@ -292,6 +292,7 @@ const PARTS: Partial<Record<keyof DocumentParts, string>> = {
   zeroings: 'zeros',
   confirmedChanges: 'answers about rifles and loads',
   statedMaxima: 'published maxima',
+  rifleMaxima: 'published maxima',
   targetPhotoWorkspace: 'target photos',
   formerRecords: '',
   toldMaxima: '',

@@ -5,6 +5,7 @@ import { counted, listed } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
+import { saidOfBullets } from '../charges/names/bullet-question';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
 import { tellsProduct } from '../charges/names/which-powder';
 import { answersLookedUp, areSurelyTwo } from '../charges/published/looked-up';
@@ -82,6 +83,7 @@ export function formerNameDoubt(
 export function otherNameDoubt(
   components: readonly ComponentRecord[],
   load: Bullet & Partial<Pick<LoadProfile, 'componentAttachments' | 'catalogReferences'>>,
+  answers: readonly string[] = [],
 ): Doubt | undefined {
   const { bullet, bulletWeightGrains: weight, componentAttachments = [], catalogReferences } = load;
   if (!bullet.trim() || !weight || catalogReferences?.projectile) return undefined;
@@ -96,6 +98,8 @@ export function otherNameDoubt(
     ({ id, name }) =>
       haveSameNumbers(name, bullet, weight) &&
       mayBeOneBullet({ ...load, bullet: name }, load) &&
+      // Beside a maximum, the same is asked in other words.
+      !saidOfBullets(load, { ...load, bullet: name }, answers) &&
       // Its own one gets another name.
       !componentAttachments.some(({ componentId }) => componentId === id),
   );

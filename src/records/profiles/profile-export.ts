@@ -5,6 +5,7 @@ import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge, surelyPublished } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published/published-charges';
+import { ANY_OTHER_RIFLE, publishedInRifle } from '../charges/published/rifle-maxima';
 import { statementOf } from '../charges/published/statement-of';
 import { isAmong } from '../parts/part-names';
 import type {
@@ -85,6 +86,7 @@ function asSent(
     ...sent,
     ...(own.length > 0 && { alsoLookedUpFor: [...(held.alsoLookedUpFor ?? []), ...own] }),
     remarks: undefined,
+    moreFor: undefined,
     saidOfNames: undefined,
     asEntered: undefined,
   };
@@ -104,12 +106,14 @@ export function personalProfileExport(
   const attachments = [...rifle.componentAttachments, ...load.componentAttachments];
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
-  const known = knownCharge(load, document.publishedCharges);
+  // Whoever gets the load fires it in a rifle of their own.
+  const publishedCharges = publishedInRifle(document.publishedCharges, ANY_OTHER_RIFLE);
+  const known = knownCharge(load, publishedCharges);
   const { published, similar } = known;
   // One that may be for these rounds goes along, too: whoever gets the load compares the two for themselves.
   const held =
     published ??
-    document.publishedCharges.find((said) => similar?.isClose && statementOf(said) === statementOf(similar));
+    publishedCharges.find((said) => similar?.isClose && statementOf(said) === statementOf(similar));
   const ownSettings = equipmentSettings.filter(
     (setting) => setting.rifleId === rifle.id || setting.loadId === load.id,
   );

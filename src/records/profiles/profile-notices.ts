@@ -6,6 +6,7 @@ import { chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount } from '../charges/known-charge';
 import { notedText } from '../charges/noted-rounds';
 import { broughtByLoads, toldHere } from '../charges/published/published-charges';
+import { ANY_OTHER_RIFLE, publishedInRifle } from '../charges/published/rifle-maxima';
 import { recordNotice } from '../record-words';
 import { normalizeLoads } from '../repair/load';
 
@@ -26,7 +27,10 @@ export function chargeNotices(
   { publishedCharges: knownHere = [] }: KnownHere = {},
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
-  const publishedCharges = [...knownHere, ...broughtByLoads(carried.loads, toldHere(knownHere))];
+  const publishedCharges = [
+    ...publishedInRifle(knownHere, ANY_OTHER_RIFLE),
+    ...broughtByLoads(carried.loads, toldHere(knownHere)),
+  ];
   const held = { ...carried, publishedCharges, confirmedChanges: [] };
   const loads = normalizeLoads(carried.loads, carried.rifles);
   const written = [

@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import type { DialogRequest } from '../../platform/dialogs';
 import { standingAnswer, withCartridgesHeard, withoutAnswer } from '../cartridges/renamed-cartridge';
 import { isOneCartridge, otherNamesOf } from '../cartridges/same-cartridge';
-import { isPublishedFor } from '../charges/published/counting-maxima';
+import { isCartridgeInDoubt, isPublishedFor } from '../charges/published/counting-maxima';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { settleLoads } from './settle-loads';
@@ -86,6 +86,27 @@ test('whoever corrects a cartridge reads what is published for the former one', 
   } as PublishedCharge;
   const { asked } = saved({ ...recordOf('6.5x55'), publishedCharges: [said] }, '.308', ['KEEP EDITING']);
   expect(asked[0]?.message).toContain('has 2 loads and published maxima for “6.5x55”');
+});
+
+test('whoever says that a cartridge has two names isn’t asked again for which of them its maxima were looked up', () => {
+  const said = {
+    planId: 'm',
+    rifleId: 'krag',
+    cartridge: '6.5 Creedmoor',
+    mostGrains: 42,
+  } as PublishedCharge;
+  const document = { ...recordOf('6.5 Creedmoor'), publishedCharges: [said] };
+  const isOpenAfter = (...answers: string[]) => {
+    const { after } = saved(document, 'Sur 65', answers);
+    expect(cartridges(after)).toEqual(['Sur 65', 'Sur 65', '.22 LR']);
+    const { rifles } = after!;
+    return isCartridgeInDoubt('krag', 'Sur 65')({ ...said, ...otherNamesOf(said, rifles) });
+  };
+  expect(isOpenAfter('ONE CARTRIDGE BY TWO NAMES')).toBe(false);
+  expect(isOpenAfter('IT ALWAYS FIRED SUR 65')).toBe(true);
+  // Two that surely are two get no such button.
+  const { asked } = saved(document, '.308', ['KEEP EDITING']);
+  expect(asked[0]!.buttons!.map(({ label }) => label)).not.toContain('ONE CARTRIDGE BY TWO NAMES');
 });
 
 test('a load whose bullet can’t be fired from the new cartridge was no slip', () => {

@@ -16,7 +16,7 @@ import {
 import { answerAbout, isSameCartridge } from '../cartridges/same-cartridge';
 import { toldByPlans } from '../charges/published/published-charges';
 import { bulletMisfit } from '../plausible/plausible-load';
-import type { LoadProfile } from '../record-types';
+import type { CartridgeAnswer, LoadProfile } from '../record-types';
 
 // A rifle's cartridge gets another name. Either the rifle was changed, and what was made for its former barrel stays so; or it
 // always fired that, and all of it goes by the new name. Only its owner knows.
@@ -46,12 +46,14 @@ export function settleLoads(
 
   const wasChanged: DocumentChange = (current) =>
     withCartridgeAnswer(id, { names, isSame: false })(takeSureOnes(current));
-  const firedItAlways: DocumentChange = (current) => {
-    const renamed = current.loads.filter(isInDoubt).map((load) => load.id);
-    return withCartridgeAnswer(id, { names, isSame: true, isCorrection, renamed })(
-      takeAlong(rifle, (load) => isSure(load) || isSameCartridge(load.cartridge, former))(current),
-    );
-  };
+  const firedItAlways =
+    (said: Pick<CartridgeAnswer, 'areTwoNames'> = {}): DocumentChange =>
+    (current) => {
+      const renamed = current.loads.filter(isInDoubt).map((load) => load.id);
+      return withCartridgeAnswer(id, { names, isSame: true, isCorrection, renamed, ...said })(
+        takeAlong(rifle, (load) => isSure(load) || isSameCartridge(load.cartridge, former))(current),
+      );
+    };
 
   const loads = document.loads.filter((load) => isInDoubt(load) && isPersonalItemVisible(load));
   const published = document.publishedCharges.filter(isInDoubt);
@@ -79,7 +81,16 @@ export function settleLoads(
           save(areForThis ? (current) => wasChanged(withoutAnswer(id, slip)(current)) : wasChanged),
         );
     },
-    canBeFor(caliber, loads) ? () => save(firedItAlways) : undefined,
+    canBeFor(caliber, loads)
+      ? {
+          firedItAlways: () => save(firedItAlways()),
+          // Where a maximum hangs on it, a wrong name is another answer than a second one.
+          areTwoNames:
+            published.length > 0 && !isCorrection
+              ? () => save(firedItAlways({ areTwoNames: true }))
+              : undefined,
+        }
+      : {},
   );
 }
 
@@ -101,7 +112,7 @@ function askWhetherChanged(
   dialogs: Dialogs,
   { made, former, caliber }: InDoubt,
   wasChanged: () => void,
-  firedItAlways?: () => void,
+  { firedItAlways, areTwoNames }: { firedItAlways?: () => void; areTwoNames?: () => void },
 ): void {
   const always = `IT ALWAYS FIRED ${caliber.toUpperCase()}`;
   /** Two cartridges never become one by a single press. */
@@ -117,12 +128,18 @@ function askWhetherChanged(
       },
       () => firedItAlways?.(),
     );
+  const told = [
+    `This rifle has ${made} for “${former}”. If it got another barrel or chamber since, that stays as it is.`,
+    firedItAlways && `If it always fired “${caliber}”, that counts as made for it.`,
+    areTwoNames && 'If both are right names of one cartridge, its published maxima hold as they are.',
+  ];
   dialogs.show({
     title: 'Was this rifle changed?',
-    message: `This rifle has ${made} for “${former}”. If it got another barrel or chamber since, that stays as it is.${firedItAlways ? ` If it always fired “${caliber}”, that counts as made for it.` : ''}`,
+    message: told.filter(Boolean).join(' '),
     buttons: [
       { label: 'KEEP EDITING', look: 'cancel' },
       { label: 'IT WAS CHANGED', onPress: wasChanged },
+      ...(areTwoNames ? [{ label: 'ONE CARTRIDGE BY TWO NAMES', onPress: areTwoNames }] : []),
       ...(firedItAlways
         ? [{ label: always, onPress: mayBeSameCartridge(former, caliber) ? firedItAlways : confirmAlways }]
         : []),

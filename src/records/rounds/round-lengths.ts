@@ -155,8 +155,28 @@ export interface UsualLengths extends Record<'coal' | 'cbto', number> {
   rounds: string;
 }
 
-/** In millimetres, COAL and CBTO of the rounds that were tested; not a number where nobody knows. */
-export function testedMm(round: Lengths, recipe: Lengths): Record<'coal' | 'cbto', number> {
-  const set = setLength(round, recipe);
-  return set ? seatedMm(recipe, set, round[set]) : { coal: mmOf(round.coal), cbto: mmOf(round.cbto) };
+/** At which COAL and CBTO a load's bullet touches the rifling, in millimetres; not a number where nobody knows. */
+export interface TouchingLengths extends Record<'coal' | 'cbto', number> {
+  /** Its load was tested with bullets that are so far in. */
+  jammed: number;
 }
+
+/** Why a COAL or CBTO looks like a slip that presses the bullet into the rifling, where its load's own don't reach so far. */
+export function jammedDoubt(mm: number, touching: number, jammed: number): Doubt | undefined {
+  const intoRifling = roundTo(mm - touching, 2);
+  return intoRifling > jammed + UNSEEN_JAM_MM
+    ? excessDoubt({ beyondMagazine: 0, intoRifling, farJump: 0, fineJump: 0 })
+    : undefined;
+}
+
+/** In millimetres, how long the rounds were that were tested, and how far from the rifling; not a number where nobody knows. */
+export function testedMm(round: Lengths, recipe: Lengths): Record<RoundLength, number> {
+  const set = setLength(round, recipe);
+  return set
+    ? seatedMm(recipe, set, round[set])
+    : { coal: mmOf(round.coal), cbto: mmOf(round.cbto), jump: ownJumpMm(recipe) };
+}
+
+/** The CBTO at which a bullet touches the rifling, as a plan's recipe says it. */
+export const touchingCbtoMm = (recipe: Lengths): number => seatedMm(recipe, 'jump', NO_JUMP).cbto;
+const NO_JUMP = { canonicalDecimal: '0', unit: 'mm' };

@@ -115,3 +115,49 @@ test('whoever deletes a maximum reads which plan goes on to give one', () => {
   press('DELETE THE MAXIMUM');
   expect(dialogs.at(-1)?.message).toContain('The plan “Ladder” gives 43 gr as the most');
 });
+
+test('whoever enters more for one of two rifles says so with one button, and the other one goes on to be held to less', () => {
+  const stated = { ...LOAD, id: 'm1', mostGrains: 41, updatedAt: '2026-05-01T06:07:08.000Z' };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE, { ...RIFLE, id: 'r2', name: 'Old' }],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    statedMaxima: [stated],
+  });
+  press('EDIT');
+  press('YOUR BOOK: 41 gr');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)).toMatchObject({
+    message: expect.stringMatching(/^Until now, 41 gr was the most\..*\n.*\n• The load “Match”: 41\.5 gr$/),
+    buttons: [{ label: 'CANCEL' }, { label: '43 GR FOR LONGBOW' }, { label: '43 GR FOR ALL RIFLES' }],
+  });
+  answerWith(dialogs, '43 GR FOR LONGBOW');
+  expect(latest().statedMaxima).toEqual([stated]);
+  screen.getByText(/^Your book gives 43 gr .* That is for “Longbow” alone\.$/);
+  press('YOUR BOOK: 43 gr');
+  press('DELETE THE MAXIMUM');
+  answerWith(dialogs, 'DELETE THE MAXIMUM');
+  press('YOUR BOOK: 41 gr');
+});
+
+test('where a plan for another rifle gives less, both may be right', () => {
+  const plan = { ...LOAD, planId: 'p', plan: 'Ladder', rifleId: 'r2', mostGrains: 41 };
+  const { latest, dialogs } = openRecords(LoadRecords, {
+    rifles: [RIFLE, { ...RIFLE, id: 'r2', name: 'Old' }],
+    loads: [LOAD],
+    activeRifleId: RIFLE.id,
+    publishedCharges: [plan],
+  });
+  press('EDIT');
+  press('ENTER THE PUBLISHED MAXIMUM');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  expect(dialogs.at(-1)?.buttons?.map(({ label }) => label)).toEqual([
+    'CANCEL',
+    '41 GR HOLDS',
+    '43 GR FOR LONGBOW',
+  ]);
+  answerWith(dialogs, '43 GR FOR LONGBOW');
+  expect(latest()).toMatchObject({ statedMaxima: [{ mostGrains: 41 }], rifleMaxima: [{ mostGrains: 43 }] });
+});

@@ -1,7 +1,7 @@
 import { type RefObject, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { ask } from '../../core/asking';
-import type { DocumentStore } from '../../document/document-store';
+import type { DocumentChange, DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import { weighed } from '../../shared/units';
 import { Button } from '../../ui/Button';
@@ -9,7 +9,7 @@ import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
 import { readBefore } from '../charges/ended-warnings';
-import { knownCharge, type Recipe, saidWords } from '../charges/known-charge';
+import { enteredUnder, knownCharge, type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
   ENTER_MAXIMUM,
@@ -20,11 +20,12 @@ import {
   maximumDoubt,
   maximumIsFor,
   maximumOfBook,
-  withMaximumOfBook,
 } from '../charges/published/entered-maximum';
+import { leftWithout, withoutMaximum } from '../charges/published/maximum-of-rifle';
+import { type MeantMaximum, meantBesidePlans, meantByMaximum } from '../charges/published/meant-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
-import { unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
+import { publishedAfter, unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {
   rounds: Recipe;
@@ -44,7 +45,8 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
   const [isOpen, setOpen] = useState(false);
   const lastEntered = useRef<EnteredHere>(undefined);
   if (!canHaveMaximum(rounds)) return null;
-  const before = (isOfOther ? enteredMaximum : maximumOfBook)(rounds, published);
+  const entered = () => enteredMaximum(rounds, published);
+  const before = isOfOther ? entered()?.mostGrains : maximumOfBook(rounds, published);
   return (
     <>
       <Button
@@ -56,7 +58,7 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
       {isOpen && (
         <MaximumSheet
           {...ports}
-          before={enteredMaximum(rounds, published)}
+          before={entered()}
           lastEntered={lastEntered}
           onClose={() => setOpen(false)}
           rounds={rounds}
@@ -67,10 +69,10 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
 }
 
 /** What a question about a maximum says of those that hold more. */
-const noLongerWarned = (lines: readonly string[]): string[] =>
-  lines.length > 0
-    ? ['These hold more, and nobody would be warned of them any more:', ...lines.map((line) => `• ${line}`)]
-    : [];
+const noLongerWarned = (
+  lines: readonly string[],
+  said = 'These hold more, and nobody would be warned of them any more:',
+): string[] => (lines.length > 0 ? [said, ...lines.map((line) => `• ${line}`)] : []);
 
 /** For which powder the last maximum was entered in this form, and while which load was edited. */
 type EnteredHere = Pick<BookMaximumProps, 'editedId'> & Pick<Recipe, 'powder'>;
@@ -84,14 +86,14 @@ const saidOfPlans = (rounds: Recipe, all: readonly PublishedCharge[]): string[] 
 };
 
 interface MaximumSheetProps extends Omit<BookMaximumProps, 'published' | 'isOfOther'> {
-  before: number | undefined;
+  before: ReturnType<typeof enteredMaximum>;
   lastEntered: RefObject<EnteredHere | undefined>;
   onClose: () => void;
 }
 
 function MaximumSheet(props: MaximumSheetProps) {
   const { rounds, editedId, before, lastEntered, documents, dialogs, warned, onClose } = props;
-  const [grains, setGrains] = useState(before ?? null);
+  const [grains, setGrains] = useState(before?.mostGrains ?? null);
   const [isAsked, setAsked] = useState(false);
   const isMissing = grains === null || grains <= 0;
   const impossible = isMissing ? undefined : impossibleMaximum(grains, rounds);
@@ -104,10 +106,10 @@ function MaximumSheet(props: MaximumSheetProps) {
     const here = lastEntered.current?.editedId === editedId ? lastEntered.current : undefined;
     return [stored, here].some((former) => other && former?.powder === other.powder) ? other : undefined;
   }
-  function keep(mostGrains: number, overrules?: string[]) {
+  function keep(mostGrains: number, change: DocumentChange) {
     const other = leftByCorrection(mostGrains);
     lastEntered.current = { editedId, powder: rounds.powder };
-    documents.update(readBefore(withMaximumOfBook(rounds, mostGrains, overrules), warned()));
+    documents.update(readBefore(change, warned()));
     onClose();
     if (other) takeBack(mostGrains, other, `Is ${weighed(mostGrains)} right for ${other.powder}, too?`);
   }
@@ -117,16 +119,19 @@ function MaximumSheet(props: MaximumSheetProps) {
     return () => (published() === asked ? then() : again());
   }
   /** Somebody else’s lower maximum holds on, unless its owner says here that theirs counts. */
-  function keepBesideOthers(mostGrains: number) {
-    const lower = lowerOfOthers(mostGrains, rounds, published());
+  function keepBesideOthers(mostGrains: number, { enter }: Pick<MeantMaximum, 'enter'>) {
+    const document = documents.latest();
+    const { publishedCharges } = publishedAfter(enter(), document);
+    const lower = lowerOfOthers(mostGrains, rounds, publishedCharges);
     if (lower.length === 0) {
-      keep(mostGrains);
+      keep(mostGrains, enter());
       return;
     }
-    const overrules = lower.map(statementOf);
-    const lines = unwarnedBy(withMaximumOfBook(rounds, mostGrains, overrules), documents.latest(), warned());
     const own = weighed(mostGrains).toUpperCase();
     const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
+    const besidePlans = meantBesidePlans(mostGrains, rounds, lower, document);
+    const change = (besidePlans ?? { enter }).enter(lower.map(statementOf));
+    const lines = unwarnedBy(change, document, warned());
     ask(
       dialogs,
       {
@@ -135,22 +140,22 @@ function MaximumSheet(props: MaximumSheetProps) {
           `${lower.map(saidWords).join(' ')} Your book gives ${weighed(mostGrains)}. Compare ${lower.length > 1 ? 'all' : 'both'} sources.`,
           ...noLongerWarned(lines),
         ].join('\n'),
-        confirm: `${own} COUNTS, NOT ${others.join(' OR ')}`,
-        isDestructive: true,
+        confirm: besidePlans?.label ?? `${own} COUNTS, NOT ${others.join(' OR ')}`,
+        isDestructive: !besidePlans || lines.length > 0,
         // The main button: whoever presses that out of habit goes on with less powder.
-        another: { label: `${others[0]} HOLDS`, onPress: ifStillSo(() => keep(mostGrains, []), save) },
+        another: { label: `${others[0]} HOLDS`, onPress: ifStillSo(() => keep(mostGrains, enter([])), save) },
       },
-      ifStillSo(() => keep(mostGrains, overrules), save),
+      ifStillSo(() => keep(mostGrains, change), save),
     );
   }
   function takeBack(given: number, of = rounds, title = `Is ${weighed(given)} wrong?`) {
-    const lines = unwarnedBy(withMaximumOfBook(of, 0), documents.latest(), warned());
+    const lines = unwarnedBy(withoutMaximum(of), documents.latest(), warned());
     ask(
       dialogs,
       {
         title,
         message: [
-          `Without it, your book says nothing of ${maximumIsFor(of)}.`,
+          leftWithout(of, documents.latest()),
           // A plan may have copied it, and would go on to give it.
           ...saidOfPlans(of, published()),
           ...noLongerWarned(lines),
@@ -162,13 +167,13 @@ function MaximumSheet(props: MaximumSheetProps) {
       },
       ifStillSo(
         () => {
-          documents.update(readBefore(withMaximumOfBook(of, 0), warned()));
+          documents.update(readBefore(withoutMaximum(of), warned()));
           onClose();
         },
         () => {
           const now = enteredMaximum(of, published());
           if (now === undefined) onClose();
-          else takeBack(now, of);
+          else takeBack(now.mostGrains, of);
         },
       ),
     );
@@ -176,27 +181,43 @@ function MaximumSheet(props: MaximumSheetProps) {
   function save() {
     setAsked(true);
     if (isMissing || impossible) return;
-    const doubt = maximumDoubt(grains, rounds, documents.latest());
-    if (doubt) {
-      const lines = unwarnedBy(withMaximumOfBook(rounds, grains), documents.latest(), warned());
-      ask(
-        dialogs,
-        {
-          title: 'Published maximum',
-          message: [doubt.message, ...noLongerWarned(lines)].join('\n'),
-          confirm: `IT IS ${weighed(grains)}`.toUpperCase(),
-          isDestructive: lines.length > 0,
-          isCancelFirst: lines.length > 0,
-        },
-        ifStillSo(() => keepBesideOthers(grains), save),
-      );
-    } else keepBesideOthers(grains);
+    const document = documents.latest();
+    const { ways, because } = meantByMaximum(warned(), grains, rounds, document);
+    const [first, last = first] = ways;
+    const doubts = [maximumDoubt(grains, rounds, document)?.message, because].filter(Boolean);
+    if (doubts.length === 0) {
+      keepBesideOthers(grains, first);
+      return;
+    }
+    const [lines, byLast] = [first, last].map(({ enter }) => unwarnedBy(enter(), document, warned())) as [
+      string[],
+      string[],
+    ];
+    const onlyByLast = byLast.filter((line) => !lines.includes(line));
+    const enterBy = (way: MeantMaximum) => ifStillSo(() => keepBesideOthers(grains, way), save);
+    ask(
+      dialogs,
+      {
+        title: 'Published maximum',
+        message: [
+          ...doubts,
+          ...noLongerWarned(lines),
+          ...noLongerWarned(onlyByLast, 'If it is for all rifles, nobody would be warned of these any more:'),
+        ].join('\n'),
+        confirm: last.label,
+        isDestructive: byLast.length > 0,
+        isCancelFirst: lines.length > 0,
+        another: first === last ? undefined : { label: first.label, onPress: enterBy(first) },
+      },
+      enterBy(last),
+    );
   }
 
   return (
     <Sheet closeLabel="Close published maximum" onClose={onClose} title="Published maximum">
       <Text style={textStyles.cardBody}>
-        The most that your book gives for {maximumIsFor(rounds)}. Every charge of these is held to it.
+        The most that your book gives for {maximumIsFor(rounds)}. Every charge of these is held to it.{' '}
+        {before && enteredUnder(before)}
       </Text>
       <NumberField
         doubt={() => impossible}
@@ -210,7 +231,7 @@ function MaximumSheet(props: MaximumSheetProps) {
       <Button label="SAVE MAXIMUM" onPress={save} />
       <Button label="CANCEL" onPress={onClose} variant="secondary" />
       {before !== undefined && (
-        <Button label="DELETE THE MAXIMUM" onPress={() => takeBack(before)} variant="ghost" />
+        <Button label="DELETE THE MAXIMUM" onPress={() => takeBack(before.mostGrains)} variant="ghost" />
       )}
     </Sheet>
   );

@@ -19,8 +19,9 @@ import { textStyles } from '../../ui/styles/text';
 import { useEvent } from '../../ui/use-event';
 import { activeLoad, activeRifle, misfitNotice } from '../active-pair';
 import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
-import { COMPARED } from '../charges/charge-doubts';
-import { knownInAccount } from '../charges/known-charge';
+import { workedUpElsewhere } from '../charges/beside-own-loads';
+import { COMPARED, chargeCaution } from '../charges/charge-doubts';
+import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { loadsInGrams } from '../charges/published/published-charges';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
@@ -37,6 +38,7 @@ import { LOAD_NAME, LOAD_NOTES, LOAD_VALUES, typedRecipe } from '../forms/load-l
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
+import { rifleOfLoad } from '../names/former-records';
 import { nameAmong } from '../names/name-among';
 import { weighedBullet } from '../parts/bullet-names';
 import { CatalogPicker } from '../pickers/CatalogPicker';
@@ -199,7 +201,7 @@ export function LoadRecords(screen: RecordScreenProps) {
           <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
           <FormIntro
             isStored={isStored}
-            text="A load is any ammunition that you shoot, bought or handloaded. The cartridge is inherited from the selected rifle so an incompatible load cannot be activated. Choose a projectile from the server or enter custom component values."
+            text="A load is any ammunition that you shoot, bought or handloaded. It is for the selected rifle, and for its cartridge. Choose a projectile from the server or enter custom component values."
           />
           {whose}
           {!isStored && <BegunLoads dialogs={screen.dialogs} document={document} recordForm={recordForm} />}
@@ -254,11 +256,7 @@ export function LoadRecords(screen: RecordScreenProps) {
                       warned={screen.warned}
                     />
                   )}
-                  {field.key === 'charge' && !isStored && isAtMaximum(typed, document) && (
-                    <Text style={textStyles.smallMuted}>
-                      At or just below the maximum: work up to it from less.
-                    </Text>
-                  )}
+                  {field.key === 'charge' && !isStored && <WorkUpTo document={document} load={typed} />}
                   {provenance && <ProvenanceBadge compact={!provenance.detail} provenance={provenance} />}
                   {field.key === 'velocity' && asStored && screen.checkOfVelocity?.(asStored, document)}
                 </View>
@@ -298,6 +296,18 @@ export function LoadRecords(screen: RecordScreenProps) {
       />
     </View>
   );
+}
+
+/** How a new load gets a charge that may be too much in its rifle. */
+function WorkUpTo({ load, document }: { load: Recipe; document: LocalData }) {
+  // Nobody works up to what is too much.
+  if (chargeCaution(load.powderChargeGrains, knownInAccount(load, document))) return null;
+  const elsewhere = workedUpElsewhere(load, document.loads);
+  const rifle = elsewhere && rifleOfLoad(document, elsewhere.id);
+  const told = rifle
+    ? `This is the charge for “${rifle}”. In another rifle, it may be too much`
+    : isAtMaximum(load, document) && 'At or just below the maximum';
+  return told && <Text style={textStyles.smallMuted}>{told}: work up to it from less.</Text>;
 }
 
 function cartridgeNote(form: LoadForm, document: LocalData): string {

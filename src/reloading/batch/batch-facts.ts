@@ -38,6 +38,7 @@ export const BATCH_FIELDS: FieldsByMember = {
   bullet: CHARGE,
   bulletWeightGrains: CHARGE,
   powderChargeGrains: CHARGE,
+  grainsOfSome: CHARGE,
   isChargeUnknown: CHARGE,
   [WHOLE_BATCH + POWDER_CHARGE_KEY]: CHARGE,
 };

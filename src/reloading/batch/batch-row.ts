@@ -24,6 +24,7 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   lot: string;
   rounds: number;
   powderChargeGrains: number;
+  grainsOfSome?: number;
   notes: string;
   photoUri?: string;
   photoDraftId?: string;
@@ -48,7 +49,7 @@ export const reloadRecordBatchToLegacy = (batch: ReloadRecordBatch): FlatBatch =
 });
 
 function mainValues(batch: ReloadRecordBatch) {
-  const { id, loadId, loadedAt, lot, notes, createdAt, updatedAt } = batch;
+  const { id, loadId, loadedAt, lot, notes, grainsOfSome, createdAt, updatedAt } = batch;
   const measurements = FLAT_MEASUREMENT_NAMES.map((name) => [
     name,
     mainValue(batch, FLAT_MEASUREMENTS[name]),
@@ -60,6 +61,7 @@ function mainValues(batch: ReloadRecordBatch) {
     lot,
     rounds: batch.intendedRoundCount ?? 0,
     powderChargeGrains: batch.powderChargeGrains ?? mainValue(batch, POWDER_CHARGE_KEY) ?? 0,
+    ...(grainsOfSome && { grainsOfSome }),
     ...(Object.fromEntries(measurements) as Record<FlatMeasurement, number | null>),
     notes,
     createdAt,
@@ -79,8 +81,9 @@ const mainValue = (batch: ReloadRecordBatch, key: string): number | null =>
 
 /** The row to store for a batch, with what only the row that it replaces knows. */
 export function storedBatchFromRecord(batch: ReloadRecordBatch, existing: Stored = {}): ReloadBatchRow {
+  const { grainsOfSome: _, ...others } = existing;
   return {
-    ...existing,
+    ...others,
     ...mainValues(batch),
     ...unmeasuredValues(batch, existing),
     ...formerNumbers(batch, existing),

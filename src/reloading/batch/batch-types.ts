@@ -54,6 +54,8 @@ export interface ReloadRecordBatch {
   lot: string;
   intendedRoundCount: number | null;
   powderChargeGrains: number | null;
+  /** Some of its rounds hold so much: their owner knows that, and nobody which ones. */
+  grainsOfSome?: number | null;
   notes: string;
   template: ReloadWorksheetTemplate;
   /** The values of the batch as a whole: one for each field of the template, in their order. */

@@ -71,6 +71,7 @@ test.each<[string, ReloadRecordBatch, string | null, string?]>([
     typed({ ...begun(), intendedRoundCount: 50 }, '38', '38.2'),
     '38 to 41.5',
   ],
+  ['only some rounds hold more', { ...begun(QUICK_BATCH_TEMPLATE), grainsOfSome: 43.5 }, '41.5 to 43.5'],
   ['the rounds are a ladder', typed(begun(), '41', '42.5', '41.7'), '41 to 42.5'],
   ['a reading waits for review', photographed(begun(), 'unreviewed'), null, '1 charge not reviewed'],
   ['a reading was confirmed', photographed(begun(), 'approved'), '38'],

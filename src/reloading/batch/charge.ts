@@ -20,13 +20,14 @@ import { recordBatchOf } from './stored-batches';
  * its batch tell two for all rounds, or the sheet's wasn't reviewed yet, nobody knows which is right: each is told with where it stands.
  */
 export function loadedChargeText(batch: ReloadRecordBatch): string | null {
-  const { measured, ofBatch } = loadedCharges(batch);
-  const charges = summaryOf([...measured, ...ofBatch]);
+  const { measured, ofBatch, ofSome } = loadedCharges(batch);
+  const charges = summaryOf([...measured, ...ofBatch, ...ofSome]);
   if (!charges) return null;
   const { minimum, maximum } = charges;
   const { ofRounds, ofSheet } = chargeCells(batch);
   const isAgreed = minimum === maximum && !ofSheet.some(isUnreviewed);
-  if (isAgreed || ofRounds.length > 0) return [...new Set([minimum, maximum])].join(' to ');
+  if (isAgreed || ofRounds.length > 0 || ofSome.length > 0)
+    return [...new Set([minimum, maximum])].join(' to ');
   return [
     ...measured.map((charge) => `measured ${charge}`),
     ...ofBatch.map((charge) => `batch charge ${charge}`),
@@ -39,8 +40,8 @@ export function loadedChargeText(batch: ReloadRecordBatch): string | null {
  */
 export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<Driven, 'upToGrains'> => {
   const batch = recordBatchOf(row);
-  const { measured, ofBatch } = batch ? loadedCharges(batch) : { measured: [], ofBatch: [] };
-  const charges = summaryOf([...measured, ...ofBatch]) ?? (batch && summaryOf(unreviewedCharges(batch)));
+  const charges =
+    batch && (summaryOf(Object.values(loadedCharges(batch)).flat()) ?? summaryOf(unreviewedCharges(batch)));
   if (!charges) return row;
   const { minimum, maximum } = charges;
   return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
@@ -52,7 +53,8 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
  */
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
   const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
-  const charges = [...loadedCharges(batch).measured, ...unreviewedCharges(batch), ofBatch].filter(isLoaded);
+  const { measured, ofSome } = loadedCharges(batch);
+  const charges = [...measured, ...ofSome, ...unreviewedCharges(batch), ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
 
@@ -84,8 +86,7 @@ const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
 export function chargeOfAll(batch: ReloadRecordBatch): number | null {
   const { ofRounds, ofSheet } = chargeCells(batch);
   const isWeighed = ofSheet.some((cell) => cell.fieldKey !== POWDER_CHARGE_KEY || isUnreviewed(cell));
-  const { measured, ofBatch } = loadedCharges(batch);
-  const [charge = null, ...others] = new Set([...measured, ...ofBatch]);
+  const [charge = null, ...others] = new Set(Object.values(loadedCharges(batch)).flat());
   return ofRounds.length > 0 || isWeighed || others.length > 0 ? null : charge;
 }
 
@@ -154,7 +155,7 @@ export function withOneCharge(
  * Of rounds that were weighed, their own charges tell, and the batch's of the others. A sheet's single charge leaves the batch's
  * standing: it may be misread, as the batch's may only be its load's.
  */
-function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch: number[] } {
+function loadedCharges(batch: ReloadRecordBatch): Record<'measured' | 'ofBatch' | 'ofSome', number[]> {
   const { ofRounds, ofSheet } = chargeCells(batch);
   const hasRounds = ofRounds.length > 0;
   const measured = numbersIn((hasRounds ? ofRounds : ofSheet).filter(isCounted));
@@ -163,6 +164,7 @@ function loadedCharges(batch: ReloadRecordBatch): { measured: number[]; ofBatch:
   return {
     measured: measured.map((charge) => chargeInGrains(batch, charge)),
     ofBatch: isToldByRounds ? [] : [roundTo(batch.powderChargeGrains ?? 0, 3)].filter(isLoaded),
+    ofSome: [roundTo(batch.grainsOfSome ?? 0, 3)].filter(isLoaded),
   };
 }
 

@@ -31,6 +31,7 @@ const EDITS: Readonly<Record<string, Edit>> = {
     const cell = batch.cells.find(({ fieldKey }) => fieldKey === POWDER_CHARGE_KEY);
     return (cell?.proposed ?? null) === null ? charged : enterMeasurement(POWDER_CHARGE_KEY)(charged, value);
   },
+  grainsOfSome: (batch, value) => ({ ...batch, grainsOfSome: readNumberOrNull(value) }),
   ...Object.fromEntries(
     FLAT_MEASUREMENT_NAMES.map((name) => [name, enterMeasurement(FLAT_MEASUREMENTS[name])]),
   ),

@@ -16,6 +16,7 @@ import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { bulletText, type LoadedWith, loadedWith, recipeOfRounds } from './loaded-with';
 import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
+import { touchingLengths } from './touching-lengths';
 
 // What is known of the rounds in a batch, which outlive their load.
 
@@ -76,7 +77,12 @@ export const knownForBatch = (batch: Batch, document: Held): KnownCharge =>
 /** The same for rounds of which the record doesn't say yet what is in them. */
 export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const known = knownForRounds(rounds, document);
-  return { ...known, lengths: known.lengths ?? lengthsOfOthers(rounds, document) };
+  const load = document.loads.find(({ id }) => id === rounds.loadId);
+  return {
+    ...known,
+    lengths: known.lengths ?? lengthsOfOthers(rounds, document),
+    touching: known.of && touchingLengths(known.of.recipe, load, document.publishedCharges),
+  };
 }
 
 const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';

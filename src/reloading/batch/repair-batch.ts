@@ -38,6 +38,7 @@ const normalBatch = remembered((stored: Stored): ReloadRecordBatch | null => {
   const template = normalizeReloadWorksheetTemplate(stored.template);
   const pages = normalPages(stored.pages, id, template);
   const createdAt = readText(stored.createdAt) || loadedAt;
+  const grainsOfSome = readNumberOrNull(stored.grainsOfSome);
   return preferStored(stored, {
     schemaVersion: RELOAD_RECORD_SCHEMA_VERSION,
     id,
@@ -48,6 +49,7 @@ const normalBatch = remembered((stored: Stored): ReloadRecordBatch | null => {
     lot: readText(stored.lot),
     intendedRoundCount: readNumberOrNull(stored.intendedRoundCount),
     powderChargeGrains: readNumberOrNull(stored.powderChargeGrains),
+    ...(grainsOfSome && { grainsOfSome }),
     notes: readText(stored.notes),
     template,
     cells: normalCells(stored.cells, template),

@@ -44,7 +44,8 @@ export function otherPowderOnSheet(
   const powders = [
     ...new Set([...loads, ...batchRows(document), ...publishedCharges].flatMap(({ powder }) => powder || [])),
   ];
-  const other = otherPowderIn(withoutTitle(unresolvedText, load.name), own, powders);
+  const words = withoutWeight(withoutTitle(unresolvedText, load.name), load.bulletWeightGrains);
+  const other = otherPowderIn(words, own, powders);
   return other && (other.meant.length === 1 ? other.meant[0] : other.shown);
 }
 
@@ -53,6 +54,12 @@ function withoutTitle(words: string, name: string): string {
   const at = name ? words.toLowerCase().indexOf(name.toLowerCase()) : -1;
   return at < 0 ? words : `${words.slice(0, at)};${words.slice(at + name.length)}`;
 }
+
+/** "140 match" tells of a 140 gr bullet. The number of a powder, "N 140", has its letters before it. */
+const BARE_NUMBER = /(?<![\d.,]|(?<!\p{L})\p{L}{1,3}[\s.-]*)\d{2,3}(?![\d.,]*\d)/gu;
+
+const withoutWeight = (words: string, grains: number): string =>
+  words.replace(BARE_NUMBER, (number) => (Number(number) === grains ? ';' : number));
 
 /** Shorter names stand in other words by chance. */
 const SHORTEST_NAME = 3;

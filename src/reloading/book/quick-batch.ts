@@ -102,7 +102,7 @@ export const knownOfQuick = (
 ): KnownOfQuick => ({
   ...known,
   ...ofLoad,
-  ofRounds: readNumber(form.charge) ?? 0,
+  ofRounds: readNumber(form.ofSome) ?? readNumber(form.charge) ?? 0,
   round: {
     coalMm: readNumber(form.coal),
     cbtoMm: readNumber(form.cbto),
@@ -126,7 +126,18 @@ const CHARGE = {
     ),
 };
 
-const LOT = besideRounds(orHeld(nameDoubt, { charge: CHARGE }));
+/** What its words say of some of its rounds. */
+const OF_SOME = {
+  ...CHARGE,
+  key: 'ofSome' as const,
+  label: 'Charge of some',
+  fieldKey: undefined,
+  isOnlyAnswered: true,
+};
+
+const CHARGES = { charge: CHARGE, ofSome: OF_SOME };
+
+const LOT = besideRounds(orHeld(nameDoubt, CHARGES));
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
@@ -136,6 +147,7 @@ const FIELDS = [
   },
   { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
   CHARGE,
+  OF_SOME,
   {
     ...textField('powder', 'Powder'),
     doubt: (name: string, known: KnownOfQuick) =>
@@ -152,7 +164,7 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
-    ...besideRounds(orHeld(notesDoubt, { charge: CHARGE })),
+    ...besideRounds(orHeld(notesDoubt, CHARGES)),
   },
 ] as const;
 
@@ -214,5 +226,5 @@ export function quickBatch(
     const value = values[field.key];
     return fieldKey && typeof value === 'number' ? enterReloadBatchNumber(current, fieldKey, value) : current;
   }, batch);
-  return { ...entered, updatedAt: at };
+  return { ...entered, grainsOfSome: values.ofSome, updatedAt: at };
 }

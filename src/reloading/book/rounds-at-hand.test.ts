@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
+import { normalizeData } from '../../document/normalize';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import { withMaximumOfRifle } from '../../records/charges/published/maximum-of-rifle';
 import { withFormer } from '../../records/names/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
@@ -204,4 +207,22 @@ test('a box of which only its owner knows whether a maximum is its own isn’t s
     message: expect.stringContaining('For which of the two was that looked up?'),
   });
   expect(told(45)?.title).toMatch(/^Don’t fire/);
+});
+
+test('a box that was loaded for a rifle which takes more is told where another one may fire it', () => {
+  const rifles = ['old', 'new'].map((id) => ({ id, name: id, caliber: cartridge }));
+  const [old, modern] = rifles.map(({ id }) => ({ ...LOAD, id: `of ${id}`, rifleId: id })) as [
+    typeof LOAD,
+    typeof LOAD,
+  ];
+  const document = recordWith({ loadId: modern.id }, [old, modern]);
+  const lined = normalizeData({
+    ...withMaximumOfBook(old, 43)({ ...document, publishedCharges: [] }),
+    rifles,
+  });
+  const both = normalizeData(withMaximumOfRifle(modern, 46)(lined));
+  const told = (box: BoxAtHand) =>
+    [old, modern].map((load) => cautionsAtHand(load, both, box).map(({ message }) => message));
+  for (const box of [undefined, 'box'])
+    expect(told(box)).toEqual([[expect.stringMatching(/43 gr .* Only “new” may have more\./)], []]);
 });

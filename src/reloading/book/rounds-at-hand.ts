@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
 import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
+import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
@@ -92,6 +93,14 @@ const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
   grouped(batchRows({ reloadBatches }), ({ loadId }) => loadId),
 );
 
+type InUse = Pick<LoadProfile, 'rifleId'>;
+
+/** What boxes are held to where this rifle fires them: they may have been loaded for one that takes more. */
+const whereFired = (document: LocalData, { rifleId }: InUse): LocalData => ({
+  ...document,
+  publishedCharges: publishedWhereFired(document.publishedCharges, rifleId),
+});
+
 /** Why boxes are not to be fired, as that is told of them. */
 interface Danger {
   look: Pick<RoundsCaution, 'onPaper' | 'aloud'>;
@@ -134,7 +143,8 @@ function inShort(names: readonly string[], what: string): string {
 }
 
 /** What speaks against firing the rounds of one box: the same as stands at its batch. */
-export function cautionOfBox(batchId: string, document: LocalData): RoundsCaution | undefined {
+export function cautionOfBox(batchId: string, inUse: InUse, known: LocalData): RoundsCaution | undefined {
+  const document = whereFired(known, inUse);
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
   if (!message) return undefined;
@@ -251,13 +261,13 @@ function likestRound(box: Box, load: LoadProfile): Box {
 export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: BoxAtHand): RoundsCaution[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return firingCautions(load, document);
-  if (box) return [cautionOfBox(box, document) ?? [], cautionsBesideCharge(load, document)].flat();
+  if (box) return [cautionOfBox(box, load, document) ?? [], cautionsBesideCharge(load, document)].flat();
   return [...firingCautions(load, document), ...cautionsOfBoxes(boxesMeant(load, document, box))];
 }
 
 /** The boxes that hold too much and that somebody may mean who says this of the rounds. */
 function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): BoxAbove[] {
-  const above = boxesAbove(document, load);
+  const above = boxesAbove(whereFired(document, load), load);
   if (box === undefined) return above;
   if (box) return above.filter(({ id }) => id === box);
   // Whoever says that the rounds are the load's may have them from a box that has nearly the same, be it in some of them.
@@ -271,7 +281,7 @@ function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): Box
 export function cautionsBeside(load: LoadProfile, document: LocalData, box: BoxAtHand): RoundsCaution[] {
   if (isReadLater(document.reloadBatches)) return [];
   const meant = boxesMeant(load, document, box);
-  const beside = boxesAbove(document, load).filter((above) => !meant.includes(above));
+  const beside = boxesAbove(whereFired(document, load), load).filter((above) => !meant.includes(above));
   return cautionsOfBoxes(beside).map(asBeside);
 }
 
@@ -286,10 +296,12 @@ export const gravestOf = (cautions: readonly RoundsCaution[]): RoundsCaution[] =
   cautions.filter((caution, i) => cautions.findIndex((other) => isToldWith(other, caution)) === i);
 
 /** Boxes to choose from: whoever takes one that holds too much reads that before. */
-export const toldBoxes = (choices: readonly Choice[], document: LocalData): Choice[] =>
-  choices.map((choice) => {
+export function toldBoxes(choices: readonly Choice[], inUse: InUse, known: LocalData): Choice[] {
+  const document = whereFired(known, inUse);
+  return choices.map((choice) => {
     const row = findBatchRow(document, choice.value);
     return row && aboveNotice(document, row)
       ? { ...choice, label: `${choice.label} · ${dangerOf(row, document).look.onPaper}` }
       : choice;
   });
+}

@@ -318,14 +318,16 @@ test('a measurement of one’s own is asked about where it reads like another ch
   ]);
   const { raw } = reviewValueInputs(coalField, FIRST);
   expect(['71.2', '44 gr'].map((typed) => doubtOn(raw, typed))).toEqual([undefined, aboveMost]);
-  expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
-    undefined,
-    aboveMost,
-  ]);
+  expect(
+    ['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST, template.fields), typed)),
+  ).toEqual([undefined, aboveMost]);
   // A round that was weighed has its own charge.
   const weighed = entryValueInput(template.fields.find(({ key }) => key === 'powder_charge')!, FIRST);
   editor.type(weighed, '42.4');
-  expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST))?.kept).toBe('THE CHARGE IS 42.4 GR');
+  expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST, template.fields))).toMatchObject({
+    kept: 'THE CHARGE IS 42.4 GR',
+    answers: [{ label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] }],
+  });
   editor.type(weighed, '');
 
   editor.type(inputs[0]!, '42');

@@ -16,7 +16,7 @@ import { bareName, listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isFilled } from '../batch/cell';
-import { loadedChargeText } from '../batch/charge';
+import { asLoaded, loadedChargeText } from '../batch/charge';
 import { type Held, knownForAlike, knownForRounds } from '../batch/known-rounds';
 import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
@@ -95,8 +95,9 @@ export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: str
   const { published } = known;
   const { grains, byWeight } = heldIn(row);
   const isPublished = published && isAboveMaximum(grains, published.mostGrains);
+  const upTo = asLoaded(row).upToGrains && !byWeight ? 'up to ' : '';
   return {
-    held: `${weighed(grains)}${byWeight ? ` by the weight of ${byWeight}` : ''}`,
+    held: `${upTo}${weighed(grains)}${byWeight ? ` by the weight of ${byWeight}` : ''}`,
     said: isPublished ? saidWords(published) : noticeOf(String(grains)),
   };
 }

@@ -16,9 +16,11 @@ import {
   batchReferenceInput,
   type CellPlace,
   cellAt,
+  chargeOfRoundInput,
   dateInput,
   measurementDoubt,
   numberInput,
+  ofSomeInput,
   pageReferenceInput,
   placeKey,
   type ReferenceInputs,
@@ -43,19 +45,23 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   powderGrains: (grains) => grains,
 });
 
+const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)') };
+
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
-  textInput('lot', 'Lot / batch name', CHARGE),
+  textInput('lot', 'Lot / batch name', CHARGES),
   DATE,
   QUANTITY,
   CHARGE,
+  CHARGES.ofSome,
   { ...batchReferenceInput('Batch reference (optional)'), hint: 'The BATCH NO. of a printed form.' },
-  { ...textInput('notes', 'Batch notes', CHARGE), multiline: true },
+  { ...textInput('notes', 'Batch notes', CHARGES), multiline: true },
 ];
 
 export const ENTRY_REFERENCES: ReferenceInputs = {
   ofPage: (page) => pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`),
-  ofRound: (row) => roundReferenceInput(row, 'Round reference (optional)'),
+  ofRound: (row, fields) =>
+    roundReferenceInput(row, 'Round reference (optional)', chargeOfRoundInput(fields, row, entryValueInput)),
 };
 
 /** A measurement of a round, or of the whole batch. */

@@ -121,7 +121,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = storedBatch();
     const [charge, before] = [state.batch, stored].map((batch) => {
       const round = batch && roundOfKey(batch, input.key);
-      return (round && chargeOfRound(batch, round)) ?? batch?.powderChargeGrains;
+      return (round && chargeOfRound(batch, round)) ?? (batch?.grainsOfSome || batch?.powderChargeGrains);
     });
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;

@@ -26,6 +26,7 @@ const HEADER = {
   lot: 'Lot / batch name',
   intendedRoundCount: 'Quantity',
   powderChargeGrains: 'Batch powder charge',
+  grainsOfSome: 'Charge of some rounds',
   handwrittenBatchNumber: 'Batch reference',
 } as const;
 

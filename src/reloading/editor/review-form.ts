@@ -13,16 +13,19 @@ import {
   batchReferenceInput,
   type CellPlace,
   cellAt,
+  chargeOfRoundInput,
   dateInput,
   measurementDoubt,
   numberInput,
   numberReading,
+  ofSomeInput,
   pageReferenceInput,
   placeKey,
   type ReferenceInputs,
   roundNumber,
   roundReferenceInput,
   textInput,
+  type ValueInput,
 } from './inputs';
 import { batchChargeDoubt, countDoubt, roundDoubt, valueDoubt } from './value-doubts';
 
@@ -37,24 +40,29 @@ const CHARGE = {
   fullName: 'Batch powder charge',
 };
 
+const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'CHARGE OF SOME ROUNDS (GR)') };
+
 /** What was read or is known of the batch as a whole, from the top of the screen down. */
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
-  handwritten(textInput('lot', 'Lot / batch name', CHARGE)),
+  handwritten(textInput('lot', 'Lot / batch name', CHARGES)),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits', doubt: countDoubt }),
     fullName: 'Number of rounds',
   },
   CHARGE,
-  { ...textInput('notes', 'BATCH NOTES', CHARGE), multiline: true },
+  CHARGES.ofSome,
+  { ...textInput('notes', 'BATCH NOTES', CHARGES), multiline: true },
 ];
 
 export const REVIEW_REFERENCES: ReferenceInputs = {
   ofPage: (page) =>
     handwritten(pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`)),
-  ofRound: (row) => ({
-    ...handwritten(roundReferenceInput(row, 'HANDWRITTEN ROUND NO.')),
+  ofRound: (row, fields) => ({
+    ...handwritten(
+      roundReferenceInput(row, 'HANDWRITTEN ROUND NO.', chargeOfRoundInput(fields, row, valueToUse)),
+    ),
     fullName: `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
     placeholder: '#',
   }),
@@ -106,6 +114,8 @@ export function reviewValueInputs(
     },
   };
 }
+
+export const valueToUse: ValueInput = (field, place) => reviewValueInputs(field, place).value;
 
 const BADGES: Readonly<Record<ReloadReview, string>> = {
   approved: 'Approved',

@@ -4,6 +4,7 @@ import { copyOf } from '../../document/join/keep-both';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
 import { takeAlong } from '../../records/cartridges/renamed-cartridge';
+import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
 import { scratchDatabases } from '../../testing/scratch-databases';
@@ -13,8 +14,9 @@ import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { appendManualReloadRoundsPage, setManualReloadRoundValue } from '../batch/manual-entry';
 import { persistRecordBatch } from '../batch/persist-batch';
-import { findRecordBatch, withRecordBatch } from '../batch/stored-batches';
+import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { updateReloadRecordCell } from '../batch/update-cells';
+import { cautionsAtHand } from '../book/rounds-at-hand';
 import { createReloadPhotoDraft, type ReloadPhotoDraft } from '../photo/draft';
 import { UNMATCHED_FORM } from '../photo/extraction-outcome';
 import { withNewDraft } from '../photo/stored-drafts';
@@ -531,6 +533,34 @@ test('whoever has said at the charge which powder it is isn’t asked at the pow
   expect(screen.queryByText(/^Its load has/)).toBeNull();
   await press('YES, ANOTHER POWDER');
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Osprey' }]);
+});
+
+test('notes that tell of more powder in some rounds leave the others their charge, and the batch is warned of', async () => {
+  const { documents } = openPage();
+  const parts = { powder: 'N 140', bullet: 'Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  await act(async () =>
+    documents.update((document) => withMaximumOfBook(load, 42.4)({ ...document, loads: [load] })),
+  );
+  expect(screen.queryByLabelText('Charge of some')).toBeNull();
+  type('Lot / batch', 'A');
+  type('Measurements and notes', 'sista 5 med 43½');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('SOME HOLD 43.5 GR');
+  screen.getByLabelText('Charge of some');
+  await press('Keep 43.5 as Charge of some');
+  const [batch] = batchRows(documents.latest());
+  expect(batch).toMatchObject({ powderChargeGrains: 41.5, grainsOfSome: 43.5 });
+  expect(cautionsAtHand(load, documents.latest())).toMatchObject([
+    {
+      line: 'More powder than the maximum is in “A”.',
+      message: expect.stringContaining('“A”: up to 43.5 gr'),
+    },
+  ]);
+  // The sheet of the saved batch goes on to say so, and asks before that ends.
+  type('Charge of some rounds (gr)', '41.5');
+  fireEvent.blur(screen.getByLabelText('Charge of some rounds (gr)'));
+  await screen.findByText(/recorded with 43\.5.gr.* Were they loaded with 41\.5.gr\?/);
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

@@ -16,6 +16,7 @@ import {
   type JudgedThen,
   judgeThen,
   judgeTyped,
+  keysToEnter,
   typedIn,
 } from './fields';
 import { createFormGuide, type FormGuide } from './form-guide';
@@ -161,7 +162,7 @@ export function useForm<Subject = unknown>({
         }
       );
     },
-    order: () => fieldsIn(lines).flatMap(({ key, options }) => (options ? [] : key)),
+    order: () => keysToEnter(fieldsIn(lines), textOf),
   });
   // Also where a record was changed, here or elsewhere, beside which they are judged.
   const review = useEvent(form.review);

@@ -22,9 +22,12 @@ export function FormFields({ lines }: { lines: readonly FormLine[] }) {
     return (
       <View key={line.map(({ key }) => key).join()} style={pageStyles.twoCol}>
         {line.map((field, i) => (
-          <View key={field.key} style={colOf(field)}>
-            <FormInput field={field} hintBeside={line[besideInPair(i)]?.hint} />
-          </View>
+          <FormInput
+            field={field}
+            hintBeside={line[besideInPair(i)]?.hint}
+            key={field.key}
+            style={colOf(field)}
+          />
         ))}
       </View>
     );

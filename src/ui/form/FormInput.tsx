@@ -1,5 +1,5 @@
-import { memo, type Ref, useEffect, useRef, useSyncExternalStore } from 'react';
-import { Keyboard, View } from 'react-native';
+import { memo, type Ref, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { Keyboard, type StyleProp, View, type ViewStyle } from 'react-native';
 import { afterPress } from '../after-press';
 import { ChoiceRow } from '../ChoiceRow';
 import { Field, type FieldProps, type Focusable, KEYBOARDS } from '../Field';
@@ -16,10 +16,25 @@ import { useFormPlace } from './use-form-place';
 
 interface FormInputProps extends Pick<FieldProps, 'hintBeside'> {
   field: FormField;
+  /** Its place among others. */
+  style?: StyleProp<ViewStyle>;
 }
 
 /** One field of the form around it, drawn as its table describes it. */
-export const FormInput = memo(function FormInput({ field, hintBeside }: FormInputProps) {
+export function FormInput(props: FormInputProps) {
+  return props.field.isOnlyAnswered ? <AnsweredInput {...props} /> : <ShownInput {...props} />;
+}
+
+function AnsweredInput(props: FormInputProps) {
+  const form = useFormState();
+  const isFilled = useSyncExternalStore(form.subscribe, () => form.textOf(props.field) !== '');
+  // Whoever empties it to type something else goes on typing there.
+  const [wasFilled, setWasFilled] = useState(isFilled);
+  if (isFilled && !wasFilled) setWasFilled(true);
+  return wasFilled && <ShownInput {...props} />;
+}
+
+const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormInputProps) {
   const form = useFormState();
   const { guide, marked } = form;
   const { key } = field;
@@ -53,7 +68,7 @@ export const FormInput = memo(function FormInput({ field, hintBeside }: FormInpu
     if (!keys.includes(key) || !guide.goOn(key, keys, form.nextOpensParts)) Keyboard.dismiss();
   });
   return (
-    <View ref={view}>
+    <View ref={view} style={style}>
       <DrawnField
         control={control}
         field={form.seen?.(field) ?? field}

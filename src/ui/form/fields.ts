@@ -113,6 +113,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   list?: ListTexts;
   /** Marked so, and read out as such; what refuses an empty text is `read` or `problem`. */
   required?: boolean;
+  /** Nobody is asked for it: it is drawn once an answer elsewhere in the form has entered something. */
+  isOnlyAnswered?: boolean;
   /** What else there is to say of a text. */
   note?(typed: string): string | undefined;
   /** The field is a choice among these. */
@@ -380,6 +382,13 @@ export function judgeThen(
 
 export const fieldsIn = <Field extends FormField>(lines: readonly FormLine<Field>[]): Field[] =>
   lines.flat().filter((line): line is Field => typeof line !== 'string');
+
+/** The keys of those that somebody can be led to. */
+export const keysToEnter = <Field extends FormField>(
+  fields: readonly Field[],
+  textOf: (field: Field) => string,
+): string[] =>
+  fields.flatMap((field) => (field.options || (field.isOnlyAnswered && !textOf(field)) ? [] : field.key));
 
 export const typedIn = (texts: FormTexts, key: string): string =>
   textOf((texts as Readonly<Record<string, unknown>>)[key]);

@@ -19,7 +19,7 @@ import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
 import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
-import { type DoubtAmong, date, measure, NOTES, optionalNumber, text } from '../fields';
+import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
 import { type EditKind, NOT_NEGATIVE, POSITIVE, UNKNOWN_LOAD } from './edit-kind';
 
@@ -38,9 +38,36 @@ const partOfBatch: DoubtAmong = (name, batch, document) =>
 const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
 const POWDER = text('powder', 'Powder');
 
+const OF_SOME: EditField = {
+  ...optionalNumber(
+    'grainsOfSome',
+    'Charge of some rounds (gr)',
+    'Charge of some rounds',
+    NOT_NEGATIVE,
+    null,
+  ),
+  isOnlyAnswered: true,
+};
+
 /** What is written of these rounds may be what they really hold. */
 const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
-  besideCharge(orHeld(judge, { charge: CHARGE, powder: POWDER }), knownOfBatch);
+  besideCharge(orHeld(judge, { charge: CHARGE, ofSome: OF_SOME, powder: POWDER }), knownOfBatch);
+
+const chargeDoubt =
+  (member: 'powderChargeGrains' | 'grainsOfSome'): DoubtAmong =>
+  (value, batch, document) => {
+    const row = findBatchRow(document, textOf(batch.id));
+    const recorded = row?.[member] ?? 0;
+    const emptied = editReloadBatchRow({ ...row }, { [member]: null }, '');
+    const grains = numberOr(value, 0);
+    const rounds = {
+      known: knownOfBatch(batch, document),
+      recorded: { grains: recorded, text: String(recorded) },
+      isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
+      areUnknown: row && isUnknown(row),
+    };
+    return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
+  };
 
 export const BATCH: EditKind = {
   title: 'Edit reload batch',
@@ -67,21 +94,10 @@ export const BATCH: EditKind = {
       {
         ...CHARGE,
         hint: measuredChargeHint(item),
-        doubtAmong: (value, batch, document) => {
-          const row = findBatchRow(document, textOf(batch.id));
-          const recorded = row?.powderChargeGrains ?? 0;
-          const emptied = editReloadBatchRow({ ...row }, { powderChargeGrains: null }, '');
-          const grains = numberOr(value, 0);
-          const rounds = {
-            known: knownOfBatch(batch, document),
-            recorded: { grains: recorded, text: String(recorded) },
-            isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
-            areUnknown: row && isUnknown(row),
-          };
-          return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
-        },
+        doubtAmong: chargeDoubt('powderChargeGrains'),
       },
     ],
+    { ...OF_SOME, doubtAmong: chargeDoubt('grainsOfSome') },
     'What is in these rounds, whatever the load says today',
     {
       ...POWDER,

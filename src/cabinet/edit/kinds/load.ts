@@ -107,10 +107,11 @@ export const LOAD: EditKind = {
         bulletElsewhereDoubt(textOf(bullet), valuesOfLoad(load), document.loads, load.id) ??
         formerNameDoubt(document.components, 'projectile', textOf(bullet)) ??
         besideLoad(bullet, load, document) ??
-        otherNameDoubt(document.components, {
-          ...(load as unknown as LoadProfile),
-          bullet: textOf(bullet),
-        }),
+        otherNameDoubt(
+          document.components,
+          { ...(load as unknown as LoadProfile), bullet: textOf(bullet) },
+          document.confirmedChanges,
+        ),
     }),
     [
       {

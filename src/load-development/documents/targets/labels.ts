@@ -31,16 +31,26 @@ export interface CellTexts {
   readonly charge?: string;
   /** "ABOVE THE PUBLISHED 40.9 gr": who reads the paper doesn't see the app's warnings. */
   readonly warning?: string;
+  /** The same where it is so of the rounds themselves, and not of what is written beside them: nobody may fire them. */
+  readonly danger?: string;
   /** "NOTED: “dropped 41.6 gr twice”": however long it is, no warning is drawn smaller for it. */
   readonly noted?: string;
+}
+
+/** What there is to say of the rounds, by test point. */
+export interface SaidOfRounds {
+  warnings?: ChargeWarnings;
+  /** Why nobody may fire them. */
+  notToFire?: ChargeWarnings;
+  /** What was noted of the rounds in their boxes. */
+  noted?: ChargeWarnings;
 }
 
 /** `results`: of the run that the target is for, whose rounds may hold something else than planned. */
 export function cellTexts(
   revision: DevelopmentRevision,
   step: DevelopmentStep,
-  warnings?: ChargeWarnings,
-  notes?: ChargeWarnings,
+  { warnings, notToFire, noted: notes }: SaidOfRounds,
   results: DevelopmentRun['results'] = [],
 ): (point: DevelopmentTestPoint) => CellTexts {
   const rounds = new Map(
@@ -51,7 +61,8 @@ export function cellTexts(
     const { text, isOwnWords } = variedAt(point);
     const round = rounds.get(point.id);
     const charge = round && [loadedLine(round), blank].filter(Boolean).join(' · ');
-    const warning = warnings?.[point.id];
+    const danger = notToFire?.[point.id];
+    const warning = danger ?? warnings?.[point.id];
     const noted = notes?.[point.id];
     return {
       headline: round
@@ -61,6 +72,7 @@ export function cellTexts(
       ...(isOwnWords && { isOwnWords }),
       ...(charge && { charge }),
       ...(warning && { warning }),
+      ...(danger && { danger }),
       ...(noted && { noted }),
     };
   };

@@ -89,6 +89,7 @@ export function createOfflinePlanTargetHtml(
       targetCell(set, {
         marks: { point: cell.pointNumber },
         place,
+        texts: cell,
         header: cellHeader(set, cell, place),
         notes: `NOTES / MANUAL IDENTIFICATION: ${cell.notes || blank}`,
       }),

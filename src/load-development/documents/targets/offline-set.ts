@@ -1,7 +1,6 @@
 import type { AimingMark } from '../../../targets/library/aiming-marks';
 import { powderNamedAt } from '../../model/plans/plan-powders';
 import { powderText } from '../../model/plans/powder';
-import type { ChargeWarnings } from '../../model/plans/round-charge';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import type {
   DevelopmentPlan,
@@ -17,7 +16,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, cellTexts, type SaidOfRounds, workspaceLabels } from './labels';
 import {
   type ChosenLook,
   chosenMark,
@@ -55,12 +54,11 @@ export interface OfflinePlanTargetSet {
   readonly cells: readonly OfflinePlanTargetCell[];
 }
 
-export interface OfflineSetEntry extends ChosenLook {
+export interface OfflineSetEntry extends ChosenLook, SaidOfRounds {
   profile: RifleProjectileProfile;
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
   stepId: string;
-  warnings?: ChargeWarnings;
 }
 
 /** What is the same at every point, as far as it was entered: what the step changes stands at each target. */
@@ -100,7 +98,7 @@ export function createOfflinePlanTargetSet(entry: OfflineSetEntry): OfflinePlanT
     throw new Error('The selected committed step is not an eligible offline target step.');
   }
   const visualSettings = resolveDevelopmentTargetVisualSettings(entry.visualSettings, density);
-  const textsOf = cellTexts(revision, step, entry.warnings);
+  const textsOf = cellTexts(revision, step, entry);
   const cells = step.testPoints.map((point, index) => {
     const texts = textsOf(point);
     assertDevelopmentTargetLabelFit(texts.purposeLabel, density);

@@ -86,6 +86,7 @@ export function createDevelopmentTargetHtml(
       return targetCell(pack, {
         marks: { 'assignment-id': assignment.id, 'print-instance-id': id, 'qr-payload': qrPayload },
         place,
+        texts: assignment,
         header: cellHeader(pack, assignment, instance, place),
         code: qrCode(qrPayload, [place.right - CODE_MM, place.area.bottom - CODE_MM]),
         notes,

@@ -1,6 +1,5 @@
 import { checksum } from '../../../shared/checksum';
 import type { AimingMark } from '../../../targets/library/aiming-marks';
-import type { ChargeWarnings } from '../../model/plans/round-charge';
 import type { DevelopmentRevision, RifleProjectileProfile } from '../../model/records/plan-types';
 import type { RunScope } from '../../model/records/record-scopes';
 import { isOfRun, scopeOfRun } from '../../model/records/run-scope';
@@ -15,7 +14,7 @@ import {
   type DevelopmentTargetGeometry,
   developmentTargetGeometry,
 } from './geometry';
-import { type CellTexts, cellTexts, workspaceLabels } from './labels';
+import { type CellTexts, cellTexts, type SaidOfRounds, workspaceLabels } from './labels';
 import { type ChosenLook, type DevelopmentTargetVisualSettings, printedLook } from './visual-settings';
 
 const LAYOUT_REVISION = '2026-08-16.3';
@@ -70,15 +69,12 @@ export interface DevelopmentTargetPack {
   readonly fingerprint: string;
 }
 
-export interface TargetPackEntry extends ChosenLook {
+export interface TargetPackEntry extends ChosenLook, SaidOfRounds {
   profile: RifleProjectileProfile;
   revision: DevelopmentRevision;
   run: DevelopmentRun;
   /** What was loaded by now: nobody fires more at a target than its box holds, nor fewer. */
   boxes?: readonly DevelopmentBatch[];
-  warnings?: ChargeWarnings;
-  /** What was noted of the rounds in its boxes. */
-  noted?: ChargeWarnings;
   /** The pack that was printed before for the same run. */
   reprintOf?: DevelopmentTargetPack | null;
   randomSource?: RandomSource;
@@ -122,7 +118,7 @@ export function createDevelopmentTargetPack(entry: TargetPackEntry): Development
   const scope = scopeOfRun(run);
   const createdAt = isoTime(entry.createdAt);
   const printBatchId = createDevelopmentId('target_batch', randomSource);
-  const textsOf = cellTexts(revision, step, entry.warnings, entry.noted, run.results);
+  const textsOf = cellTexts(revision, step, entry, run.results);
   const boxes = batchesOfRun(entry.boxes ?? [], run);
   const loadedFor = (pointId: string) => {
     const box = boxes.find(({ testPointId }) => testPointId === pointId);

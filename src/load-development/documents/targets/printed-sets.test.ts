@@ -146,6 +146,33 @@ test('a warning stands right beneath the charge, and what else is tested in the 
 });
 
 test.each([2, 4, 6] as const)(
+  'with %i to a page, the eye first meets that rounds are not to be fired, and finds no mark to aim at',
+  async (density) => {
+    const planned = createReadyPlan([ladder(['41.5'])]);
+    const danger = 'ABOVE THE PUBLISHED 42.44 gr';
+    const run = createRun(planned);
+    const results = run.results.map((result) => ({ ...result, heldGrains: 42.8 }));
+    const said = {
+      notToFire: { 'point-1': danger },
+      noted: { 'point-1': `LOADED WITH 42.8 gr, ${danger}` },
+    };
+    const pack = createDevelopmentTargetPack({ ...planned, run: { ...run, results }, density, ...said });
+    const set = createOfflinePlanTargetSet({ ...planned, stepId: 'step-1', density, ...said });
+    for (const html of [
+      createDevelopmentTargetHtml(pack, { tallowVaneLogoDataUri }),
+      createOfflinePlanTargetHtml(set, { tallowVaneLogoDataUri }),
+    ]) {
+      const edges = await press.textEdges(html);
+      const heightOf = (text: string) => edges.get(text)![3] - edges.get(text)![1];
+      const others = [...edges.keys()].filter((text) => !['DO NOT FIRE', 'UNUSED'].includes(text));
+      expect(heightOf('DO NOT FIRE')).toBeGreaterThan(1.3 * Math.max(...others.map(heightOf)));
+      expect(heightOf(danger)).toBeGreaterThan(3);
+      expect(html).not.toContain('aiming mark"');
+    }
+  },
+);
+
+test.each([2, 4, 6] as const)(
   'with %i to a page, no note makes a warning smaller than the eye reads at arm’s length',
   async (density) => {
     const planned = createReadyPlan([ladder(['41.5', '41.8'])]);

@@ -155,6 +155,29 @@ function target({ aimingMark, visualSettings }: TargetSheetSet, { left, area }: 
   ].join('');
 }
 
+/** In place of all that could be aimed at: whoever hangs the sheet up reads this first. */
+function refusal(
+  { density }: TargetSheetSet,
+  { left, right, area }: CellPlace,
+  { danger = '', charge = '' }: CellTexts,
+): string {
+  const { purposePt } = SHEETS[density];
+  const [x, y] = area.centre;
+  const written = (content: string, sizePt: number, below: number) =>
+    fittedText(content, [x, y + below * purposePt * MM_PER_POINT], {
+      sizePt,
+      widthMm: right - left,
+      look: 'purpose',
+      anchor: 'middle',
+    });
+  return [
+    // Above the code in the corner.
+    written('DO NOT FIRE', 1.8 * purposePt, -1.6),
+    written(charge, 0.8 * purposePt, -0.45),
+    written(danger, 0.8 * purposePt, 0.5),
+  ].join('');
+}
+
 const BLANK = '_'.repeat(10);
 const RESULTS = [
   ['GROUP', 'AVG V'],
@@ -190,6 +213,7 @@ interface TargetCell {
   /** For those who read the page by machine. */
   marks: Record<string, string | number>;
   place: CellPlace;
+  texts: CellTexts;
   /** Above the part that is shot at. */
   header: string;
   /** Beside the mark. */
@@ -203,7 +227,7 @@ const frame = ({ geometry, visualSettings }: TargetSheetSet, look = 'cell') =>
 
 export const targetCell = (
   set: TargetSheetSet,
-  { marks, place, header, code = '', notes, noted = '' }: TargetCell,
+  { marks, place, texts, header, code = '', notes, noted = '' }: TargetCell,
 ): string =>
   element(
     'g',
@@ -212,7 +236,7 @@ export const targetCell = (
     set.visualSettings.calibratedGrid ? calibratedGrid(set.geometry, place.area.centre) : '',
     frame(set),
     header,
-    target(set, place),
+    texts.danger ? refusal(set, place, texts) : target(set, place),
     code,
     results(place, notes, noted),
   );

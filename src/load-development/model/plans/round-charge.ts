@@ -193,7 +193,8 @@ const withWarning = (text: string, { warning }: RoundCharge): string =>
 /** The line on a box, a sheet and a target: "41.5 gr Kestrel N 150". */
 export const chargeLine = (round: RoundCharge): string => withWarning(loadedWith(round), round);
 
-function loadedWith(round: RoundCharge): string {
+/** "41.5 gr Kestrel N 150", without what there is to say against it. */
+export function loadedWith(round: RoundCharge): string {
   if (round.isBought) return 'FACTORY AMMUNITION';
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
   if (!round.mayHold) return 'POWDER CHARGE NOT SAID IN THIS PLAN';

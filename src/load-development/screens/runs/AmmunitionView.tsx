@@ -54,7 +54,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { stages } = useBench();
   const telling = useTelling();
-  const isNoteSettled = useHeldRounds(place);
+  const { isNoteSettled, loadAnew } = useHeldRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -222,6 +222,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           key={batch.id}
           onBox={onBoxes?.get(batch.testPointId) ?? batch.testPointLabel}
           onConfirmed={goOn}
+          onLoadedAnew={loadAnew}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           plannedLot={step ? plannedPowder(revision, step, batch.testPointId).lot : ''}

@@ -19,7 +19,7 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
-import { asLoaded } from '../../model/runs/held-charge';
+import { asLoaded, heldInstead } from '../../model/runs/held-charge';
 import { roundsLeft } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { isBoxUnconfirmed } from '../../run-editor/draft';
@@ -119,6 +119,7 @@ interface BatchPartProps {
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
+  onLoadedAnew: (round: RoundCharge) => void;
 }
 
 /** The box of rounds for one test point. */
@@ -142,6 +143,7 @@ export function BatchPart(props: BatchPartProps) {
     isOpen,
     onToggle,
     onConfirmed,
+    onLoadedAnew,
   } = props;
   const { id, batchCode, testPointLabel, intendedRounds, actualRoundsLoaded } = batch;
   const { dialogs } = useCore().platform;
@@ -189,6 +191,7 @@ export function BatchPart(props: BatchPartProps) {
   const isOfPlannedLot = isPowdered && plannedLot !== '' && lot.trim() === '' && !result?.heldPowder;
   const lotOnBox = otherLot || (isOfPlannedLot && withLot('powder', plannedLot));
   const left = roundsLeft(batch, result);
+  const isOtherwise = !!round && !!result && !result.actualShotsFired && heldInstead(result, round) !== null;
 
   async function empty() {
     if (await isConfirmed(dialogs, NONE_LEFT)) await editor.confirmBatch(id, true);
@@ -249,6 +252,14 @@ export function BatchPart(props: BatchPartProps) {
       </View>
       <FormInput field={notesField} />
       <LdButton disabled={isLocked || isConfirming || !isCounted} label={label} onPress={press} primary />
+      {isOtherwise && (
+        <LdButton
+          compact
+          disabled={isLocked || isConfirming}
+          label="LOADED ANEW, AS PLANNED"
+          onPress={() => onLoadedAnew(round)}
+        />
+      )}
       {left > 0 && (
         <LdButton
           compact

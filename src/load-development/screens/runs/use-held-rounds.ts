@@ -2,6 +2,7 @@ import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
 import { type Held, heldLabel } from '../../../records/charges/held-instead';
+import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
@@ -9,10 +10,9 @@ import { askedOfNote } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
-/**
- * Before a box counts as loaded: another charge or powder in its note may be what its rounds really hold, and the run keeps that then. False where
- * the owner wants to change the note.
- */
+const NONE_OTHERWISE: Held = { heldGrains: null, heldPowder: '' };
+
+/** What the rounds of a run really hold, where that isn't what was planned. */
 export function useHeldRounds(place: Places['run']) {
   const { documents, platform } = useCore();
   const { do: bench, isStoodBy, standBy } = useWorkbench();
@@ -39,7 +39,11 @@ export function useHeldRounds(place: Places['run']) {
     return telling(bench.saveRun((stored) => withHeld(stored, pointIds, held)));
   }
 
-  return async (testPointId: string, note: string): Promise<boolean> => {
+  /**
+   * Before a box counts as loaded: another charge or powder in its note may be what its rounds really hold, and the run keeps that then. False
+   * where the owner wants to change the note.
+   */
+  async function isNoteSettled(testPointId: string, note: string): Promise<boolean> {
     const isOpen = step !== null && !isStoodBy(note);
     const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
@@ -62,5 +66,22 @@ export function useHeldRounds(place: Places['run']) {
       };
       ask(platform.dialogs, question, stand, () => answer(false));
     });
-  };
+  }
+
+  /** Who was told to take rounds apart loads them once more, as planned. */
+  async function loadAnew(round: RoundCharge): Promise<void> {
+    const planned = loadedWith(round);
+    const question = {
+      title: `Do these rounds hold ${planned} now?`,
+      message:
+        'Say so once you have taken them apart and loaded them anew. Until then, they hold what you found.',
+      confirm: `YES, ${planned.toUpperCase()}`,
+      cancel: 'NOT YET',
+      isCancelFirst: true,
+    };
+    if (!(await isConfirmed(platform.dialogs, question))) return;
+    await telling(bench.saveRun((stored) => withHeld(stored, [round.point.id], NONE_OTHERWISE)));
+  }
+
+  return { isNoteSettled, loadAnew };
 }

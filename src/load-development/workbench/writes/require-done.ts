@@ -1,8 +1,8 @@
 import type { Workbench } from '../workbench';
 
-/** The owner was asked, and said no: nothing is in doubt. */
+/** The owner was asked, and said no. An answer before that may be kept: only what they wanted to save is still open. */
 export class SaidNo extends Error {
-  override readonly message: string = 'Nothing was saved.';
+  override readonly message: string = 'What is typed here isn’t saved yet.';
 }
 
 /** The same of their words, which they change. */

@@ -17,7 +17,6 @@ import { farLessDoubt } from '../charge-slips';
 import {
   isAboveMaximum,
   knownCharge,
-  type Published,
   type Recipe,
   type Said,
   saidBelow,
@@ -29,6 +28,7 @@ import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
 import type { PublishedCharge } from './published-charges';
+import { publishedInRifle, withoutRifleMaxima } from './rifle-maxima';
 import { type StatedMaximum, toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
 
@@ -51,7 +51,9 @@ const enteredIn = (published: Known) =>
 
 /** All that was entered and holds for these rounds, also by a name that only may be theirs. */
 const ofBook = (recipe: Recipe, published: Known) =>
-  enteredIn(published).filter((said) => knownCharge(recipe, [said]).published !== undefined);
+  enteredIn(publishedInRifle(published, recipe.rifleId)).filter(
+    (said) => knownCharge(recipe, [said]).published !== undefined,
+  );
 
 /** "Match" may be any maker's, "4831" one of two powders, and a rifle gets another barrel: what holds for these may be of other rounds. */
 const isOfThese =
@@ -67,12 +69,15 @@ const isOfThese =
 export const maximumOfBook = (recipe: Recipe, published: Known): number | undefined =>
   surelyPublished(knownCharge(recipe, enteredIn(published)))?.mostGrains;
 
-/** What was entered for these very rounds, and can be corrected there. */
-export const enteredMaximum = (recipe: Recipe, published: Known): number | undefined =>
-  lowest(ofBook(recipe, published).filter(isOfThese(recipe)))?.mostGrains;
+/** The lines of the book that were entered for these very rounds, and can be corrected there. */
+export const linesFor = (recipe: Recipe, published: Known): Known =>
+  ofBook(recipe, published).filter(isOfThese(recipe));
+
+export const enteredMaximum = (recipe: Recipe, published: Known): PublishedCharge | undefined =>
+  lowest(linesFor(recipe, published));
 
 /** What was entered for these rounds and taken back since. */
-const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
+export const takenBack = (recipe: Recipe, stated: Stated['statedMaxima']): Known =>
   ofBook(
     recipe,
     toldByBook(stated.map((each) => ({ ...each, mostGrains: each.tookBackGrains ?? 0 }))),
@@ -150,7 +155,8 @@ export function leftBehind(
 }
 
 /** What is known against a maximum that is entered, by the rule that every typed charge is held to. */
-export function saidAgainst(entered: PublishedCharge, published: Known): Said | undefined {
+export function saidAgainst(entered: PublishedCharge, all: Known): Said | undefined {
+  const published = publishedInRifle(all, entered.rifleId);
   const kinOf = whichPowder(entered.powder);
   // A powder that has its own maximum by now, and looks like no other, or was said to be none, is known: one of N 135 says nothing of N 150.
   const isInDoubt = isLineInDoubt(entered.rifleId, entered.cartridge);
@@ -173,9 +179,11 @@ export function saidAgainst(entered: PublishedCharge, published: Known): Said | 
 }
 
 /** All that others give as less for the same rounds, the lowest first: each holds until their owner says otherwise. */
-export function lowerOfOthers(grains: number, recipe: Recipe, published: Known): Published[] {
+export function lowerOfOthers(grains: number, recipe: Recipe, all: Known): PublishedCharge[] {
+  const published = publishedInRifle(all, recipe.rifleId);
   const own = ofBook(recipe, published);
-  const others = published.filter((said) => !own.includes(said));
+  const settled = own.flatMap(({ onlyFor, overrules = [] }) => (onlyFor ? overrules : []));
+  const others = published.filter((said) => !own.includes(said) && !settled.includes(statementOf(said)));
   const { published: least } = knownCharge(recipe, others);
   if (!least || !isAboveMaximum(grains, least.mostGrains)) return [];
   const rest = others.filter((said) => statementOf(said) !== statementOf(least));
@@ -195,12 +203,8 @@ const partsCalledIn = (recipe: Recipe, parts: LocalData['components']): string[]
 export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
-    const { statedMaxima, publishedCharges } = document;
-    const entered = new Map(
-      ofBook(recipe, publishedCharges)
-        .filter(isOfThese(recipe))
-        .map((said) => [said.planId, said]),
-    );
+    const { statedMaxima, publishedCharges, rifleMaxima } = document;
+    const entered = new Map(linesFor(recipe, publishedCharges).map((said) => [said.planId, said]));
     /** It keeps the names that it was entered for, unless its owner has said since for which it was looked up. */
     const namesOf = (each: StatedMaximum): Pick<StatedMaximum, 'cartridge' | 'powder' | 'bullet'> => {
       const said = entered.get(each.id);
@@ -232,6 +236,8 @@ export const withMaximumOfBook =
     );
     return {
       ...document,
+      // It holds for this rifle, too.
+      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (id) => id === recipe.rifleId),
       statedMaxima: [
         ...corrected,
         ...(isNew

@@ -147,3 +147,22 @@ export function lookedUpFor(
   const alsoCalled = besideIt(ofOne);
   return passed.length + others.length + alsoCalled.length > 1 ? { name, others, alsoCalled } : undefined;
 }
+
+/** Whether their owner has said of one of these maxima that it holds for what is called so by now, or of any that both names are right. */
+export const isSaidToHoldFor = (
+  answers: readonly string[],
+  lines: readonly string[],
+  [entered, now]: readonly [entered: string, now: string],
+  isSame: IsSame,
+): boolean => {
+  const ofPair = [...answersBy(answers).values()]
+    .flat()
+    .filter((said) => isOfPair(said, entered, now, isSame));
+  return (
+    (ofPair.length > 0 && ofPair.every(({ areOne }) => areOne)) ||
+    lines.some((line) => {
+      const { name = '', alsoCalled = [] } = lookedUpFor(answers, line, entered, isSame) ?? {};
+      return [name, ...alsoCalled].some((each) => isSame(each, now));
+    })
+  );
+};

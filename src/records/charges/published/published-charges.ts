@@ -16,6 +16,7 @@ import type { SaidOfName } from '../names/which-powder';
 import type { NotedCharge } from '../noted-rounds';
 import { lookedUpFor } from './looked-up';
 import { calledToo, withOtherNames } from './published-names';
+import { type ToldOfRifle, withOwnOfRifles } from './rifle-maxima';
 import { toldByBook } from './stated-maxima';
 import { lineOf, statementOf } from './statement-of';
 
@@ -34,12 +35,20 @@ export interface PublishedCharge extends OtherNames {
   mostGrains: number;
   /** Its owner has read it in a book: `planId` names that entry. */
   isOfBook?: boolean;
+  /** What its line of the book gives for single rifles: only `publishedInRifle` tells what holds. */
+  forRifles?: readonly ToldOfRifle[];
+  /** The rifle that this is for, where all others are held to less. */
+  onlyFor?: string;
+  /** Those others that may have more. */
+  moreFor?: readonly string[];
   /** Of a plan or book that isn't here: the load that brought it along. */
   loadId?: string;
   /** Of one that another phone has saved: what it says isn't here yet. */
   revisionId?: string;
   /** What its owner has noted of the plan's rounds. It says little of another rifle. */
   remarks?: readonly NotedCharge[];
+  /** At which CBTO this bullet touches the rifling of the plan's rifle, as that was measured last. */
+  touchingCbtoMm?: number;
   /** It stands in changes to the plan that aren't saved yet. */
   isUnsaved?: boolean;
   /** Lower ones of other plans that its owner has compared with it: see `statementOf`. They say nothing more of its rifle's rounds. */
@@ -164,7 +173,7 @@ export const saidElsewhere = (published: readonly PublishedCharge[]): PublishedC
   );
 
 /** Which two names of each mean one surely enough for an answer. */
-const IS_ONE = {
+export const IS_ONE = {
   cartridge: isSameCartridge,
   powder: isOneName,
   bullet: (one: string, other: string) => isAmong([one], other),
@@ -222,16 +231,20 @@ export function publishedIn(
     rifles,
     confirmedChanges,
     statedMaxima,
+    rifleMaxima,
     ...document
   }: Pick<
     LocalData,
-    'loads' | 'rifles' | 'components' | 'formerRecords' | 'confirmedChanges' | 'statedMaxima'
+    'loads' | 'rifles' | 'components' | 'formerRecords' | 'confirmedChanges' | 'statedMaxima' | 'rifleMaxima'
   >,
 ): PublishedCharge[] {
   const { loads, formerParts } = withFormerRounds(document);
   const told = [
     ...toldByPlans(listOf(stored).filter(isPublishedCharge)),
-    ...toldByBook(statedMaxima).map((said) => ({ ...said, ...otherNamesOf(said, rifles) })),
+    ...toldByBook(statedMaxima).map((said) => ({
+      ...withOwnOfRifles(said, rifleMaxima, rifles),
+      ...otherNamesOf(said, rifles),
+    })),
   ];
   // Earlier releases took 0 gr for a maximum.
   const said = [...told, ...broughtByLoads(loads, told, rifles)]

@@ -8,6 +8,7 @@ import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import { keysToEnter } from '../../../ui/form/fields';
 import type { FormGuide } from '../../../ui/form/form-guide';
 import type { SaveBarProps } from '../../../ui/form/SaveBar';
 import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
@@ -134,7 +135,7 @@ function Docked({
       enter: editor.type,
       judge: editor.judge,
       toCheck: () => editor.unsaved([...inputs(), ...referenceInputs(editor.getState().batch, references)]),
-      order: () => inputs().map(({ key }) => key),
+      order: () => keysToEnter(inputs(), (input) => inputText(editor.getState(), input)),
       nextOpensParts: nextOpensPages,
     }),
     [editor, inputs, references, nextOpensPages],

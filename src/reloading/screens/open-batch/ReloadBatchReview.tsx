@@ -9,8 +9,7 @@ import { textStyles } from '../../../ui/styles/text';
 import type { ReloadWorksheetPage } from '../../batch/batch-types';
 import { nameOfBatch } from '../../book/card-texts';
 import type { BatchEditor } from '../../editor/batch-editor';
-import type { ValueInput } from '../../editor/inputs';
-import { REVIEW_HEADER, REVIEW_REFERENCES, reviewValueInputs } from '../../editor/review-form';
+import { REVIEW_HEADER, REVIEW_REFERENCES, valueToUse } from '../../editor/review-form';
 import { valuesToCheck } from '../../photo/to-check';
 import { labelWithUnit } from '../../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../../worksheet/template';
@@ -32,8 +31,6 @@ const TEXTS: BatchFormTexts = {
   saved: 'REVIEW SAVED OFFLINE',
   close: 'CLOSE BATCH REVIEW',
 };
-
-const valueToUse: ValueInput = (field, place) => reviewValueInputs(field, place).value;
 
 interface ReloadBatchReviewProps {
   editor: BatchEditor;

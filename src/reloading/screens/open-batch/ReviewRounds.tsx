@@ -165,7 +165,8 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
 });
 
 function RoundNumber({ place }: { place: RoundPlace }) {
-  const input = useMemo(() => REVIEW_REFERENCES.ofRound(place), [place]);
+  const { fields } = useStore(useEditedBatch().editor, ({ batch }) => batch.template);
+  const input = useMemo(() => REVIEW_REFERENCES.ofRound(place, fields), [place, fields]);
   return <FormInput field={input} />;
 }
 

@@ -3,6 +3,7 @@ import { createPaper } from '../../../../paper/paper';
 import { printingPhone } from '../../../../paper/testing/printing-phone';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { memorySecureStore } from '../../../../testing/test-platform';
+import { withHeld } from '../../../model/runs/held-charge';
 import { charge, createRun, ladder } from '../../../model/testing/plan-fixture';
 import { ACCOUNT } from '../../../store/testing/account';
 import { openPlannedStore } from '../../../store/testing/open-store';
@@ -97,6 +98,18 @@ test('whoever shoots the same ladder twice can tell the papers apart', async () 
   await prints.packs.share({ ...plan, run: again, density: 6 });
   const page = new TextDecoder().decode(await files.readBytes(sent[0]!));
   expect(page).toContain(`${run.label} · begun 12 May`);
+});
+
+test.each([
+  ['a charge above the maximum', { heldGrains: 50 }, 1],
+  ['another powder, of which nobody knows one', { heldPowder: 'Harrier' }, 1],
+  ['less than planned', { heldGrains: 40 }, 0],
+])('a target is none for a box that turned out to hold %s', async (_, held, refused) => {
+  const { prints, files, sent, run, ...plan } = await openTargets();
+  const weighed = withHeld(run, [run.results[0]!.testPointId], held);
+  await prints.packs.share({ ...plan, run: weighed, density: 6 });
+  const page = new TextDecoder().decode(await files.readBytes(sent[0]!));
+  expect(page.split('DO NOT FIRE')).toHaveLength(refused + 1);
 });
 
 test('the stage offers the run’s own targets and those that need none', async () => {

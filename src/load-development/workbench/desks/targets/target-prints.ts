@@ -2,6 +2,7 @@ import type { HearFirst } from '../../../../core/other-phones';
 import type { Paper } from '../../../../paper/paper';
 import type { KeptPdf } from '../../../../paper/ways-out';
 import type { Platform } from '../../../../platform/platform';
+import type { SaidOfRounds } from '../../../documents/targets/labels';
 import { createOfflinePlanTargetSet, type OfflineSetEntry } from '../../../documents/targets/offline-set';
 import { createDevelopmentTargetOutput } from '../../../documents/targets/output';
 import {
@@ -16,7 +17,7 @@ import type { DevelopmentArtifact } from '../../../model/records/evidence-types'
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
-import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { notedOfRun, notToFire, saidOfCharges } from '../../../workflow/loaded-boxes';
 import { resolveOfflinePlanTargetsReadiness } from '../../../workflow/readiness';
 import { runNameAmong } from '../../../workflow/run-names';
 import { placeAt, requirePlace } from '../../place';
@@ -60,10 +61,18 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
   const asCalledNow = (revision: DevelopmentRevision) =>
     withPowderByNow(revision, workbench.getState().snapshot.powders);
 
-  function warningsFor(revision: DevelopmentRevision) {
+  /** What there is to say of planned rounds, or of those that were loaded for a run. */
+  function saidOfRounds(revision: DevelopmentRevision, stepId: string, run?: DevelopmentRun): SaidOfRounds {
     const { snapshot } = workbench.getState();
     const plan = snapshot.plans.find(({ id }) => id === revision.planId);
-    return plan && saidOfCharges({ plan, revision, snapshot });
+    const step = revision.steps.find(({ id }) => id === stepId);
+    if (!plan || !step) return {};
+    const place = { plan, revision, snapshot };
+    return {
+      warnings: saidOfCharges(place),
+      notToFire: notToFire(place, step, run?.results),
+      noted: run && notedOfRun(snapshot, run),
+    };
   }
 
   /** Another phone may have planned other charges since the button was drawn. */
@@ -86,7 +95,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const set = createOfflinePlanTargetSet({
       ...entry,
       revision: asCalledNow(revision),
-      warnings: warningsFor(revision),
+      ...saidOfRounds(revision, stepId),
     });
     const pdf = await output.saveOfflinePlanTargetPdf(set);
     const file = { ...(await retained(pdf)), revision };
@@ -106,8 +115,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
       revision: asCalledNow(revision),
       boxes,
       reprintOf,
-      warnings: warningsFor(revision),
-      noted: notedOfRun(snapshot, run),
+      ...saidOfRounds(revision, run.stepId, run),
     });
     const pdf = await output.saveDevelopmentTargetPdf(pack);
     const { printBatchId, reprintOfBatchId, printInstances, density } = pack;

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../../document/defaults';
+import type { LoadProfile } from '../../records/record-types';
+import type { ReloadPhotoDraft } from '../photo/draft';
+import { otherPowderOnSheet } from './load-on-sheet';
+
+const LOAD = {
+  id: 'load-1',
+  name: 'Suédois',
+  powder: 'RB-160',
+  powderChargeGrains: 42,
+  bulletWeightGrains: 140,
+} as LoadProfile;
+const OTHER = { id: 'load-2', name: 'Match 168', powder: 'RB-140', bulletWeightGrains: 168 } as LoadProfile;
+
+test.each([
+  ['Long range / 140 match', undefined],
+  ['Long range, 140 gr', undefined],
+  ['RB-140, 42 gr', 'RB-140'],
+  ['R 140', 'RB-140'],
+  ['140 match, RB 140', 'RB-140'],
+])('%j beside the table of a 140 gr bullet names the powder %s', (unresolvedText, powder) => {
+  const document = { ...createDefaultData(), loads: [LOAD, OTHER] };
+  const draft = { unresolvedText } as ReloadPhotoDraft;
+  expect(otherPowderOnSheet(document, draft, LOAD, LOAD)).toBe(powder);
+});
