@@ -60,7 +60,7 @@ export const withoutMaximum =
           rifleMaxima: withoutRifleMaxima(
             document.rifleMaxima,
             idsOf(linesOf(recipe, document)),
-            (id) => id === recipe.rifleId,
+            ({ rifleId }) => rifleId === recipe.rifleId,
           ),
         }
       : withMaximumOfBook(recipe, 0)(document);

@@ -56,6 +56,14 @@ test.each([
   },
 );
 
+test('more for all rifles takes no greater number away from one', () => {
+  const rifles = [rifle('Old'), rifle('New'), rifle('Third')];
+  const document = entered(entered(cabinet({ rifles }), 'Old', 42), 'New', 50, '50 GR FOR NEW');
+  const corrected = entered(document, 'Old', 45, '45 GR FOR ALL RIFLES');
+  expect(mostIn(corrected, 'Old', 'New', 'Third')).toEqual([45, 50, 45]);
+  expect(mostIn(entered(document, 'Old', 51, '51 GR FOR ALL RIFLES'), 'Old', 'New')).toEqual([51, 51]);
+});
+
 test('a rifle keeps its own maximum by another name, and its owner reads that one', () => {
   const document = lowerFirst();
   const rifles = document.rifles.map((each) => (each.id === 'New' ? { ...each, name: 'Newer' } : each));

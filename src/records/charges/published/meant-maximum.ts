@@ -41,7 +41,8 @@ const meantAlone = (entered: Entered, enter = enterInBook(...entered)): Meant =>
   ways: [{ label: `It is ${weighed(entered[0])}`.toUpperCase(), enter }],
 });
 
-const meantForAll = (...entered: Entered): MeantMaximum => {
+/** What single rifles may have beyond that ends only where somebody reads which of their rounds hold more. */
+const meantForAll = (entered: Entered, isMoreLeft: boolean): MeantMaximum => {
   const [mostGrains, recipe, document] = entered;
   const ids = idsOf(linesOf(recipe, document));
   return {
@@ -49,7 +50,11 @@ const meantForAll = (...entered: Entered): MeantMaximum => {
     enter: (overrules) => (known) =>
       enterInBook(...entered)(overrules)({
         ...known,
-        rifleMaxima: withoutRifleMaxima(known.rifleMaxima, ids),
+        rifleMaxima: withoutRifleMaxima(
+          known.rifleMaxima,
+          ids,
+          (own) => !isMoreLeft || own.mostGrains <= mostGrains,
+        ),
       }),
   };
 };
@@ -73,7 +78,7 @@ function meantAsMore({ before, othersGrains, isDeleted }: MostBefore, ...entered
   if (rifles.length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(entered);
   const others = isDeleted ? `, ${weighed(othersGrains)} for others`.toUpperCase() : '';
   const label = labelFor(weighed(mostGrains), rifles, document) + others;
-  return { ways: [{ label, enter }, meantForAll(...entered)] };
+  return { ways: [{ label, enter }, meantForAll(entered, true)] };
 }
 
 /** Less than was the most: other rifles may have had their rounds loaded by a number that is right for them. */
@@ -94,7 +99,7 @@ function meantAsLess(before: number, warned: WarnedRounds, ...entered: Entered):
       ),
   };
   return {
-    ways: [meantForAll(...entered), besideOthers],
+    ways: [meantForAll(entered, false), besideOthers],
     because: [
       `Until now, ${weighed(before)} was the most. For other rifles, these hold more than ${weighed(mostGrains)}:`,
       ...held.map(({ line }) => `• ${line}`),

@@ -58,16 +58,16 @@ export function withRifleMaximum(
   return [...all.filter((each) => each !== before), { ...said, id, maximumId, rifleId, updatedAt }];
 }
 
-/** Without what these lines give for such rifles: they are held to the line, like all others. */
+/** Without such numbers of single rifles beside these lines: they are held to the line, like all others. */
 export const withoutRifleMaxima = (
   all: RifleMaximum[],
   maximumIds: readonly string[],
-  isMeant: (rifleId: string) => boolean = () => true,
+  isMeant: (own: RifleMaximum) => boolean = () => true,
 ): RifleMaximum[] =>
   preferStored(
     all,
     all.map((each) =>
-      each.mostGrains > 0 && maximumIds.includes(each.maximumId) && isMeant(each.rifleId)
+      each.mostGrains > 0 && maximumIds.includes(each.maximumId) && isMeant(each)
         ? { ...each, mostGrains: 0, overrules: undefined, updatedAt: nowAfter(each.updatedAt) }
         : each,
     ),
