@@ -12,9 +12,10 @@ const steps = Array.from({ length: 10 }, (_, i) => {
 });
 const { profile, plan, revision } = createReadyPlan(steps);
 const editor = createPlanEditor(
-  { profile, plan, revision, restored: null },
+  { plan, revision, restored: null },
   {
     isReadOnly: () => false,
+    profile: () => profile,
     async saveDraft(draft) {
       canonicalDevelopmentJson(parseDevelopmentPlanEditorDraft(draft));
     },

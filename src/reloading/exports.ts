@@ -29,7 +29,7 @@ import { createReloadPhotoPdfHtml } from './documents/photo-table';
 import { createReloadBatchXlsxBytes, createReloadPhotoXlsxBytes } from './documents/workbooks';
 import { formKindOf, printableTemplate } from './documents/worksheet-form';
 import { chargeNotice, toldByOthers } from './editor/batch-notices';
-import { tooMuchText } from './editor/value-doubts';
+import { tooMuchText } from './editor/charge-of-rounds';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from './photo/draft';
 import type { WorksheetBuilderResult } from './worksheet/builder';
 import { resolveReloadWorksheetRevision } from './worksheet/revisions';

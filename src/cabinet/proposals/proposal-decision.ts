@@ -1,7 +1,8 @@
 import { isSameWeather } from '../../ballistics/environment/provenance';
 import type { Question } from '../../core/asking';
 import type { LocalData, StoredRecord } from '../../document/local-data';
-import { besideLoadDoubt, isNoChargeOf, openSlip } from '../../records/charges/charge-doubts';
+import { besideLoadDoubt } from '../../records/charges/charge-doubts';
+import { isNoChargeOf, openSlip } from '../../records/charges/charge-slips';
 import { knownInAccount } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';

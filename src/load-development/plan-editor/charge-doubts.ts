@@ -1,4 +1,4 @@
-import { farLessDoubt, isOverfull, withSoundOffer } from '../../records/charges/charge-doubts';
+import { farLessDoubt, isOverfull, withSoundOffer } from '../../records/charges/charge-slips';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
@@ -88,25 +88,39 @@ function otherMaximumDoubt(lower: string | undefined, entered: DevelopmentQuanti
     : undefined;
 }
 
+type RoundParts = Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
+
+/** A plan with the maxima that count by now, all powders that it ever had, and what it is for. */
+export type SeenPlan = PowderPlan & {
+  everPlanned?: readonly string[];
+  profile?: RoundParts;
+  /** With the maxima that stand in it. */
+  entered?: PowderPlan;
+};
+
+/** What is judged as a maximum is compared with the others that stand there, whichever of them count. */
+export const asEntered = (plan: SeenPlan): PowderPlan => plan.entered ?? plan;
+
 /** Where a maximum was found has pages and editions, and often the maximum itself. */
-export function sourceDoubt(source: string, plan: PowderPlan): Doubt | undefined {
-  const rounds = plan.steps.flatMap((step) => roundCharges(plan, step));
-  const { publishedMaxCharge: entered, publishedStartCharge: start } = plan.safetyEnvelope;
+export function sourceDoubt(source: string, plan: SeenPlan): Doubt | undefined {
+  const { publishedMaxCharge: entered, publishedStartCharge: start } = asEntered(plan).safetyEnvelope;
   const startGrains = start ? grainsOf(start) : 0;
+  const aboveIn = (held: PowderPlan) =>
+    publishedDoubt(
+      source,
+      held.steps.flatMap((step) => roundCharges(held, step)),
+      { onlyWithUnit: true },
+    );
   return (
     (entered &&
       otherMaximumDoubt(
         lowerMaximumIn(source, grainsOf(entered)) ?? lessInSource(source, grainsOf(entered), startGrains),
         entered,
       )) ??
-    publishedDoubt(source, rounds, { onlyWithUnit: true })
+    // It may well give the maximum that was entered from it, though another one counts.
+    (aboveIn(asEntered(plan)) && aboveIn(plan))
   );
 }
-
-type RoundParts = Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
-
-/** A plan with all powders that it ever had, and what it is for. */
-export type SeenPlan = PowderPlan & { everPlanned?: readonly string[]; profile?: RoundParts };
 
 /** A name outlives the powder that it was given for. At the bench, it is read as what is in the rounds beneath it. */
 function otherPowderAbove(

@@ -6,14 +6,22 @@ import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
 import { fieldProblem } from '../../ui/form/fields';
 import { reviseDevelopmentPlan } from '../model/plans/plans';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
-import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
+import {
+  charge,
+  createReadyPlan,
+  createWorkspace,
+  ladder,
+  projectile,
+  rifle,
+} from '../model/testing/plan-fixture';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
 import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
+import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
-import { CHARGE, chargeOfStep, LIMIT_FIELDS } from './fields';
+import { CHARGE, chargeOfStep, LIMIT_FIELDS, REASON, SOURCE, TITLE } from './fields';
 import {
   type Edit,
   enterAside,
@@ -24,7 +32,7 @@ import {
   RECIPE_QUANTITIES,
 } from './inputs';
 import { enterRecipeText } from './lots';
-import { createPlanEditor } from './plan-editor';
+import { createPlanEditor, type PlanEditor } from './plan-editor';
 import type { PlanField } from './plan-field';
 import { enterPoint } from './points';
 import {
@@ -37,7 +45,7 @@ import {
 } from './progression';
 import { chooseStrategy, enterRuleNumber, ruleInputsOf } from './rule-inputs';
 import { chooseRounds } from './same-charge-question';
-import { progressionFields } from './step-fields';
+import { pointFields, progressionFields, stepFields } from './step-fields';
 import {
   addConfirmation,
   addStep,
@@ -394,6 +402,74 @@ test('whoever wants to change words that a save has asked about is led to them',
   expect(open.getState()).toMatchObject({ mendAt: 'title', problem: expect.stringMatching(/^Not saved\./) });
 });
 
+test('a plan’s words and charges are held to a maximum that was lowered elsewhere since, unless its own was compared with that', async () => {
+  const { workbench, editor, asked } = await openPlan();
+  const [lowest, maximum] = PUBLISHED_LIMITS;
+  const editorOf = (revisionNumber: number) =>
+    vi.waitFor(async () => {
+      const opened = await editor();
+      expect(opened.revision.revisionNumber).toBe(revisionNumber);
+      return opened;
+    });
+  const first = await editorOf(1);
+  first.edit(enterRecipeText('powderName', 'N 150'));
+  first.edit(enterQuantity(lowest!, '38'));
+  first.edit(enterQuantity(maximum!, '42.5'));
+  expect(await first.commit()).toBe(true);
+  const second = await editorOf(2);
+  hearOfPowder(workbench, 'N 150', 41.6);
+
+  const doubtOf = (field: PlanField, value: unknown) =>
+    field.doubt?.(value, second.seen(second.getState().content));
+  const [step] = second.revision.steps;
+  const { name, instructions } = stepFields(step!.id);
+  const { notes } = pointFields(step!, step!.testPoints[2]!.id, 3);
+  for (const field of [TITLE, REASON, name, instructions, notes]) {
+    const doubt = doubtOf(field, 'Up to 41.8 gr');
+    expect(doubt?.message).toContain('41.6 gr is the most that is published');
+    // Its rounds have 42 gr, which no button calls right any more.
+    expect(doubt?.kept).not.toBe('THE CHARGE IS 42 GR');
+  }
+  expect(doubtOf(CHARGE, 41.8)?.message).toContain('41.6 gr');
+  second.edit(enterTitle('Up to 41.8 gr'));
+  expect(await second.commit()).toBe(false);
+  expect(second.getState().mendAt).toBe('title');
+
+  async function saveWith(open: PlanEditor, title: string, most: string, answer: string) {
+    // A source gives its own maximum, whichever counts.
+    const source = `Manual 2024, ${most} gr`;
+    for (const edit of [enterTitle(title), enterPublishedSource(source), enterQuantity(maximum!, most)])
+      open.edit(edit);
+    expect(SOURCE.doubt?.(source, open.seen(open.getState().content))).toBeUndefined();
+    const saved = open.commit();
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    const [question] = asked.splice(0);
+    question!.buttons!.find(({ label }) => label === answer)!.onPress!();
+    expect(await saved).toBe(true);
+  }
+  await saveWith(second, 'Ladder', '42.4', '42.4 GR IS PUBLISHED, TOO');
+  await saveWith(await editorOf(3), 'Up to 41.8 gr', '42.3', '42.3 GR COUNTS, NOT 41.6 GR');
+});
+
+test('words above rounds whose powder has no name yet are held to no other powder’s maximum', async () => {
+  const { workbench, editor } = await openPlan();
+  hearOfPowder(workbench, 'N 140', 40);
+  const { seen, getState } = await editor();
+  expect(TITLE.doubt?.('N 160 up to 43 gr', seen(getState().content))).toBeUndefined();
+  expect(await workbench.do.createPlan('N 160 up to 43 gr')).toBe(true);
+});
+
+test('a bullet whose weight was corrected in the cabinet isn’t asked about as another one', async () => {
+  const { workbench, editor } = await openPlan();
+  const { edit, powderQuestion } = await editor();
+  const { fixedRecipe, steps } = createReadyPlan([ladder(['Lot 147'], { variable: 'brass' })]).revision;
+  edit((state) => ({ ...state, fixedRecipe, steps }));
+  const asked = () => powderQuestion()?.question.title;
+  expect(asked()).toContain('a 147 gr bullet');
+  workbench.hear({ bullets: [{ rifleId: rifle.id, keys: [projectile.key], weightGrains: 147 }] });
+  expect(asked()).not.toContain('bullet');
+});
+
 test('a draft that can’t be stored says so, and is tried again; a branch’s name alone is none', async () => {
   const { workbench, editor, editors, asked } = await openPlan();
   const { edit, flush, getState, isPending } = await editor();
@@ -452,6 +528,7 @@ test('points that were corrected are saved from the lowest charge up', async () 
     { ...planned, restored: null },
     {
       isReadOnly: () => false,
+      profile: createWorkspace,
       saveDraft: async () => {},
       ask: async () => true,
       commit,
@@ -470,7 +547,14 @@ test('nobody says yes to one charge for several powders: the recipe names its ow
   const commit = vi.fn(async () => {});
   const opened = { ...compared, restored: null };
   const saveDraft = async () => {};
-  const ports = { isReadOnly: () => false, saveDraft, ask, commit, acknowledge: vi.fn() };
+  const ports = {
+    isReadOnly: () => false,
+    profile: createWorkspace,
+    saveDraft,
+    ask,
+    commit,
+    acknowledge: vi.fn(),
+  };
   const editor = createPlanEditor(opened, ports);
   editor.edit(changeStep(compared.revision.steps[0]!.id, () => ({ sameChargeBeside: undefined })));
   for (const member of ['powderManufacturer', 'powderName'] as const) {
@@ -492,7 +576,14 @@ test.each([
   const wait = async () => {};
   const editor = createPlanEditor(
     { ...createReadyPlan([ladder(['41'])]), restored: null },
-    { isReadOnly: () => false, saveDraft: wait, ask: async () => false, commit: wait, acknowledge: vi.fn() },
+    {
+      isReadOnly: () => false,
+      profile: createWorkspace,
+      saveDraft: wait,
+      ask: async () => false,
+      commit: wait,
+      acknowledge: vi.fn(),
+    },
   );
   const compared = ladder(['Hornady 147'], { variable: 'custom', customVariable: 'Bullet', ...own });
   const { fixedRecipe } = createReadyPlan([compared]).revision;
@@ -511,7 +602,14 @@ test.each(['bought', 'dummies'] as const)(
     const { revision } = ready;
     const ask = vi.fn(async () => true);
     const wait = async () => {};
-    const ports = { isReadOnly: () => false, saveDraft: wait, ask, commit: wait, acknowledge: vi.fn() };
+    const ports = {
+      isReadOnly: () => false,
+      profile: createWorkspace,
+      saveDraft: wait,
+      ask,
+      commit: wait,
+      acknowledge: vi.fn(),
+    };
     const editor = createPlanEditor({ ...ready, restored: null }, ports);
     for (const member of ['powderManufacturer', 'powderName', 'powderLot'] as const)
       editor.edit(enterRecipeText(member, ''));
@@ -553,6 +651,7 @@ test.each<[string, string[], string[], RegExp[]]>([
     { ...planned, restored: null },
     {
       isReadOnly: () => false,
+      profile: createWorkspace,
       saveDraft: async () => {},
       ask: async ({ title, message }) => {
         expect(message).toContain('41 gr is the most behind another bullet.');

@@ -58,6 +58,8 @@ export interface EditorState {
 export interface PlanEditorPorts {
   /** Older revisions and given-up plans are for reading. */
   isReadOnly(): boolean;
+  /** The rifle and bullet that its limits are for, as the cabinet knows them by now. */
+  profile(): Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
   saveDraft(draft: PlanEditorDraft): Promise<void>;
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
@@ -67,13 +69,13 @@ export interface PlanEditorPorts {
   /** What is published behind another bullet, where that is less than so much of the recipe's powder. */
   lessForOthers?(recipe: Powder, grains: number): string;
   behindBullet?: BehindBullet;
+  /** The plan with the maxima that count for it by now: one may be lowered elsewhere while it lies open. */
+  heldByNow?(content: PlanEditorState): PlanEditorState;
 }
 
 export interface OpenedPlan {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
-  /** Of the plan's workspace, whose bullet its limits are for. */
-  profile: Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
   restored: PlanEditorDraft | null;
   /** Typed while the revision was being made: it goes on from there. */
   carried?: PlanEditorState;
@@ -83,7 +85,7 @@ export interface OpenedPlan {
 
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
-  const { plan, revision, profile, restored, carried, everPlanned } = opened;
+  const { plan, revision, restored, carried, everPlanned } = opened;
   const saved = editingStateOf(plan, revision);
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? saved,
@@ -171,8 +173,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return checks.find(([holdsUp]) => holdsUp)?.[1] ?? '';
   }
 
+  const heldByNow = (content = getState().content) => ports.heldByNow?.(content) ?? content;
+
   const ofBullets = (steps?: readonly DevelopmentStep[]) =>
-    bulletQuestion(getState().content, agreed, profile.projectile, steps, ports.behindBullet);
+    bulletQuestion(heldByNow(), agreed, ports.profile().projectile, steps, ports.behindBullet);
 
   /** Why no answer would let these rounds through: one of them names a bullet that takes less powder. */
   function tooMuchIn(steps: readonly DevelopmentStep[]): string {
@@ -187,8 +191,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
    * What is still to be said of the powder in these steps. What their words say against its charge comes first; whoever is asked
    * about bullets says the rest with them.
    */
-  function powderQuestion(steps?: readonly DevelopmentStep[]): PowderQuestion | null {
-    const ofCharge = chargeQuestion(getState().content, steps, profile.projectile.weightGrains);
+  function powderQuestion(among?: readonly DevelopmentStep[]): PowderQuestion | null {
+    const held = heldByNow();
+    const steps = among && held.steps.filter(({ id }) => among.some((step) => step.id === id));
+    const ofCharge = chargeQuestion(held, steps, ports.profile().projectile.weightGrains);
     const asked = ofCharge?.doubt ? ofCharge : (ofBullets(steps) ?? ofCharge);
     const refused = asked && tooMuchIn(asked.steps);
     return refused ? { ...asked, beside: refused, isRefused: true } : withLessForOthers(asked);
@@ -243,7 +249,10 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     saved,
     shown,
     /** What the texts of a plan are judged beside. */
-    seen: (content: PlanEditorState) => ({ ...content, everPlanned, profile }),
+    seen: (content: PlanEditorState) => ({
+      ...heldByNow(content),
+      ...{ entered: content, everPlanned, profile: ports.profile() },
+    }),
     edit,
     commitHint,
     powderQuestion,

@@ -1,10 +1,17 @@
 import { doubtOf } from '../../records/plausible/plausible';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import type { Published } from '../model/plans/plan-powders';
+import type { PowderPlan, Published } from '../model/plans/plan-powders';
 import type { ChargeLimits } from '../model/records/plan-types';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { besideStart, limitsOfRecipe, lowerInPlan, plannedDoubt, printedWordsDoubt } from './charge-doubts';
+import {
+  asEntered,
+  besideStart,
+  limitsOfRecipe,
+  lowerInPlan,
+  plannedDoubt,
+  printedWordsDoubt,
+} from './charge-doubts';
 import type { Edit } from './inputs';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
@@ -66,7 +73,7 @@ export const printedBeside = (stepOrPointId?: string) => ({
 export const asMaximum = (
   maximum: PlanField,
   start: PlanField,
-  ownOf: (state: PlanEditorState) => Published,
+  ownOf: (plan: PowderPlan) => Published,
 ): PlanField => ({
   ...maximum,
   doubt(grains: number, state: PlanEditorState) {
@@ -75,7 +82,7 @@ export const asMaximum = (
     if (slip) return doubtOf('powderChargeGrains', grains) ? { ...slip, mayStand: false } : slip;
     return (
       besideStart(grains, readTypedNumber(start.load(state)), state) ??
-      lowerInPlan(grains, ownOf(state), state)
+      lowerInPlan(grains, ownOf(asEntered(state)), asEntered(state))
     );
   },
 });

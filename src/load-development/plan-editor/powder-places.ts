@@ -79,14 +79,18 @@ export type PowderMember = Exclude<keyof PointPowder, 'name'>;
 
 export const powderKey = (pointId: string, member: PowderMember): string => `point.${pointId}.${member}`;
 
-const findPoint = (state: PlanEditorState, stepId: string, pointId: string) => {
+const findPoint = (state: Pick<PlanEditorState, 'steps'>, stepId: string, pointId: string) => {
   const step = findStep(state, stepId);
   const point = step?.testPoints.find(({ id }) => id === pointId);
   return step && point ? pointPowder(step, point) : null;
 };
 
 /** What a point says is published for its own powder. */
-export function publishedAt(state: PlanEditorState, stepId: string, pointId: string): Published {
+export function publishedAt(
+  state: Pick<PlanEditorState, 'steps'>,
+  stepId: string,
+  pointId: string,
+): Published {
   const {
     name = '',
     publishedStartCharge = null,

@@ -7,7 +7,7 @@ import { unnamedPoints } from '../model/plans/same-charge';
 import { mayBeLadder } from '../model/plans/units';
 import type { DevelopmentQuantity } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import { oddCharge } from './charge-doubts';
+import { asEntered, oddCharge } from './charge-doubts';
 import {
   chargePlaceKey,
   depthOfStep,
@@ -62,7 +62,7 @@ export const measuredFields = (state: PlanEditorState): PlanField[] => [
     ];
   }),
   ...state.steps.filter(saysOwnCharges).flatMap((step) => {
-    const withLimits = pointsWithLimits(state, step);
+    const withLimits = pointsWithLimits(asEntered(state), step);
     return step.testPoints.flatMap(({ id }, i) => {
       const { powder, limits } = powderFields(step, id, i + 1);
       return [...powder, ...(withLimits.includes(id) ? limits : [])];

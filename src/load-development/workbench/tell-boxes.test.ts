@@ -52,6 +52,7 @@ test('whoever fires is warned of loaded boxes once less is published than they h
     { message: expect.stringMatching(/5 rounds with .* and 41\.2 gr is the most/) },
   ]);
   expect(told('.22 LR')).toEqual([]);
+  expect(told('My wildcat')).toHaveLength(1);
 
   // Another run was looked at since.
   await workbench.do.createRun(run.stepId);

@@ -1,9 +1,10 @@
 import { createOtherBoxes } from '../../cabinet/other-boxes';
 import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
+import { mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
-import { cautionOfRuns, createRunBoxes, mayBeFiredIn } from '../../reloading/book/rounds-at-hand';
+import { cautionOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { allBoxesAbove, boxesWithRounds, heldInBox } from '../workflow/shelf';
 import { whereFired } from '../workflow/where-fired';
@@ -67,10 +68,12 @@ export function tellBoxes(
     });
     above.setState({
       open,
-      cautionsFor: (inUse) =>
-        cautionOfRuns(
-          aboveWhereFired(snapshot)(inUse.rifleId).filter(({ madeFor }) => mayBeFiredIn(madeFor, inUse)),
-        ),
+      cautionsFor(inUse) {
+        const isFitting = mayBeFiredIn(inUse, snapshot.rifles ?? []);
+        return cautionOfRuns(
+          aboveWhereFired(snapshot)(inUse.rifleId).filter(({ madeFor }) => isFitting(madeFor)),
+        );
+      },
     });
   });
   return () => {

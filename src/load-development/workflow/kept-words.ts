@@ -40,9 +40,13 @@ const isNoteOf = (value: Stored, member: string): boolean =>
 
 /**
  * An answer repeats the words that it was given to, or names the maximum by its id, whose letters and digits may read like a weight. The
- * recipe's charge is one itself, and the app makes the codes of boxes.
+ * recipe's charge is one itself, and the app makes the codes of boxes. A source gives its own maximum, which another one may have replaced: its
+ * field compares the two.
  */
-const NO_WORDS: ReadonlySet<string> = new Set(['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode']);
+const NO_WORDS: ReadonlySet<string> = new Set([
+  ...['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode'],
+  'publishedDataReference',
+]);
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>

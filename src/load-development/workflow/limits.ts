@@ -4,6 +4,7 @@ import type { PublishedCharge } from '../../records/charges/published/published-
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';
+import { rememberedText } from '../../shared/remembered';
 import { bareName, capitalized, listed } from '../../shared/words';
 import { heavierAt, limitsAt, mayBeOtherBullet, namesBullet } from '../model/plans/other-bullets';
 import {
@@ -11,6 +12,7 @@ import {
   mostIn,
   named,
   type PowderPlan,
+  pointPowder,
   powderNamedAt,
   publishedIn,
 } from '../model/plans/plan-powders';
@@ -36,7 +38,12 @@ import { heldText, type RoundCharge, roundCharges, unloadedText } from '../model
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
 import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
-import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../model/records/plan-types';
+import type {
+  ChargeLimits,
+  DevelopmentRevision,
+  DevelopmentStep,
+  DevelopmentTestPoint,
+} from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { isEmptied } from '../model/runs/reload-batches';
@@ -224,6 +231,31 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
         const isCorrected = latest && mostIn(latest) !== mostIn(limitsOfPowder(saidThen, named(name)));
         return isCorrected ? { ...point, powder: { ...point.powder, ...latest } } : point;
       }),
+    })),
+  };
+}
+
+/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own. */
+export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan): Plan {
+  const published = publishedIn(plan);
+  const limitsOf = (powder: Powder): ChargeLimits => {
+    const own = limitsOfPowder(published, powder);
+    // Of a powder that isn't named yet, nobody knows whether another plan's maximum is for it.
+    const isKnown = isNamed(powder) || own.publishedMaxCharge !== null;
+    const counting = isKnown && countingInstead(place, powder, own.publishedMaxCharge);
+    return counting ? { ...own, publishedMaxCharge: counting.maximum } : own;
+  };
+  const limitsOfNamed = rememberedText((name) => limitsOf(named(name)));
+  const heldAt = (step: DevelopmentStep, point: DevelopmentTestPoint): DevelopmentTestPoint => {
+    const name = powderNamedAt(step, point);
+    return name ? { ...point, powder: { ...pointPowder(step, point), ...limitsOfNamed(name) } } : point;
+  };
+  return {
+    ...plan,
+    safetyEnvelope: { ...plan.safetyEnvelope, ...limitsOf(plan.fixedRecipe) },
+    steps: plan.steps.map((step) => ({
+      ...step,
+      testPoints: step.testPoints.map((point) => heldAt(step, point)),
     })),
   };
 }

@@ -1,5 +1,5 @@
 import { caseCapacityOf } from '../../records/cartridges/case-capacities';
-import { isNoChargeOf } from '../../records/charges/charge-doubts';
+import { isNoChargeOf } from '../../records/charges/charge-slips';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { isAmong, namesOf } from '../../records/parts/part-names';
 import type { ComponentRecord, RifleProfile } from '../../records/record-types';

@@ -1,4 +1,4 @@
-import { openSlip } from '../../records/charges/charge-doubts';
+import { openSlip } from '../../records/charges/charge-slips';
 import { type Held, heldLabel, orSay } from '../../records/charges/held-instead';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';

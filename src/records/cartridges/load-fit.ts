@@ -3,8 +3,9 @@ import type { Doubt } from '../../ui/form/fields';
 import { phrasesIn } from '../charges/names/powder-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isKnownCartridge } from './cartridge-names';
+import { mayBeSameCartridge } from './case-capacities';
 import { assessChamberingCompatibility, type ChamberingCompatibility } from './chambering';
-import { saidToBeOne } from './same-cartridge';
+import { isSameCartridge, otherNamesOf, saidToBeOne } from './same-cartridge';
 
 /**
  * Whether the load may be fired in the rifle: it must be this rifle's own and of the same chambering, by its name or by what the
@@ -28,7 +29,25 @@ export function assessLoadRifleCompatibility(
   };
 }
 
-type Made = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
+/** For which rifle and cartridge rounds are. */
+export type Made = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
+
+/**
+ * Whether rounds may be fired with the rifle in use, whichever they were made for: boxes lie beside each other, and what fits is fired one day. Names
+ * that may mean one cartridge do, until the rifle's owner has said that they are two.
+ */
+export function mayBeFiredIn(
+  inUse: Made,
+  rifles: readonly Pick<RifleProfile, 'id' | 'cartridgeAnswers'>[],
+): (rounds: Made) => boolean {
+  const { alsoCalled = [], otherCartridges = [] } = otherNamesOf(inUse, rifles);
+  const isAmong = (names: readonly string[], cartridge: string) =>
+    names.some((name) => isSameCartridge(name, cartridge));
+  return ({ rifleId, cartridge }) =>
+    rifleId === inUse.rifleId ||
+    isAmong(alsoCalled, cartridge) ||
+    (mayBeSameCartridge(inUse.cartridge, cartridge) && !isAmong(otherCartridges, cartridge));
+}
 
 /** Says that the load's rifle has another cartridge; empty where it doesn't, or nobody can tell. */
 export function misfitText(load: Made, { rifles }: Pick<LocalData, 'rifles'>): string {

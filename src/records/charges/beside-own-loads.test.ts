@@ -17,6 +17,11 @@ test.each([
     {},
     '53.5 gr is 10 gr more than “Onkels Patronen” has with the same bullet and powder. Is it right?',
   ],
+  [
+    53.5,
+    { cartridge: 'Elgbørsa' },
+    '53.5 gr is 10 gr more than “Onkels Patronen” has with the same bullet and powder. Is it right?',
+  ],
   [45.5, {}, undefined], // the next step of a ladder
   [53.5, { powder: 'Tundra 7' }, undefined],
   [53.5, { bulletWeightGrains: 125, bullet: 'Varmint' }, undefined],

@@ -2,7 +2,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { roundTo } from '../../shared/numbers';
 import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
-import { isSameCartridge } from '../cartridges/same-cartridge';
+import { mayBeSameCartridge } from '../cartridges/case-capacities';
 import { isOneBullet } from '../parts/bullet-names';
 import type { LoadProfile } from '../record-types';
 import type { Recipe } from './known-charge';
@@ -18,7 +18,7 @@ const ofOneRecipe = (recipe: Recipe, loads: readonly LoadProfile[]): LoadProfile
           (load) =>
             load.powderChargeGrains > 0 &&
             isPersonalItemVisible(load) &&
-            isSameCartridge(load.cartridge, recipe.cartridge) &&
+            mayBeSameCartridge(load.cartridge, recipe.cartridge) &&
             isOneBullet(load, recipe) &&
             powderKinship(load.powder, recipe.powder) === 'same',
         )

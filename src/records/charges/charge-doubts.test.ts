@@ -7,8 +7,8 @@ import {
   notedOfCharge,
   saidOfMaximum,
   uncomparedNotice,
-  withSoundOffer,
 } from './charge-doubts';
+import { withSoundOffer } from './charge-slips';
 import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge } from './published/published-charges';
@@ -48,24 +48,6 @@ test.each<[number, number, string | undefined]>([
   [47.1, 0, undefined],
 ])('%d gr for a load of %d gr', (grains, ofLoad, message) => {
   expect(besideLoadDoubt(grains, { ofLoad })?.message).toBe(message);
-});
-
-test.each<
-  [grains: number, ofLoad: number, mostGrains: number | undefined, instead: string | null | undefined]
->([
-  [14, 41, undefined, '41'],
-  [24.1, 42.3, undefined, '42.1'],
-  [45, 54, undefined, '54'],
-  [30, 41, undefined, undefined],
-  [34, 41, undefined, null],
-  [43.4, 44.3, undefined, null],
-  [14, 0, 44, '41'],
-  [38, 0, 44, null],
-])('%d gr beside %d gr, with %s gr published, may be a slip', (grains, ofLoad, mostGrains, instead) => {
-  const known = { ofLoad, published: mostGrains ? published(mostGrains) : undefined };
-  const doubt = besideLoadDoubt(grains, known);
-  expect(doubt ? doubt.instead : null).toBe(instead);
-  if (doubt) expect(doubt.message).toContain(`${grains} gr is far less than the `);
 });
 
 const OTHER_RIFLE = { rifleId: 'rifle-2', cartridge: '300 BLK' };
@@ -281,16 +263,6 @@ test('words above the maximum that were kept at a save concern only who loads by
   // Nobody was asked about words that stood there before.
   const stored = { ...kept, wordsComparedWith: undefined };
   expect(isWrittenKnowingly(asCompared({ ...stored, primer: 'CCI' }, stored, plans), plans)).toBe(false);
-});
-
-test('grams are asked about by what the bullet takes, where the load has no charge', () => {
-  expect(besideLoadDoubt(2.95, { ofLoad: 0, bulletWeightGrains: 168 })).toMatchObject({ instead: '45.53' });
-  expect(besideLoadDoubt(1, { ofLoad: 0, bulletWeightGrains: 40 })).toBeUndefined();
-  const magnum = { ofLoad: 0, bulletWeightGrains: 225, cartridge: '.300 Thunder' };
-  expect(besideLoadDoubt(4.9, magnum)).toMatchObject({ instead: '75.62' });
-  const known = { ofLoad: 0, bulletWeightGrains: 180, velocityFps: 2700 };
-  expect(besideLoadDoubt(3.1, known)).toMatchObject({ instead: '47.84' });
-  expect(besideLoadDoubt(47.8, known)).toBeUndefined();
 });
 
 const EXCEEDS = /^44 gr exceeds the published maximum of 42\.5 gr that the plan “Winter ladder” gives/;
@@ -575,20 +547,6 @@ test('a plan that names no powder hides no lower maximum of another one', () => 
   const plans = [published(42.5), published(46, { planId: 'nameless', powder: '' })];
   const known = knownCharge(load({ powder: 'Fieldmark', powderChargeGrains: 0 }), plans);
   expect(besideLoadDoubt(44, known)?.message).toMatch(/gives 42\.5 gr as the most/);
-});
-
-test('whoever types grams in place of grains reads where that would be too much, and enters no harmless number in its place', () => {
-  const doubt = { message: '2.98 gr is far from the usual 45 gr. Grams?', instead: '45.9' };
-  const offered = (mostGrains: number) => withSoundOffer(doubt, 2.98, { published: published(mostGrains) });
-  expect(offered(46)).toEqual({ ...doubt, needsUnit: 'grains' });
-  expect(offered(45)).toEqual({
-    message:
-      '2.98 gr is far from the usual 45 gr. In grams, it would be 45.9 gr, above the published maximum of 45 gr. Grams?',
-    needsUnit: 'grains',
-    answer: { label: 'IT IS 45.9 GR', enters: '45.9' },
-  });
-  const slipped = withSoundOffer({ ...doubt, instead: undefined }, 4.6, { published: published(45) });
-  expect(slipped?.message).toMatch(/it would be 46 gr, above .* 45 gr\. Is the point in its place\?$/);
 });
 
 test('beside a maximum that lost its point, a true charge is offered as no other one', () => {

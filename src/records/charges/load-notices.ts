@@ -7,7 +7,8 @@ import { weighed } from '../../shared/units';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { comparedNotice, maximumNotice, openSlip, similarQuestion } from './charge-doubts';
+import { comparedNotice, maximumNotice, similarQuestion } from './charge-doubts';
+import { openSlip } from './charge-slips';
 import {
   comparedAlsoWith,
   isAboveMaximum,

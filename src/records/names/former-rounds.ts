@@ -60,6 +60,7 @@ export const withFormerRounds = rememberedFor(
     const formerLoads = formerRecords.flatMap(({ load }) => (load && isGone(loads, load) ? load : []));
     const formerParts = formerRecords.flatMap(({ part }) => (part && isGone(components, part) ? part : []));
     const all: readonly HeldByLoad[] = formerLoads.length > 0 ? [...loads, ...formerLoads] : loads;
-    return { loads: all, formerParts: normalizeComponents(formerParts) };
+    const gone = normalizeComponents(formerParts);
+    return { loads: all, formerParts: gone, parts: gone.length > 0 ? [...components, ...gone] : components };
   },
 );

@@ -91,10 +91,9 @@ export function isLoadedWith(part: ComponentRecord, document: Told): (batch: Bat
   const { components, loads } = document;
   const saidBy = (made: unknown) => textOf(membersOf(made)[member]);
   const isOfPart = isMadeWith(part, document);
-  const known = [...components, ...withFormerRounds(document).formerParts];
   const [meant, meantByNow] = [
     partMeant(part, components),
-    partMeant(part, components, ownNames(part, known)),
+    partMeant(part, components, ownNames(part, withFormerRounds(document).parts)),
   ];
   const isOfLoad = (batch: Batch, load: LoadProfile | undefined): boolean =>
     load && meant(saidBy(load)) ? isOfPart(load) : meantByNow(saidBy(batch)) !== undefined;
@@ -107,11 +106,9 @@ export function isLoadedWith(part: ComponentRecord, document: Told): (batch: Bat
     if (!found) return false;
     if (found.isLotSaid) return meantByNow(said) !== undefined;
     const load = loadOf(batch, loads);
-    const [away, inUse] = [true, false].map((isAway) =>
-      namesakes.filter((other) => wasPutAway(other, batch) === isAway),
-    );
-    if (wasPutAway(part, batch)) return inUse!.length === 0 && isOfLoad(batch, load);
-    const isOfEmptyTin = away!.some(({ id }) =>
+    const away = namesakes.filter((other) => wasPutAway(other, batch));
+    if (wasPutAway(part, batch)) return away.length === namesakes.length && isOfLoad(batch, load);
+    const isOfEmptyTin = away.some(({ id }) =>
       load?.componentAttachments.some(({ componentId }) => componentId === id),
     );
     return isOfEmptyTin || isOfLoad(batch, load);

@@ -1,3 +1,4 @@
+import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../shared/stored-values';
@@ -21,17 +22,20 @@ export const renamedParts = remembered((parts: readonly ComponentRecord[]): read
 export const isAmong = (names: readonly string[], wanted: string): boolean =>
   names.some((name) => bareName(name) === bareName(wanted));
 
+const keyOf = ({ categoryCode }: Pick<ComponentRecord, 'categoryCode'>, name: string): string =>
+  `${partKind(categoryCode)} ${bareName(name)}`;
+
+/** A list of years is asked for the namesakes of each of its parts. */
+const byName = remembered((parts: readonly ComponentRecord[]) =>
+  grouped(parts, (part) => keyOf(part, part.name)),
+);
+
 /** The other parts of its kind that are called so by now. */
 export const othersCalled = (
-  { id, categoryCode }: ComponentRecord,
+  part: ComponentRecord,
   name: string,
   parts: readonly ComponentRecord[],
-): ComponentRecord[] => {
-  const [kind, wanted] = [partKind(categoryCode), bareName(name)];
-  return parts.filter(
-    (other) => other.id !== id && bareName(other.name) === wanted && partKind(other.categoryCode) === kind,
-  );
-};
+): ComponentRecord[] => (byName(parts).get(keyOf(part, name)) ?? []).filter(({ id }) => id !== part.id);
 
 /** The names that are surely a part's own: a former one is another part's, once that has it. */
 export const ownNames = (part: ComponentRecord, parts: readonly ComponentRecord[]): string[] =>

@@ -3,7 +3,7 @@ import type { LocalData } from '../../document/local-data';
 import { maximumNotice } from '../../records/charges/charge-doubts';
 import type { LoadProfile } from '../../records/record-types';
 import { memoryDocuments } from '../../records/testing/memory-documents';
-import { otherBulletDoubt } from '../editor/value-doubts';
+import { otherBulletDoubt } from '../editor/charge-of-rounds';
 import { createReloadRecordBatch } from './create-batch';
 import { knownForBatch } from './known-rounds';
 import { withRecordBatch } from './stored-batches';

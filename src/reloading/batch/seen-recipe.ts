@@ -96,6 +96,15 @@ export function readHeldRecipe(kept: unknown): HeldRecipe | undefined {
   );
 }
 
+/** The same by what its parts and cartridge are called in the load by now: what is published holds for that. */
+export function asHeldNow({ recipe, compared }: HeldRecipe, load: SeenRecipe): HeldRecipe {
+  const { partNames, namesTakenBack } = load;
+  return {
+    recipe: { ...asCalledNow(recipe, load), partNames, namesTakenBack },
+    compared: asCalledNow(compared, load),
+  };
+}
+
 /** What to say where the load has become another recipe meanwhile: only the owner knows which of them is in the rounds. */
 export function otherRecipeNotice(
   held: HeldRecipe,

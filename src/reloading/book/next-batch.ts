@@ -17,10 +17,10 @@ import { type LoadedWith, partsInRounds, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { differences, isSameRecipe, recipeOf } from '../batch/seen-recipe';
 import { recordBatchOf } from '../batch/stored-batches';
+import { chargeDoubt } from '../editor/charge-of-rounds';
 import type { BatchEditorState } from '../editor/editor-state';
 import { ENTRY_HEADER, ENTRY_REFERENCES, entryValueInput } from '../editor/entry-form';
 import { type BatchInput, pageInWork, placeKey, referenceInputs, valueInputs } from '../editor/inputs';
-import { chargeDoubt } from '../editor/value-doubts';
 import { nameOfBatch } from './card-texts';
 import { newWorksheetBatch } from './new-batch';
 

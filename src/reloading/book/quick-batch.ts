@@ -1,7 +1,7 @@
 import type { Notice } from '../../core/asking';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
-import { withSoundOffer } from '../../records/charges/charge-doubts';
+import { withSoundOffer } from '../../records/charges/charge-slips';
 import { orHeld } from '../../records/charges/held-instead';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
@@ -32,14 +32,9 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
+import { chargeDoubt, formerLoadDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
 import { numberReading } from '../editor/inputs';
-import {
-  besideUsualDoubt,
-  chargeDoubt,
-  fieldDoubt,
-  formerLoadDoubt,
-  otherPowderDoubt,
-} from '../editor/value-doubts';
+import { besideUsualDoubt, fieldDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
 
 interface QuickNumber extends NumberLimits {

@@ -75,6 +75,14 @@ const reloaded = (document: LocalData, as: object): LocalData => ({
 /** Its owner has read that it is above the maximum, and moved it to Trash. */
 const inTrash = (document: LocalData): LocalData =>
   withRoundsSpent(reloaded(document, putAway('trashed')), ['box'], { areSpent: true, inTrash: true });
+function ofOtherRifle(cartridge: string, cartridgeAnswers: readonly object[] = []): LocalData {
+  const other = { rifleId: 'another', cartridge };
+  return {
+    ...recordWith({ loadId: 'former', cartridge }, [LOAD, { ...FORMER, ...other }]),
+    publishedCharges: [{ ...PUBLISHED, ...other }],
+    rifles: [{ id: rifleId, cartridgeAnswers }] as never,
+  };
+}
 /** Two phones had told of one box: the account that is right has less in it. */
 function thrownAway(): LocalData {
   const document = recordWith({ ...putAway('trashed'), copyOf: 'right' });
@@ -127,6 +135,12 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     true,
   ],
   [
+    'some of its rounds got more since',
+    reloaded(spent(recordWith({ rounds: 50 })), { grainsOfSome: 46 }),
+    undefined,
+    true,
+  ],
+  [
     'it was filled again once all of its rounds were measured',
     reloaded(measured([20, 30]), { loadedAt: '2026-06-01' }),
     undefined,
@@ -160,11 +174,21 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     true,
   ],
   [
-    'it is of another cartridge',
-    recordWith({ loadId: 'former', cartridge: '.22 LR' }, [
-      LOAD,
-      { ...FORMER, rifleId: 'another', cartridge: '.22 LR' },
-    ]),
+    'it is of another rifle’s load, whose cartridge may be the same by another name',
+    ofOtherRifle('Kräm'),
+    undefined,
+    true,
+  ],
+  [
+    'the rifle’s owner has said that these names mean two cartridges',
+    ofOtherRifle('Kräm', [{ names: ['Kräm', cartridge], isSame: false }]),
+    undefined,
+    false,
+  ],
+  ['it is of another cartridge', ofOtherRifle('.308 Winchester'), undefined, false],
+  [
+    'it is of another cartridge, which only its load says',
+    reloaded(ofOtherRifle('.308 Winchester'), { cartridge: '' }),
     undefined,
     false,
   ],

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
-import { isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
@@ -39,17 +39,10 @@ export interface RoundsCaution extends LoadCaution {
   isBeside?: boolean;
 }
 
-/** For which rifle and cartridge rounds are. */
-type MadeFor = Pick<LoadProfile, 'rifleId' | 'cartridge'>;
-
-/** Boxes lie beside each other, whichever load and rifle they were loaded for: what fits is fired one day. */
-export const mayBeFiredIn = (rounds: MadeFor, inUse: MadeFor): boolean =>
-  rounds.rifleId === inUse.rifleId || isSameCartridge(rounds.cartridge, inUse.cartridge);
-
 /** What speaks against boxes of load development that may be fired with the rifle in use. It tells that itself. */
 export const createRunBoxes = () =>
   createStore<{
-    cautionsFor: (inUse: MadeFor) => readonly RoundsCaution[];
+    cautionsFor: (inUse: Made) => readonly RoundsCaution[];
     /** To the boxes of a run. */
     open: (runId: string) => void;
   }>(() => ({ cautionsFor: () => [], open() {} }));
@@ -180,20 +173,20 @@ interface BoxAbove {
  * stand on the shelf.
  */
 const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
-  [...JUDGED_BY, 'reloadBatches', 'chronographSessions', 'settings'],
+  [...JUDGED_BY, 'rifles', 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {
-    const { loads, publishedCharges, reloadBatches } = document;
+    const { rifles, loads, publishedCharges, reloadBatches } = document;
+    const isFitting = mayBeFiredIn(inUse, rifles);
     const isJudged = (row: ReloadBatchRow) => publishedCharges.length > 0 || isUnknown(row);
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {
       const madeFor = loads.find(({ id }) => id === loadId) ?? formerLoad(document, loadId);
       if (!madeFor) return [];
       return rows.filter(isJudged).flatMap((row) => {
         // Its load may be for another cartridge by now.
-        const isFitting = [madeFor.cartridge, textOf(row.cartridge)].some((cartridge) =>
-          mayBeFiredIn({ ...madeFor, cartridge }, inUse),
-        );
+        const cartridge = textOf(row.cartridge) || madeFor.cartridge;
+        const fits = isFitting(madeFor) || isFitting({ ...madeFor, cartridge });
         // Most boxes of years are fired: what is written of those keeps nobody waiting.
-        if (!isFitting || areRoundsSpent(row, document) || !aboveNotice(document, row)) return [];
+        if (!fits || areRoundsSpent(row, document) || !aboveNotice(document, row)) return [];
         const name = nameOf(row, document);
         const { held: charge, said } = tooMuchInShort(row, document);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;

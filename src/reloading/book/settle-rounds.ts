@@ -17,7 +17,7 @@ import { comparedBatch, doubtAbout, followedOf } from '../batch/load-since';
 import { roundsText } from '../batch/round-count';
 import { batchRows, recordBatchOf } from '../batch/stored-batches';
 import { tooMuchNotice } from '../editor/batch-notices';
-import { isReleased } from '../editor/value-doubts';
+import { isReleased } from '../editor/charge-of-rounds';
 import { batchName } from './card-texts';
 
 /**

@@ -22,11 +22,11 @@ import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
+import { meantTooMuchText, tooMuchText } from './charge-of-rounds';
 import { heldIn, isUnknown, sourceText } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
 import { weightNotices } from './powder-by-weight';
-import { meantTooMuchText, tooMuchText } from './value-doubts';
 
 // What stands at a stored batch, wherever it is shown or printed.
 

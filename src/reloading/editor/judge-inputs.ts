@@ -9,9 +9,6 @@ import type { ReloadRecordBatch } from '../batch/batch-types';
 import { chargeOfRound, greatestCharge } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
-import { type BatchEditorState, inputText } from './editor-state';
-import { isUnknown } from './held-powder';
-import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 import {
   askedOfCharge,
   formerLoadDoubt,
@@ -19,7 +16,10 @@ import {
   otherBulletDoubt,
   reweighedDoubt,
   typedChargeDoubt,
-} from './value-doubts';
+} from './charge-of-rounds';
+import { type BatchEditorState, inputText } from './editor-state';
+import { isUnknown } from './held-powder';
+import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];

@@ -3,9 +3,10 @@ import { remembered } from '../../shared/remembered';
 import { recalculateReloadBatchAggregate } from '../batch/aggregate';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { isLowConfidence, isRead, isValueGiven, patchReloadCell, type ReloadCell } from '../batch/cell';
+import { chargeDoubt } from '../editor/charge-of-rounds';
 import { type CellPlace, placeKey } from '../editor/inputs';
 import { powderByWeightDoubt } from '../editor/powder-by-weight';
-import { besideUsualDoubt, chargeDoubt, valueDoubt } from '../editor/value-doubts';
+import { besideUsualDoubt, valueDoubt } from '../editor/value-doubts';
 import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { copyOf } from '../../document/join/keep-both';
 import type { LocalData, StoredRecord } from '../../document/local-data';
 import type { Databases } from '../../platform/database';
+import { takeAlong } from '../../records/cartridges/renamed-cartridge';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
 import { renderIn } from '../../testing/render-in';
@@ -612,6 +613,33 @@ test('what a form was begun with stays together, and its owner chooses where the
   expect(shown()).toEqual(['41.6', 'N 140']);
   await press('SAVE QUICK BASIC BATCH');
   expect(stored()).toMatchObject({ ...kestrel, lot: 'B', powderChargeGrains: 41.6 });
+});
+
+test('a batch that was begun before its rifle’s cartridge was put right is held to what is published for that', async () => {
+  const { documents } = openPage();
+  const isAsked = () => screen.queryByText(/^42 gr exceeds the published maximum of 41\.5 gr/) !== null;
+  const published = { planId: 'p', plan: 'Winter', rifleId: 'another', cartridge: '6.5 Creedmoor' };
+  const ofPowder = { bullet: '', bulletWeightGrains: 140, powder: 'Harrier', mostGrains: 41.5 };
+  const callIt = (caliber: string) =>
+    act(async () =>
+      documents.update((document) => ({
+        ...takeAlong({ id: 'rifle-1', caliber }, () => true)(document),
+        rifles: document.rifles.map((rifle) => ({ ...rifle, caliber })),
+      })),
+    );
+  await act(async () =>
+    documents.update((document) => ({
+      ...document,
+      loads: document.loads.map((load) => ({ ...load, powder: 'Harrier' })),
+      publishedCharges: [{ ...published, ...ofPowder }],
+    })),
+  );
+  await callIt('Elgpatron');
+  type('Powder charge', '42');
+  fireEvent.blur(screen.getByLabelText('Powder charge'));
+  expect(isAsked()).toBe(false);
+  await callIt('6.5 Creedmoor');
+  await vi.waitFor(() => expect(isAsked()).toBe(true));
 });
 
 test('a batch asks which charge is in it once its load was corrected elsewhere', async () => {

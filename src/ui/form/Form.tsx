@@ -178,13 +178,16 @@ export function useForm<Subject = unknown>({
   return form;
 }
 
-/** A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. */
-export function useStoredForm(look: FormLook, access: FormTextsAccess): FormState {
+/**
+ * A form whose texts stand in a store: each field follows its own, and the form isn't drawn anew for a key. Once the records `beside` them say
+ * something else, what stands there is judged anew.
+ */
+export function useStoredForm(look: FormLook, access: FormTextsAccess, beside?: unknown): FormState {
   const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM } =
     look;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(() => createSeenTexts());
-  return useMemo(
+  const form = useMemo(
     () =>
       formState(
         { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM },
@@ -207,6 +210,9 @@ export function useStoredForm(look: FormLook, access: FormTextsAccess): FormStat
       access,
     ],
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the form itself has no need of the records.
+  useEffect(() => afterPress(form.review), [form, beside]);
+  return form;
 }
 
 /** What can't be kept before its unit is typed. */

@@ -9,8 +9,12 @@ import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batc
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
 import { bareLoadOfBatch } from '../../../reloading/book/load-names';
+import {
+  askedOfCharge,
+  otherPowderDoubt,
+  typedChargeDoubt,
+} from '../../../reloading/editor/charge-of-rounds';
 import { isUnknown } from '../../../reloading/editor/held-powder';
-import { askedOfCharge, otherPowderDoubt, typedChargeDoubt } from '../../../reloading/editor/value-doubts';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';

@@ -1,4 +1,5 @@
-import { maximumNotice, openSlip } from '../../../records/charges/charge-doubts';
+import { maximumNotice } from '../../../records/charges/charge-doubts';
+import { openSlip } from '../../../records/charges/charge-slips';
 import {
   asHeld,
   doubtBesideHeld,

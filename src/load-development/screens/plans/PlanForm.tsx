@@ -92,6 +92,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
   const form = useStoredForm(
     { name: 'plan', onStrong: true, readOnly: isReadOnly || isUnclear, onStoodBy: standBy, units },
     access,
+    place,
   );
 
   const { guide } = form;

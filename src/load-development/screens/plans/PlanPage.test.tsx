@@ -84,6 +84,26 @@ test('a plan that tests no powder takes all that is said of its load with one pr
   expect(obstaclesOf(revision!, snapshot.safetyAcknowledgements[0])).toEqual([]);
 });
 
+test('words that stand in an open plan are asked about once a maximum is lowered elsewhere', async () => {
+  const { core } = await openedPlan({ step: ladder(['40', '40.5']) });
+  const rounds = { cartridge: rifle.calibre, bullet: projectile.model, bulletWeightGrains: 140 };
+  const member = { ...rounds, id: projectile.key, rifleId: rifle.id, name: 'Match load', powder: 'N 150' };
+  const loads = normalizeLoads([{ ...member, powderChargeGrains: 40 }], []);
+  const enter = (most: number) =>
+    act(async () =>
+      core.documents.update((document) => withMaximumOfBook(loads[0]!, most)({ ...document, loads })),
+    );
+  await enter(42);
+  await act(async () => void fireEvent.click(await screen.findByRole('button', { name: /^AS IN/ })));
+  const asked = () => screen.queryByText(/^“41.5 gr” is written here, and 41 gr is the most/);
+  const title = screen.getByLabelText('Plan title');
+  fireEvent.change(title, { target: { value: 'Up to 41.5 gr' } });
+  fireEvent.blur(title);
+  expect(asked()).toBeNull();
+  await enter(41);
+  await vi.waitFor(() => expect(asked()).not.toBeNull());
+});
+
 test('a ladder’s charges are read in grams, too, as its limits are', async () => {
   await openedPlan({ step: ladder(['', '']) });
   for (const label of ['Point 1, value', 'Start']) {

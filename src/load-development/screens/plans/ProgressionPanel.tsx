@@ -39,7 +39,7 @@ const unitQuestion = (numbers: readonly (string | number)[], from: string, to: s
 
 /** Fills a step's points with an even ladder. */
 export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { edit } = usePlanEditor();
+  const { edit, seen } = usePlanEditor();
   const { id, variable } = step;
   const fields = useMemo(() => progressionFields({ id, variable }), [id, variable]);
   const progressionByStepId = usePlanContent((content) => content.progressionByStepId);
@@ -47,7 +47,7 @@ export function ProgressionPanel({ step, isOff }: { step: DevelopmentStep; isOff
   const controls = progressionOf({ progressionByStepId, unappliedInputKeys }, step);
   const isPending = isProgressionPending({ unappliedInputKeys }, id);
   const mostGrains = usePlanContent((plan) =>
-    variable === 'powder_charge_grains' ? mostIn(limitsOfRecipe(plan)) : undefined,
+    variable === 'powder_charge_grains' ? mostIn(limitsOfRecipe(seen(plan))) : undefined,
   );
   const problem = isPending ? progressionProblem(controls, mostGrains) : null;
   const { dialogs } = useCore().platform;

@@ -6,6 +6,7 @@ import { withConfirmed } from '../../../records/called-right';
 import { saidWords } from '../../../records/charges/known-charge';
 import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
+import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { nowIso } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
@@ -27,11 +28,12 @@ import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
+import { asInCabinet } from '../../workflow/barrels';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
-import { knownBehindBullet } from '../../workflow/limits';
+import { heldByNow, knownBehindBullet } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
-import { type Maximum, maximaIn, revisionsOf } from '../../workflow/plan-words';
+import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/plan-words';
 import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
 import { whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
@@ -169,18 +171,24 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
     const { profiles, revisions } = workbench.getState().snapshot;
-    const profile = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
+    const opened = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     const everPlanned = [...new Set(revisionsOf(revisions)(plan).flatMap(powdersIn))];
+    // Each of its fields asks for it.
+    const heldIn = remembered((snapshot: Plans) =>
+      remembered((content: PlanEditorState) => heldByNow({ plan, snapshot }, content)),
+    );
     return createPlanEditor(
-      { plan, revision: asCalledNow(revision), profile, restored, carried, everPlanned },
+      { plan, revision: asCalledNow(revision), restored, carried, everPlanned },
       {
         isReadOnly: () => isReadOnly(revision),
+        profile: () => asInCabinet(opened, workbench.getState().snapshot),
         lessForOthers(recipe, grains) {
           const said = lessForOthers({ plan, snapshot: workbench.getState().snapshot }, recipe, grains);
           return said ? `Another bullet may take less. ${saidWords(said)}` : '';
         },
         behindBullet: (step, round) =>
           knownBehindBullet({ plan, snapshot: workbench.getState().snapshot }, step, round),
+        heldByNow: (content) => heldIn(workbench.getState().snapshot)(content),
         async saveDraft(draft) {
           try {
             await workbench.repository().savePlanEditorDraft(draft);

@@ -13,7 +13,7 @@ import { memberOf } from '../../parts/made-with';
 import { isAmong } from '../../parts/part-names';
 import { doubtOf } from '../../plausible/plausible';
 import { chargeDoubt, isNoCharge, valuesOfLoad } from '../../plausible/plausible-load';
-import { farLessDoubt } from '../charge-doubts';
+import { farLessDoubt } from '../charge-slips';
 import {
   isAboveMaximum,
   knownCharge,
@@ -237,7 +237,7 @@ export const withMaximumOfBook =
     return {
       ...document,
       // It holds for this rifle, too.
-      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (id) => id === recipe.rifleId),
+      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (own) => own.rifleId === rifleId),
       statedMaxima: [
         ...corrected,
         ...(isNew

@@ -17,7 +17,7 @@ import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { useEvent } from '../../../ui/use-event';
-import { otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
+import { asHeldNow, otherRecipeNotice, recipeOf } from '../../batch/seen-recipe';
 import {
   type BegunQuickForm,
   begunQuickForms,
@@ -75,9 +75,12 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const [others, setOthers] = useState(findOthers);
   const loadName = useDocument((document) => loadBesideOthers(document, load.id));
   const nameInUse = useDocument((document) => nameAmong('load', inUse, document));
-  const now = recipeOf(load);
-  const { recipe, compared } = held ?? { recipe: now, compared: now };
-  const seenLoad = useMemo(() => ({ ...load, ...held?.recipe }), [load, held]);
+  const now = useMemo(() => recipeOf(load), [load]);
+  const { recipe, compared } = useMemo(
+    () => (held ? asHeldNow(held, now) : { recipe: now, compared: now }),
+    [held, now],
+  );
+  const seenLoad = useMemo(() => ({ ...load, ...recipe }), [load, recipe]);
   const blank = emptyForm(recipe);
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });

@@ -7,7 +7,6 @@ import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { NotedOfCharge } from '../../../records/screens/NotedOfCharge';
 import { askWhichIsMeant } from '../../../records/screens/new-record-ways';
 import { PublishedBeside } from '../../../records/screens/PublishedBeside';
-import { afterPress } from '../../../ui/after-press';
 import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { keysToEnter } from '../../../ui/form/fields';
 import type { FormGuide } from '../../../ui/form/form-guide';
@@ -143,17 +142,15 @@ function Docked({
   );
   const units = useDocument(({ settings }) => settings);
   const readOnly = useIsLocked();
-  const plain = useStoredForm({ name: 'reload', placeholder, readOnly, units, keepsUnits: true }, texts);
+  useStore(editor, editor.known);
+  // Also once a maximum is entered: its charge may be loaded by as soon as it is read here, long before anybody saves.
+  const known = useDocument(() => editor.known());
+  const look = { name: 'reload', placeholder, readOnly, units, keepsUnits: true };
+  const plain = useStoredForm(look, texts, known);
   const guide = useMemo(() => withKeptAnswers(plain, editor, inputs), [plain, editor, inputs]);
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   const { id } = editor.getState().batch;
   const grains = useStore(editor, ({ batch }) => batch.powderChargeGrains);
-  useStore(editor, editor.known);
-  // Also once a maximum is entered.
-  const known = useDocument(() => editor.known());
-  // Its charge may be loaded by as soon as it is read here, long before anybody saves.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is known of the rounds is what they are judged by.
-  useEffect(() => afterPress(form.review), [form, known]);
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>

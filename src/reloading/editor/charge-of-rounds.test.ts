@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chargeDoubt, otherPowderDoubt } from './value-doubts';
+import { chargeDoubt, otherPowderDoubt } from './charge-of-rounds';
 
 test.each([
   ['typed with “g” for grains', 655.88, '42.5'],
