@@ -156,6 +156,19 @@ export function chronographSummary(
   return result && result.summaryAverageVelocityFps !== null ? summaryText(summedUp(result), units) : '';
 }
 
+/** Whether any rounds of the point exist, by what is saved or was typed: these may turn out to hold something else than planned. */
+export function haveRounds(
+  { run, batches, draft: { entries } }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
+  result: DevelopmentPointResult,
+): boolean {
+  const { charge, powder } = pointFields(result.id, 0);
+  return (
+    hasResults(result) ||
+    batches.some((box) => box.testPointId === result.testPointId && (box.actualRoundsLoaded ?? 0) > 0) ||
+    [charge, powder].some(({ key, load }) => key in entries || load(run) !== '')
+  );
+}
+
 /** What counts of a point's velocities and cycles, with what waits for the save. */
 export function pointSummary(
   { shots, functionObservations: cycles }: DevelopmentPointResult,

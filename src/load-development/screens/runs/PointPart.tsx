@@ -18,7 +18,7 @@ import {
   askedOfGroups,
   chronographSummary,
   firedAt,
-  hasResults,
+  haveRounds,
   moreThanLoaded,
   otherThanLoaded,
   pointSummary,
@@ -107,10 +107,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const planned = usePlannedRound(result);
-  const isHeldOtherwise = useRunContent((content) => {
-    const { charge, powder } = pointFields(id, at);
-    return [charge, powder].some((field) => ofRun(field).load(content) !== '');
-  });
+  const areMade = useRunContent((content) => haveRounds(content, result));
   const place = usePlace();
   const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
@@ -198,7 +195,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {(hasResults(result) || isHeldOtherwise) && <FieldPairs fields={fields.held} />}
+      {areMade && <FieldPairs fields={fields.held} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

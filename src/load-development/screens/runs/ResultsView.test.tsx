@@ -15,6 +15,7 @@ import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { withHeld } from '../../model/runs/held-charge';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { charge, createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
@@ -437,6 +438,44 @@ test.each(['Run notes', 'Wind / conditions'])(
     await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
     screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
     expect(workbench.getState().snapshot.runs.map(({ notes, wind }) => notes + wind)).toEqual(['', '']);
+  },
+);
+
+test.each([
+  ['Charge', 42.9, '41', '41 GR N 150', 41],
+  ['Charge', 42.9, '', '41 GR N 150', null],
+  ['Powder', 'Harrier', '', '41 GR N 150', ''],
+])(
+  'what rounds were found to hold isn’t taken back unasked, and can be said again: %s %s, then “%s”',
+  async (name, found, typed, planned, kept) => {
+    const { workbench, runs, show } = await openRuns();
+    const [run] = runs;
+    const [point] = run.results;
+    const member = name === 'Charge' ? 'heldGrains' : 'heldPowder';
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', ''));
+    await act(() =>
+      workbench.do.saveRun((each) => withHeld(each, [point!.testPointId], { [member]: found })),
+    );
+    show(run, 'results');
+    const field = () => screen.getByLabelText<HTMLInputElement>(new RegExp(`${name} really in these rounds`));
+    const typeAndSave = async () => {
+      fireEvent.change(field(), { target: { value: typed } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+      screen.getByText(new RegExp(`recorded with .*${found}.* Were they loaded with ${planned}`, 'i'));
+    };
+    const held = () =>
+      workbench.getState().snapshot.runs.find(({ id }) => id === run.id)!.results[0]![member];
+    await typeAndSave();
+    fireEvent.click(screen.getByRole('button', { name: /^THEY HOLD / }));
+    expect([field().value, held()]).toEqual([String(found), found]);
+    await typeAndSave();
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: `YES, ${planned}` })));
+    await vi.waitFor(() => expect(held()).toBe(kept));
+    expect(field().value).toBe(typed);
   },
 );
 
