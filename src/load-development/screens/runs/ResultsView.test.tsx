@@ -601,6 +601,41 @@ test('whoever notes at a box that a bottle held another powder can say so of all
   screen.getByText(/^POINT 3 · 42 gr · LOADED WITH 42 gr Harrier, ABOVE THE PUBLISHED 40\.5 gr/);
 });
 
+test.each([
+  ['taken apart', 0, 'LOADED'],
+  ['fired', 5, '5 LEFT'],
+])(
+  'a box whose rounds were all %s is full again once its owner says so, with as many as before',
+  async (_, fired, told) => {
+    const { workbench, answer, shown, runs, show } = await openRuns();
+    const [run] = runs;
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    const shoot = (each: DevelopmentRun) =>
+      updateDevelopmentRun(each, {
+        results: each.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: fired } : result)),
+      });
+    await act(() => workbench.do.saveRun(shoot));
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', '', fired ? undefined : 'none left'));
+    const noteAndSay = async (note: string, said: string) => {
+      fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+      fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: note } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+      await vi.waitFor(() => expect(shown.at(-1)?.title).toBe('Is this box full again?'));
+      await act(async () => answer(said));
+    };
+    await noteAndSay('Dented', 'NO, STILL EMPTY');
+    await screen.findByText(fired ? /actual 5 · ALL SHOT$/ : /actual 5 · NO ROUNDS LEFT$/);
+    // Now more than is published by then: whoever fills it is warned of that, too.
+    act(() => hearOfPowder(workbench, 'N 150', 40));
+    await noteAndSay('Once more', 'YES, WITH 5 ROUNDS');
+    await act(async () => answer('LOADED, NOT TO BE FIRED'));
+    await screen.findByText(new RegExp(`actual ${5 + fired} · ${told}$`));
+  },
+);
+
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();
   show(runs[0], 'ammunition');
