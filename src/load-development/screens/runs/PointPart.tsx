@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
-import { chosenUnit } from '../../../shared/units';
+import { chosenUnit, sizesInChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -111,10 +111,9 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const place = usePlace();
   const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
-  const severalGroups = askedOfGroups(
-    fired,
-    run?.intendedSampleCountsByTestPoint[result.testPointId] ?? fired,
-  );
+  const isSizeTyped = useRunContent(({ draft }) => pointFields(id, at).groupSize.key in draft.entries);
+  const intended = run?.intendedSampleCountsByTestPoint[result.testPointId] ?? fired;
+  const severalGroups = sizesInChosenUnits(askedOfGroups(result, fired, intended, isSizeTyped), units);
   const isSized = useRunContent((content) => ofRun(pointFields(id, at).groupSize).load(content) !== '');
   const isGrouped = useRunContent((content) => ofRun(pointFields(id, at).groups).load(content) !== '');
   const areGroupsInSight = isSized && severalGroups !== '';
