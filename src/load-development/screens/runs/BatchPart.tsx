@@ -57,12 +57,12 @@ const NONE_LEFT = {
 };
 
 /** Whoever notes something at an empty box has filled it again, or hasn't. */
-const filledAnew = (rounds: number) => ({
+const FILLED_ANEW = {
   title: 'Is this box full again?',
   message: 'By its record, nothing is left of what was in there.',
-  confirm: `YES, WITH ${counted(rounds, 'round').toUpperCase()}`,
+  confirm: 'NO, STILL EMPTY',
   cancel: 'DON’T CONFIRM',
-});
+};
 
 const neverLoaded = (rounds: number) => ({
   title: 'Was this box never loaded?',
@@ -226,9 +226,10 @@ export function BatchPart(props: BatchPartProps) {
   /** Null where its owner confirms nothing. */
   const saidOfEmpty = (rounds: number) =>
     new Promise<SaidOfBox | null>((answer) => {
-      const another = { label: 'NO, STILL EMPTY', onPress: () => answer('none left') };
+      const label = `YES, WITH ${counted(rounds, 'round').toUpperCase()}`;
+      const another = { label, onPress: () => answer('filled anew') };
       const stop = () => answer(null);
-      ask(dialogs, { ...filledAnew(rounds), another }, () => answer('filled anew'), stop);
+      ask(dialogs, { ...FILLED_ANEW, another }, () => answer('none left'), stop);
     });
 
   /** Whoever types 0 over what was loaded may mean that none are left. */
