@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { heldLabel } from '../../records/charges/held-instead';
+import { heldLabel } from '../../records/charges/held-rounds';
 import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
 import { factOf } from '../../records/plausible/left-over';
 import { findIn } from '../kinds/find-records';

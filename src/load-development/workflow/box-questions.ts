@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import type { Held } from '../../records/charges/held-instead';
+import type { Held } from '../../records/charges/held-rounds';
 import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
@@ -62,11 +62,22 @@ function askedAtBox(
     };
     return [{ question, answers: [] }];
   }
+  if (round.instead?.isUnknown) return [{ question: UNKNOWN, answers: [] }];
   if (round.instead?.isOtherPowder && !hasMaximum(round.limits))
     return [{ question: unpublished(round), answers: [] }];
   const asCount = chargeAsCount(round, box, rounds);
   return [asCount ? { question: asCount, answers: [] } : [], lotAsked(lot, round, place) ?? []].flat();
 }
+
+const UNKNOWN: Question = {
+  title: 'Are these rounds loaded?',
+  message:
+    'Nobody knows how much powder is in them. If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.',
+  confirm: 'LOADED, NOT TO BE FIRED',
+  cancel: 'DON’T CONFIRM',
+  isDestructive: true,
+  isCancelFirst: true,
+};
 
 /** The charge was planned for another powder, and nothing here says what this one takes. */
 const unpublished = (round: RoundCharge): Question => ({

@@ -68,6 +68,7 @@ export function aboveMaximum(round: RoundCharge): Above | undefined {
 
 /** Why nobody may fire them: "ABOVE THE PUBLISHED 41.2 gr"; empty where they may. */
 function dangerOf(round: RoundCharge): string {
+  if (round.instead?.isUnknown) return 'NOT TO BE FIRED';
   const above = aboveMaximum(round);
   if (above) return `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${above.most}`;
   // The plan's own maximum is for the powder that isn't in them.

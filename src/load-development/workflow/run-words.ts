@@ -1,5 +1,6 @@
 import { openSlip } from '../../records/charges/charge-doubts';
-import { type Held, heldLabel, orSay } from '../../records/charges/held-instead';
+import { orSay } from '../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../records/charges/held-rounds';
 import { chargeByWords, powderByWords } from '../../records/charges/words';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';

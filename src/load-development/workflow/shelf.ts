@@ -86,7 +86,9 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
       const above = aboveMaximum(round);
       const told = above
         ? `${above.most} is the most by now`
-        : box.powderLot && tooMuchForLot(box.powderLot, round, place);
+        : round.instead?.isUnknown
+          ? 'nobody may fire them'
+          : box.powderLot && tooMuchForLot(box.powderLot, round, place);
       const code = codeOnBox(box, snapshot.developmentBatches);
       const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
       return { place, box, round, rounds, told };

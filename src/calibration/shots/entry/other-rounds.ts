@@ -1,11 +1,6 @@
 import { maximumNotice, openSlip } from '../../../records/charges/charge-doubts';
-import {
-  asHeld,
-  doubtBesideHeld,
-  type Held,
-  heldRoundText,
-  orHeld,
-} from '../../../records/charges/held-instead';
+import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
+import { asHeld, type Held, heldRoundText } from '../../../records/charges/held-rounds';
 import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';

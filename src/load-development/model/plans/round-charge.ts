@@ -26,6 +26,8 @@ import { countsOther, isSameChargeOpen } from './same-charge';
 /** What rounds were found to hold in place of what was planned. */
 export interface HeldInstead {
   charge: DevelopmentQuantity | null;
+  /** Nobody can say how much it is. */
+  isUnknown?: true;
   powder: string;
   isOtherPowder: boolean;
 }
@@ -181,11 +183,14 @@ export const unloadedText = (round: RoundCharge): string => {
   return isDummy(round) ? 'no powder' : '';
 };
 
+/** As it is told where somebody knows only that rounds don't hold what was planned. */
+export const UNKNOWN_CHARGE = 'an unknown charge';
+
 const perhaps = (text: string, isSure: boolean): string => (isSure || !text ? text : `perhaps ${text}`);
 
 /** "41.5 gr", or "perhaps 41.5 gr" where nobody can say that it is in them. */
-export const heldText = ({ charge, mayHold }: RoundCharge): string =>
-  perhaps(chargeText(mayHold), charge !== null);
+export const heldText = ({ charge, mayHold, instead }: RoundCharge): string =>
+  instead?.isUnknown ? UNKNOWN_CHARGE : perhaps(chargeText(mayHold), charge !== null);
 
 const withWarning = (text: string, { warning }: RoundCharge): string =>
   warning ? `${text} · ${warning}` : text;
@@ -197,7 +202,7 @@ export const chargeLine = (round: RoundCharge): string => withWarning(loadedWith
 export function loadedWith(round: RoundCharge): string {
   if (round.isBought) return 'FACTORY AMMUNITION';
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
-  if (!round.mayHold) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
+  if (!round.mayHold && !round.instead?.isUnknown) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
   return [heldText(round), round.powder].filter(Boolean).join(' ');
 }
 
@@ -209,9 +214,10 @@ const withJam = (text: string, { jammed }: RoundCharge): string => (jammed ? `${
 
 /** What a point's name needs besides its value: "powder 41.5 gr". */
 function chargeBeside(round: RoundCharge): string {
-  const charge = round.mayHold
-    ? `powder ${round.by === 'point' ? loadedWith(round) : heldText(round)}`
-    : 'powder charge not said';
+  const charge =
+    round.mayHold || round.instead?.isUnknown
+      ? `powder ${round.by === 'point' ? loadedWith(round) : heldText(round)}`
+      : 'powder charge not said';
   return withWarning(unloadedText(round) || charge, round);
 }
 

@@ -1,7 +1,7 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { type Held, heldLabel } from '../../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../../records/charges/held-rounds';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
