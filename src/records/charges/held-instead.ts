@@ -1,10 +1,12 @@
 import { textOf } from '../../shared/stored-values';
 import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
 import { type Held, heldLabel, knownGrains, NOT_KNOWN } from './held-rounds';
+import { isAboveMaximum } from './known-charge';
 import {
   aboveDoubt,
   chargeByWords,
   type KnownBesideWords,
+  mostFor,
   namedDoubt,
   notesDoubt,
   otherChargeIn,
@@ -43,12 +45,14 @@ export interface HeldFields {
   ofSome?: FormField;
   /** That of the one round that the words stand at. */
   ofRound?: FormField;
+  /** That of a load: nobody is offered more there than is published. */
+  ofLoad?: FormField;
   powder?: FormField;
 }
 
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
 export const orHeld =
-  (judge: typeof notesDoubt, { charge, ofSome, ofRound, powder }: HeldFields): typeof notesDoubt =>
+  (judge: typeof notesDoubt, { charge, ofSome, ofRound, ofLoad, powder }: HeldFields): typeof notesDoubt =>
   (typed, known) => {
     const doubt = judge(typed, known);
     const said = doubt && heldByWords(typed, known, doubt);
@@ -67,9 +71,12 @@ export const orHeld =
           ]
         : [];
     const isKnown = knownGrains(heldGrains) > 0;
+    const isSound =
+      isKnown && !isAboveMaximum(knownGrains(heldGrains), mostFor(known)?.mostGrains ?? Infinity);
     const answers = [
       ...(isKnown && ofRound ? into(ofRound, said, 'IT HOLDS') : []),
       ...(isKnown && !ofRound ? [...into(charge, said), ...into(ofSome, said, 'SOME HOLD')] : []),
+      ...(isSound ? into(ofLoad, said, 'THE CHARGE IS') : []),
       ...(heldPowder ? into(powder, said) : []),
       // Only some may have another powder, and of these nobody can say how much they take.
       ...(isKnown ? [] : into(ofSome, { heldGrains: NOT_KNOWN })),
