@@ -24,8 +24,8 @@ export interface Asked {
   question: Question;
   /** What the account keeps once it is answered. A warning is given at each box. */
   answers: readonly string[];
-  /** Where neither answer is true: the rounds of this test point hold something else. */
-  instead?: { testPointId: string; held: Held };
+  /** Where neither answer is true: the rounds of these test points, or of some, hold something else. */
+  instead?: { pointIds: readonly string[]; held: Held };
 }
 
 type Box = Pick<DevelopmentBatch, 'testPointId'> & Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;

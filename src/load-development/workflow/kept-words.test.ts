@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
-import { roundCharges } from '../model/plans/round-charge';
+import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { chooseRounds } from '../plan-editor/same-charge-question';
@@ -67,6 +67,22 @@ test('whatever is written of rounds is read alike, wherever it stands', () => {
     '168 SMK',
   ])
     expect([text, asked(text)]).toEqual([text, 0]);
+});
+
+test('whoever keeps words about several rounds says what these are planned with', () => {
+  const { revision } = createReadyPlan();
+  const [lowest, ...others] = revision.steps.flatMap((step) => roundCharges(revision, step));
+  const keptBeside = (rounds: readonly RoundCharge[]) =>
+    doubtfulWords(
+      [{ record: { instructions: 'as last month, all with 44' } }],
+      [],
+      () => rounds,
+      {},
+      () => false,
+    )[0]?.kept;
+  const alike = [lowest!, ...others.map(({ point }) => ({ ...lowest!, point }))];
+  expect(keptBeside(alike)).toBe('THE CHARGE IS 41 GR');
+  expect(keptBeside([lowest!, ...others])).toBe('THE PLANNED CHARGES ARE RIGHT');
 });
 
 test('a load is called after its bullet, whose maker may make powder, and is read beside its own charge alone', () => {

@@ -50,7 +50,10 @@ export function useHeldRounds(place: Places['run']) {
     return new Promise((answer) => {
       const another = {
         label: heldLabel(held),
-        onPress: () => answer(keep(held, testPointId)),
+        onPress() {
+          standBy(note);
+          answer(keep(held, testPointId));
+        },
       };
       const question = {
         title: 'What do these rounds hold?',
