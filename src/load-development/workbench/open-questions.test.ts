@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { importedShot } from '../model/runs/shot-with-velocity';
 import { notToFire } from '../workflow/loaded-boxes';
 import { requirePlace } from './place';
 import { SCOPE_ROUTE } from './route/route';
@@ -110,6 +112,26 @@ test.each([
   expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
     place.step!.testPoints.slice(1).map(({ id }) => id),
   );
+});
+
+test('what is written of one round, in the app or in a file, is said of those at its test point', async () => {
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show: ({ buttons = [] }) => buttons.find(({ label }) => label === 'THEY HOLD 43.8 GR')!.onPress!(),
+  });
+  const read = { shotNumber: 1, velocityFps: 2800, source: 'controlled_form' } as const;
+  const shot = importedShot(
+    { ...read, sourceReference: 'file', sourceObservationId: '1' },
+    { notes: 'really 43.8 gr' },
+  );
+  const testPointId = phone.run.results[1]!.testPointId;
+  expect(
+    await workbench.do.saveRun((stored) =>
+      updateDevelopmentPointResult(stored, testPointId, { shots: [shot] }),
+    ),
+  ).toBe(true);
+  const { run } = requirePlace('run', workbench.place());
+  expect(run.results.map(({ heldGrains }) => heldGrains)).toEqual([undefined, 43.8, undefined]);
 });
 
 test('words that stand at one plan are asked about at the next one', async () => {

@@ -487,7 +487,7 @@ test('words that are saved without the run are asked about in the same way', asy
     return screen.getByLabelText<HTMLInputElement>(`Point ${place} user label`);
   };
   fireEvent.change(labelAt(2), { target: { value: labelAt(1).value } });
-  await saveAnd('LOOK AGAIN');
+  await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toHaveLength(1);
 });
 

@@ -47,12 +47,14 @@ export function useHeldRounds(place: Places['run']) {
     const isOpen = step !== null && !isStoodBy(note);
     const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    return new Promise((answer) => {
+    const answer = answerTo(doubt.message, note.trim());
+    if (documents.latest().confirmedChanges.includes(answer)) return true;
+    return new Promise((settle) => {
       const another = {
         label: heldLabel(held),
         onPress() {
           standBy(note);
-          answer(keep(held, testPointId));
+          settle(keep(held, testPointId));
         },
       };
       const question = {
@@ -64,10 +66,10 @@ export function useHeldRounds(place: Places['run']) {
       };
       const stand = () => {
         standBy(note);
-        documents.update(withConfirmed([answerTo(doubt.message, note.trim())]));
-        answer(true);
+        documents.update(withConfirmed([answer]));
+        settle(true);
       };
-      ask(platform.dialogs, question, stand, () => answer(false));
+      ask(platform.dialogs, question, stand, () => settle(false));
     });
   }
 
