@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
-import { type RoundCharge, roundCharges } from '../model/plans/round-charge';
+import { loadedWith, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
+import { asLoaded } from '../model/runs/held-charge';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { chooseRounds } from '../plan-editor/same-charge-question';
 import { doubtfulWords } from './kept-words';
@@ -149,9 +150,17 @@ test.each(['bought', 'dummies'] as const)(
         () => answered.steps.flatMap((each) => roundCharges(answered, each)),
         knownOfRounds(profile, snapshot, answered),
         () => false,
-      )[0]?.doubt;
+      )[0];
     for (const notes of ['refilled, 38,2 each', 'pulled and reloaded, 34', 'refilled, 20 gr'])
-      expect([notes, asked(notes)]).toEqual([notes, expect.stringContaining('If somebody has loaded them')]);
+      expect([notes, asked(notes)?.doubt]).toEqual([
+        notes,
+        expect.stringContaining('If somebody has loaded them'),
+      ]);
+    const { held, pointIds = [] } = asked('refilled, 20 gr')!;
+    const results = pointIds.map((testPointId) => ({ testPointId, ...held }));
+    expect(asLoaded(roundCharges(answered, step), results).map(loadedWith)).toEqual(
+      pointIds.map(() => 'an unknown charge'),
+    );
     for (const notes of ['33.1 in these', '35 rounds, lot 34']) expect(asked(notes)).toBeUndefined();
   },
 );

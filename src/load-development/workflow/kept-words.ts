@@ -1,6 +1,6 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
 import { doubtBesideHeld, heldByWords } from '../../records/charges/held-instead';
-import type { Held } from '../../records/charges/held-rounds';
+import { type Held, NOT_KNOWN } from '../../records/charges/held-rounds';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import {
   type KnownBesideWords,
@@ -166,18 +166,16 @@ export function askedBeside(
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const at = roundsAt(rounds, pointId);
   const isOfOne = at.length === 1;
+  const pointIds = at.map(({ point }) => point.id);
+  const unloaded = unloadedDoubt(text, at, beside, known.leastForBullet);
+  // Nothing is published here for what somebody may have put into them.
+  if (unloaded) return { doubt: unloaded, held: { heldGrains: NOT_KNOWN }, pointIds };
   const doubt =
-    unloadedDoubt(text, at, beside, known.leastForBullet) ??
-    (isOfOne && at[0]!.instead
+    isOfOne && at[0]!.instead
       ? doubtBesideHeld(text, beside)
       : // What stands at one test point is read as what is in its rounds.
-        (notesDoubt(text, beside) ?? (isOfOne ? nameDoubt(text, beside) : undefined)));
-  if (!doubt) return undefined;
-  return {
-    doubt: askedOfAll(doubt, at),
-    held: heldByWords(text, beside, doubt),
-    pointIds: at.map(({ point }) => point.id),
-  };
+        (notesDoubt(text, beside) ?? (isOfOne ? nameDoubt(text, beside) : undefined));
+  return doubt && { doubt: askedOfAll(doubt, at), held: heldByWords(text, beside, doubt), pointIds };
 }
 
 export type DoubtedOfRounds = DoubtedWords & Omit<AskedOfRounds, 'doubt'>;

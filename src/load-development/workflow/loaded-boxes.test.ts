@@ -321,6 +321,7 @@ test('a charge that rounds turned out to hold is not named beside those of anoth
 
 test.each([
   [{ heldGrains: 42.7 }, /^42\.7 gr N 150 · ABOVE THE PUBLISHED 42\.5 gr$/],
+  [{ heldGrains: 'not known' as const }, /^an unknown charge of N 150 · NOT TO BE FIRED$/],
   [{ heldPowder: 'Harrier' }, /^41 gr Harrier · WITHOUT A KNOWN MAXIMUM$/],
   [{}, /^41 gr N 150$/],
 ])('on a box stands what is in it, and not what was planned: %j', async (held, text) => {

@@ -126,23 +126,19 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
 }
 
 /**
- * Notes at boxes that give more powder than is published by now, by test point: they may have been written when it was allowed. What their owner
- * has kept beside this maximum is something else.
+ * What was noted of rounds, at their box or their results, and gives more powder than is published by now, by test point: it may have been allowed
+ * when it was written. What their owner has kept beside this maximum is something else.
  */
 export function notedAbove(snapshot: Noted, run: OfRun): ReadonlyMap<string, WrittenAbove> {
-  const noted = snapshot.developmentBatches.filter(
-    ({ runId, notes }) => runId === run.id && /\d/.test(notes),
-  );
+  const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
+  const noted = [...boxes, ...run.results].filter(({ notes }) => /\d/.test(notes));
   const { place, rounds = [] } = (noted.length > 0 && roundsOfRun(snapshot, run)) || {};
   const own = place && profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
   return new Map(
     noted.flatMap(({ testPointId, notes }) => {
-      const round = rounds.find(({ point }) => point.id === testPointId);
-      const above =
-        round &&
-        !round.instead &&
-        printedAbove([notes], (said) => knownBeside(said, [round], testPointId, known));
+      const round = rounds.find(({ point, instead }) => point.id === testPointId && !instead);
+      const above = round && printedAbove([notes], (said) => knownBeside(said, [round], testPointId, known));
       return above && !isKeptBy(snapshot.answers ?? [], above) ? [[testPointId, above] as const] : [];
     }),
   );

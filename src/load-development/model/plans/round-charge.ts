@@ -200,9 +200,10 @@ export const chargeLine = (round: RoundCharge): string => withWarning(loadedWith
 
 /** "41.5 gr Kestrel N 150", without what there is to say against it. */
 export function loadedWith(round: RoundCharge): string {
+  if (round.instead?.isUnknown) return [UNKNOWN_CHARGE, round.powder].filter(Boolean).join(' of ');
   if (round.isBought) return 'FACTORY AMMUNITION';
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
-  if (!round.mayHold && !round.instead?.isUnknown) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
+  if (!round.mayHold) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
   return [heldText(round), round.powder].filter(Boolean).join(' ');
 }
 

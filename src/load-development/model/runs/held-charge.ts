@@ -50,7 +50,8 @@ export function asLoaded(
     const instead = result && heldInstead(result, round);
     if (!instead) return round;
     const { charge, powder, isOtherPowder } = instead;
-    const held = { ...round, charge, mayHold: charge, instead };
+    // Somebody has loaded them, whatever the plan calls them.
+    const held = { ...round, charge, mayHold: charge, instead, isBought: undefined };
     return isOtherPowder ? { ...held, powder, isOfRecipe: false, limits: NO_LIMITS } : held;
   });
 }
