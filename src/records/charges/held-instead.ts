@@ -66,7 +66,9 @@ export const orHeld =
               keeps: [],
               into: [{ field, text: textOf(held.heldGrains ?? held.heldPowder) }],
               // "2 % heavier" would be read as more than that, too.
-              endsDoubt: !!held.heldGrains && otherChargeIn(typed, known) === undefined,
+              endsDoubt:
+                held.heldGrains === NOT_KNOWN ||
+                (!!held.heldGrains && otherChargeIn(typed, known) === undefined),
             },
           ]
         : [];

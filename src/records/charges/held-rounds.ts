@@ -24,8 +24,10 @@ export interface Held {
   heldPowder?: string;
 }
 
-const heldGrainsText = (held: HeldGrains): string =>
-  held === NOT_KNOWN ? 'a charge that nobody knows' : weighed(held);
+/** The same among other words. */
+export const UNKNOWN_CHARGE = 'an unknown charge';
+
+const heldGrainsText = (held: HeldGrains): string => (held === NOT_KNOWN ? UNKNOWN_CHARGE : weighed(held));
 
 /** "42.3 gr", "Harrier", "42.3 gr Harrier" */
 export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>

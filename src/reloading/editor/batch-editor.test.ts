@@ -482,7 +482,12 @@ test.each([
   },
 );
 
-test.each(['dobbel ladning i to av dem', 'forty four grains, scale was off', 'wrong jar'])(
+test.each([
+  'dobbel ladning i to av dem',
+  'forty four grains, scale was off',
+  'wrong jar',
+  '20 of them with Thistle 9, 43 gr',
+])(
   'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
   async (words) => {
     const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 42 }));

@@ -1,3 +1,4 @@
+import { UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
 import { powdersNamedIn } from '../../../records/charges/names/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
@@ -182,9 +183,6 @@ export const unloadedText = (round: RoundCharge): string => {
   if (round.isBought) return 'factory ammunition';
   return isDummy(round) ? 'no powder' : '';
 };
-
-/** As it is told where somebody knows only that rounds don't hold what was planned. */
-export const UNKNOWN_CHARGE = 'an unknown charge';
 
 const perhaps = (text: string, isSure: boolean): string => (isSure || !text ? text : `perhaps ${text}`);
 

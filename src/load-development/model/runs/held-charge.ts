@@ -1,7 +1,7 @@
-import { type Held, knownGrains, NOT_KNOWN } from '../../../records/charges/held-rounds';
+import { type Held, knownGrains, NOT_KNOWN, UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
-import { type HeldInstead, NO_LIMITS, type RoundCharge, UNKNOWN_CHARGE } from '../plans/round-charge';
+import { type HeldInstead, NO_LIMITS, type RoundCharge } from '../plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import { chargeOfGrains, chargeText, grainsOf } from '../values/quantity';
 import { updateDevelopmentRun } from './runs';
