@@ -49,10 +49,10 @@ export function useWrittenWords() {
   const { run } = usePlace();
   // Once somebody has said what they really hold, that is what words are read beside.
   const powder = { ...planned, rounds: asLoaded(planned.rounds, run?.results ?? []) };
-  const doubtOn = (words: string, testPointId?: string) =>
-    publishedDoubt(words, roundsAt(powder.rounds, testPointId))?.message;
+  const doubtAt = (words: string, testPointId?: string) =>
+    publishedDoubt(words, roundsAt(powder.rounds, testPointId));
   return {
-    doubtOn,
+    doubtOn: (words: string, testPointId?: string) => doubtAt(words, testPointId)?.message,
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
       const question = notedQuestion(placed, powder);
@@ -66,8 +66,8 @@ export function useWrittenWords() {
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
       const doubted = texts.flatMap((text) => {
-        const doubt = doubtOn(text);
-        return doubt ? { text, doubt } : [];
+        const { message: doubt, kept } = doubtAt(text) ?? {};
+        return doubt ? { text, doubt, kept } : [];
       });
       return (
         doubted.length === 0 ||

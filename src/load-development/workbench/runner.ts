@@ -161,7 +161,9 @@ export function createRunner({
     // Rounds of a run exist: what is written of them may be what they hold.
     const instead = held && place().run && !outcome.commit ? { held, pointIds } : undefined;
     // A button says what is so, and is true of all that is asked about with it.
-    const asked = instead ? [first] : doubted.filter(({ kept }) => kept === first.kept);
+    const asked = instead
+      ? [{ ...first, kept: first.kept ?? 'KEEP THE WORDS' }]
+      : doubted.filter(({ kept }) => kept === first.kept);
     return {
       question: keepQuestion(...asked),
       answers: asked.map(({ text, doubt }) => answerTo(doubt, text.trim())),
