@@ -6,7 +6,7 @@ import type {
   SolutionSolver,
   WindDirection,
 } from '../../ballistics/firing-solution-types';
-import type { Held } from '../../records/charges/held-instead';
+import type { Held } from '../../records/charges/held-rounds';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
 import type { Entered } from '../../shared/ids';
 

@@ -20,7 +20,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox } from '../model/runs/taken-over';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { aboveMaximum, loadedFrom, type Records, roundsByNow } from './loaded-boxes';
+import { aboveMaximum, loadedFrom, notedAbove, type Records, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
 import { mayBeForSameRounds, roundsOf } from './rounds-of-plans';
@@ -78,15 +78,21 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const place = { plan: loadedBy, revision, snapshot };
+    const noted = notedAbove(snapshot, run);
     const held = roundsByNow(place, step, run.results).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
       const left = box ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
       if (!box || left === 0) return [];
       const above = aboveMaximum(round);
+      const written = noted.get(round.point.id);
       const told = above
         ? `${above.most} is the most by now`
-        : box.powderLot && tooMuchForLot(box.powderLot, round, place);
+        : round.instead?.isUnknown
+          ? 'nobody may fire them'
+          : written
+            ? `“${written.charge}” is written there, and ${written.most} is the most by now`
+            : box.powderLot && tooMuchForLot(box.powderLot, round, place);
       const code = codeOnBox(box, snapshot.developmentBatches);
       const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
       return { place, box, round, rounds, told };

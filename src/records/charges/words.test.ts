@@ -279,6 +279,8 @@ test.each([
   ['the bottle had been refilled with Thistle 9', 'Thistle 9', 'Thistle 9'],
   ['falsches Pulver erwischt', 'falsches Pulver', undefined],
   ['pólvora errada', 'pólvora errada', undefined],
+  ['feil boks', 'feil boks', undefined],
+  ['Feil i boksen', null, undefined],
   // Of Harrier, a maximum is known, and 40.5 gr is less.
   ['used Harrier instead', null, undefined],
   ['used CCI 450 instead, Lapua brass instead of Norma', null, undefined],

@@ -111,9 +111,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       const rounds = isPlanned ? intendedRounds : readRounds(typed);
       return { box, rounds, isPlanned, notes: notes[id] ?? '', lot: lots[id] };
     });
-    for (const { box, notes } of loaded) {
-      if (notes.trim() !== box.notes && !(await isNoteSettled(box.testPointId, notes))) return;
-    }
+    for (const { box, notes } of loaded) if (!(await isNoteSettled(box.testPointId, notes))) return;
     await confirmLoaded(loaded);
   }
 

@@ -208,7 +208,7 @@ export function BatchPart(props: BatchPartProps) {
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
-    if (loaded.notes.trim() !== batch.notes && !(await isNoteSettled(loaded.notes))) return;
+    if (!(await isNoteSettled(loaded.notes))) return;
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;

@@ -428,16 +428,24 @@ test('the rounds of a factory load stand last, and are added only after one ques
 });
 
 test.each(['Run notes', 'Wind / conditions'])(
-  '%s that tell of more powder than is published are asked about before they are saved',
+  '%s that tell of more powder than is published are asked about before they are saved, and said of the rounds that hold it',
   async (field) => {
-    const { workbench, runs, show } = await openRuns();
+    const { workbench, runs, answer, shown, show } = await openRuns();
     show(runs[0], 'results');
     fireEvent.click(screen.getByRole('button', { name: /^Show .*run 1/i }));
     fireEvent.change(screen.getByLabelText(field), { target: { value: 'All with 45 gr' } });
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
-    screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
-    expect(workbench.getState().snapshot.runs.map(({ notes, wind }) => notes + wind)).toEqual(['', '']);
+    await vi.waitFor(() =>
+      expect(shown.at(-1)?.message).toMatch(/“45 gr” is written here, and .* is the most/),
+    );
+    const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id)!;
+    expect(saved().notes + saved().wind).toBe('');
+    await act(async () => answer('SOME HOLD 45 GR'));
+    fireEvent.click(await screen.findByRole('switch', { name: 'Point 2' }));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'THESE' })));
+    await vi.waitFor(() => expect(saved().notes + saved().wind).toBe('All with 45 gr'));
+    expect(saved().results.map(({ heldGrains }) => heldGrains)).toEqual([undefined, 45, undefined]);
   },
 );
 
@@ -510,7 +518,7 @@ test('words that are saved without the run are asked about in the same way', asy
   };
   await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toEqual([]);
-  await saveAnd('YES, KEEP THEM');
+  await saveAnd('THE PLANNED CHARGES ARE RIGHT');
   await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
   expect(screen.getByLabelText<HTMLInputElement>(/^Shooting date/).value).toBe('2006-08-26');
   const labelAt = (place: number) => {
@@ -518,7 +526,7 @@ test('words that are saved without the run are asked about in the same way', asy
     return screen.getByLabelText<HTMLInputElement>(`Point ${place} user label`);
   };
   fireEvent.change(labelAt(2), { target: { value: labelAt(1).value } });
-  await saveAnd('LOOK AGAIN');
+  await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toHaveLength(1);
 });
 

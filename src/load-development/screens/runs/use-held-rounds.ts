@@ -1,7 +1,7 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { type Held, heldLabel } from '../../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../../records/charges/held-rounds';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
@@ -47,10 +47,15 @@ export function useHeldRounds(place: Places['run']) {
     const isOpen = step !== null && !isStoodBy(note);
     const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    return new Promise((answer) => {
+    const answer = answerTo(doubt.message, note.trim());
+    if (documents.latest().confirmedChanges.includes(answer)) return true;
+    return new Promise((settle) => {
       const another = {
         label: heldLabel(held),
-        onPress: () => answer(keep(held, testPointId)),
+        onPress() {
+          standBy(note);
+          settle(keep(held, testPointId));
+        },
       };
       const question = {
         title: 'What do these rounds hold?',
@@ -61,10 +66,10 @@ export function useHeldRounds(place: Places['run']) {
       };
       const stand = () => {
         standBy(note);
-        documents.update(withConfirmed([answerTo(doubt.message, note.trim())]));
-        answer(true);
+        documents.update(withConfirmed([answer]));
+        settle(true);
       };
-      ask(platform.dialogs, question, stand, () => answer(false));
+      ask(platform.dialogs, question, stand, () => settle(false));
     });
   }
 
