@@ -26,6 +26,7 @@ import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { LandsInDoubt } from '../LandsInDoubt';
 import { StandingNotice } from '../Notices';
 import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
@@ -123,6 +124,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
           <AboveByNow place={place} />
+          <LandsInDoubt place={place} />
           <OldSheets place={place} />
           <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}

@@ -26,8 +26,10 @@ import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
 import { mistakableFor, saidOfCharges, textsOnBoxes } from '../../workflow/loaded-boxes';
 import { plannedPowder } from '../../workflow/loaded-lots';
+import { withLandsOfBarrel, withLandsSince } from '../../workflow/measured-lands';
 import { newLotNotice } from '../../workflow/new-lot';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
+import { LandsInDoubt } from '../LandsInDoubt';
 import { StandingNotice } from '../Notices';
 import { OldSheets } from '../plans/OldSheets';
 import { Remarks } from '../Remarks';
@@ -73,7 +75,11 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   );
   const empty = batches.filter(({ actualRoundsLoaded }) => actualRoundsLoaded === 0).length;
   const rounds = step
-    ? roundCharges(withPowderByNow(revision, place.snapshot.powders), step, saidOfCharges(place, place.run))
+    ? roundCharges(
+        withPowderByNow(withLandsSince(place), place.snapshot.powders),
+        step,
+        saidOfCharges(place, place.run),
+      )
     : [];
   const onBoxes = step ? textsOnBoxes(place, step, place.run) : undefined;
   const all = snapshot.developmentBatches;
@@ -89,9 +95,11 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const overruledAt = (box: DevelopmentBatch) =>
     isEmptied(box) ? '' : overruled && noticeOfPoints(place, [box.testPointId]);
   const roundOf = ({ testPointId }: DevelopmentBatch) => rounds.find(({ point }) => point.id === testPointId);
+  const toLoadBy = withLandsOfBarrel(place);
   const seatedAt = (batch: DevelopmentBatch) => {
     const round = roundOf(batch);
-    return step && round ? seatedText(revision, step, round.point) : '';
+    // What is loaded already was seated by what was known then.
+    return step && round ? seatedText(batch.loadedAt ? revision : toLoadBy, step, round.point) : '';
   };
   const { projectile } = place.profile;
   const bulletIn = (batch: DevelopmentBatch) => {
@@ -152,6 +160,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       {step && <DrawnOrder run={place.run} step={step} />}
       {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
+      {confirmed < results.length && <LandsInDoubt place={place} />}
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       <LoadedBefore boxes={before} place={place} />
       {fromBefore.length > 0 && (

@@ -23,12 +23,14 @@ import { createDevelopmentResultsHtml } from '../../../documents/reports/results
 import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
 import type { RevisionRecords } from '../../../documents/reports/revision-records';
 import { withPowderByNow } from '../../../model/plans/powder';
+import { joinedWarnings } from '../../../model/plans/round-charge';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { landsWarnings, withLandsOfBarrel } from '../../../workflow/measured-lands';
 import { printedAnswer } from '../../../workflow/old-sheets';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
@@ -85,7 +87,15 @@ function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
-  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudits: [], reportKind: 'plan' });
+  const { revision, warnings, ...records } = recordsAt(place);
+  const toLoadBy = { ...place, revision };
+  return yield* createDevelopmentReportModel({
+    ...records,
+    revision: withLandsOfBarrel(toLoadBy),
+    warnings: joinedWarnings(warnings ?? {}, landsWarnings(toLoadBy)),
+    aiAudits: [],
+    reportKind: 'plan',
+  });
 }
 
 const resultsReport = (place: PlanPlace): ShownSteps<DevelopmentReportModel> =>
