@@ -48,6 +48,7 @@ import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
+import { WornBarrel } from './WornBarrel';
 
 const SCOPE_SOURCES = [
   { value: 'manual', label: 'MANUAL SCOPE' },
@@ -192,6 +193,7 @@ export function RifleRecords(screen: RecordScreenProps) {
             <MissingNote form={recordForm.form} />
             <recordForm.Fields lines={[RIFLE_NAME, RIFLE_SETUP]} />
             <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
+            {stored && <WornBarrel {...screen} rifle={stored} />}
             <recordForm.Input field={TWIST_DIRECTION} />
             {assumesTwistDirection(form) && (
               <Text style={textStyles.smallMuted}>
