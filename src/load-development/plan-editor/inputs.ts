@@ -74,6 +74,10 @@ const whenMeasured = ({ fixedRecipe }: PlanEditorState, quantity: QuantityInput[
     ? { landsMeasuredAt: nowIso() }
     : {};
 
+/** Its owner has measured the rifling anew, and found it where it was. */
+export const keepLands: Edit = (state) =>
+  edited({ ...state, fixedRecipe: { ...state.fixedRecipe, landsMeasuredAt: nowIso() } });
+
 /** The powder that stood in the recipe when the published maximum was entered. */
 export const MAXIMUM_ENTERED_FOR = 'safety.enteredFor';
 

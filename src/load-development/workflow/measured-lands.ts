@@ -82,7 +82,7 @@ export function landsNotice(place: RevisionAtHand): string {
   if (!former || measuredSince(place)) return '';
   const { landsContactCbto } = place.revision.fixedRecipe;
   const measured = `${landsContactCbto ? 'lands contact' : 'jump'} of ${landsText(place.revision)}`;
-  return `The ${measured} was measured in the former barrel, which was on until ${dayText(enteredTime(former))}. In the new one, the same bullets may stand in the rifling, which raises the pressure. Measure its lands contact before you load, and enter it in the plan, even if it is the same.`;
+  return `The ${measured} was measured in the former barrel, which was on until ${dayText(enteredTime(former))}. In the new one, the same bullets may stand in the rifling, which raises the pressure. Measure its lands contact before you load, and enter it in the plan.`;
 }
 
 /** The same on paper, beside the charges of each step. */

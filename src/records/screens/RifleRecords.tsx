@@ -193,13 +193,13 @@ export function RifleRecords(screen: RecordScreenProps) {
             <MissingNote form={recordForm.form} />
             <recordForm.Fields lines={[RIFLE_NAME, RIFLE_SETUP]} />
             <CartridgeAnswer {...screen} rifleId={recordForm.draft.recordId} />
-            {stored && <WornBarrel {...screen} rifle={stored} />}
             <recordForm.Input field={TWIST_DIRECTION} />
             {assumesTwistDirection(form) && (
               <Text style={textStyles.smallMuted}>
                 Not published for this rifle, so right-hand is assumed. Choose left-hand if yours turns left.
               </Text>
             )}
+            {stored && <WornBarrel {...screen} rifle={stored} />}
             <ChoiceRow
               choices={SCOPE_SOURCES.filter(
                 ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,

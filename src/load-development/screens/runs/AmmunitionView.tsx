@@ -17,10 +17,11 @@ import type { DevelopmentBatch } from '../../model/records/run-types';
 import { isAnyHeldOtherwise } from '../../model/runs/held-charge';
 import { isEmptied } from '../../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../../model/runs/taken-over';
+import { LANDS_KEY } from '../../plan-editor/inputs';
 import { readRounds } from '../../run-editor/batch-draft';
 import { isBoxUnconfirmed } from '../../run-editor/draft';
 import { batchKey } from '../../run-editor/fields';
-import type { Places } from '../../workbench/place';
+import { currentInstead, type Places } from '../../workbench/place';
 import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { noticeOfPoints, noticeOfRun, publishedFor } from '../../workflow/limits';
@@ -54,7 +55,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const workbench = useWorkbench();
   const { do: bench } = workbench;
   const isLocked = useIsLocked();
-  const { stages } = useBench();
+  const { planEditors, stages } = useBench();
   const telling = useTelling();
   const { isNoteSettled, loadAnew } = useHeldRounds(place);
   const { guide } = useFormState();
@@ -160,7 +161,12 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       {step && <DrawnOrder run={place.run} step={step} />}
       {step && <StandingNotice text={newLotNotice({ ...place, step })} />}
       <ChargesSince place={place} />
-      {confirmed < results.length && <LandsInDoubt place={place} />}
+      {confirmed < results.length && (
+        <LandsInDoubt
+          onEnter={() => planEditors.openAt(currentInstead(place) ?? revision, LANDS_KEY)}
+          place={place}
+        />
+      )}
       {(batches.length === 0 || waiting.length > 0) && <OldSheets place={place} />}
       <LoadedBefore boxes={before} place={place} />
       {fromBefore.length > 0 && (
