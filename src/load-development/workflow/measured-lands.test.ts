@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { nowAfter } from '../../shared/times';
-import { seatedText } from '../model/plans/round-lengths';
+import { lengthsToSeat, seatedText } from '../model/plans/round-lengths';
 import { charge, ladder, quantity } from '../model/testing/plan-fixture';
 import { enterQuantity, RECIPE_QUANTITIES } from '../plan-editor/inputs';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
@@ -59,6 +59,9 @@ test('where the rifling begins belongs to the barrel in which it was measured', 
   await commit(entered.fixedRecipe);
   expect(landsNotice(place())).toBe('');
   expect(seated()).toBe('COAL 71.3 mm (worked out) · JUMP -2 thou (worked out)');
+  // A charge ladder is seated as the recipe says.
+  const charges = lengthsToSeat(withLandsOfBarrel(place()), ladder(['41']), null!);
+  expect(charges).toBe('COAL 71.3 mm · CBTO 55.56 mm');
   // Whoever still loads by the former revision does so for this barrel.
   const before = { ...place(), revision: measured };
   expect(landsNotice(before)).toBe('');
