@@ -29,6 +29,7 @@ interface PersonalItemCabinetProps extends CabinetActions, VelocityWarning {
   data: LocalData;
   /** Those of load development, which a search finds, too. */
   boxes?: () => readonly OtherBox[];
+  onOpenRun?: (runId: string) => void;
   /** Every time it comes on show it starts at its top. */
   shown: boolean;
   onEdit: (ref: PersonalItemRef) => void;
@@ -43,6 +44,7 @@ interface PersonalItemCabinetProps extends CabinetActions, VelocityWarning {
 export function PersonalItemCabinet({
   data,
   boxes = NO_BOXES,
+  onOpenRun = () => {},
   shown,
   onEdit,
   onPermanentDelete,
@@ -117,7 +119,7 @@ export function PersonalItemCabinet({
         ListHeaderComponent={
           <View style={styles.listHead}>
             {before}
-            <CabinetHead cabinet={cabinet} onCreate={onCreate} onSearch={showFound} />
+            <CabinetHead cabinet={cabinet} onCreate={onCreate} onOpenRun={onOpenRun} onSearch={showFound} />
           </View>
         }
         // Far down among sections that aren't drawn yet: the list stays where it is.

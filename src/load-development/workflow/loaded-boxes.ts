@@ -28,6 +28,7 @@ import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
+import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf } from './plan-words';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
 
@@ -40,7 +41,7 @@ export function roundsByNow(
   results: DevelopmentRun['results'] = [],
 ): RoundCharge[] {
   const latestOf = latestLimits(place);
-  const planned = roundCharges(withPowderByNow(place.revision, place.snapshot.powders), step);
+  const planned = roundCharges(withPowderByNow(withLandsSince(place), place.snapshot.powders), step);
   return asLoaded(planned, results).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,

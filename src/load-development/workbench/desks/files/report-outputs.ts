@@ -25,12 +25,14 @@ import type { RevisionRecords } from '../../../documents/reports/revision-record
 import { isSound } from '../../../kinds/record-members';
 import { remarksByPoint } from '../../../model/evidence/remarks';
 import { withPowderByNow } from '../../../model/plans/powder';
+import { joinedWarnings } from '../../../model/plans/round-charge';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { landsWarnings, withLandsOfBarrel } from '../../../workflow/measured-lands';
 import { printedAnswer } from '../../../workflow/old-sheets';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
@@ -102,8 +104,12 @@ function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
   const remarks = remarksByPoint(place.revision, ofPlan(place));
+  const { revision, warnings, ...records } = recordsAt(place);
+  const toLoadBy = { ...place, revision };
   return yield* createDevelopmentReportModel({
-    ...recordsAt(place),
+    ...records,
+    revision: withLandsOfBarrel(toLoadBy),
+    warnings: joinedWarnings(warnings ?? {}, landsWarnings(toLoadBy)),
     ...(!isEmpty(remarks) && { remarks }),
     aiAudits: [],
     reportKind: 'plan',
