@@ -235,7 +235,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           key={batch.id}
           onBox={onBoxes?.get(batch.testPointId) ?? batch.testPointLabel}
           onConfirmed={goOn}
-          onLoadedAnew={loadAnew}
+          onLoadedAnew={(round) => void loadAnew(round, batch)}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           plannedLot={step ? plannedPowder(revision, step, batch.testPointId).lot : ''}

@@ -568,26 +568,31 @@ test.each([
   },
 );
 
-test('rounds that hold too much can be loaded anew as planned, and their box says so', async () => {
-  const { workbench, answer, runs, show } = await openRuns();
-  show(runs[0], 'ammunition');
-  await act(() => workbench.do.createBatches());
-  const type = (label: string, value: string) =>
-    fireEvent.change(screen.getByLabelText(label), { target: { value } });
-  type('Batch 1, actual rounds loaded', '5');
-  type('Batch 1, loading notes', 'all 43.3 gr');
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
-  await act(async () => answer('THEY HOLD 43.3 GR'));
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  await act(async () => answer('DON’T CONFIRM'));
-  await screen.findByText('What is typed here isn’t saved yet.');
-  screen.getByText(/^POINT 1 · 41 gr · LOADED WITH 43\.3 gr, ABOVE THE PUBLISHED /);
-  fireEvent.click(screen.getByRole('button', { name: 'LOADED ANEW, AS PLANNED' }));
-  await act(async () => answer('YES, 41 GR N 150'));
-  await screen.findByText(/^POINT 1 · 41 gr$/);
-  expect(screen.queryByRole('button', { name: 'LOADED ANEW, AS PLANNED' })).toBeNull();
-});
+test.each(['DON’T CONFIRM', 'LOADED, NOT TO BE FIRED'])(
+  'rounds that hold too much can be loaded anew as planned, and their box says only that: %s',
+  async (said) => {
+    const { workbench, answer, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const type = (label: string, value: string) =>
+      fireEvent.change(screen.getByLabelText(label), { target: { value } });
+    type('Batch 1, actual rounds loaded', '5');
+    type('Batch 1, loading notes', 'all 43.3 gr');
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
+    await act(async () => answer('THEY HOLD 43.3 GR'));
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => answer(said));
+    await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 43\.3 gr, ABOVE THE PUBLISHED /);
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    if (said === 'DON’T CONFIRM') screen.getByText('What is typed here isn’t saved yet.');
+    else fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+    fireEvent.click(screen.getByRole('button', { name: 'LOADED ANEW, AS PLANNED' }));
+    await act(async () => answer('YES, 41 GR N 150'));
+    await screen.findByText(/^POINT 1 · 41 gr$/);
+    expect(screen.queryByRole('button', { name: 'LOADED ANEW, AS PLANNED' })).toBeNull();
+  },
+);
 
 test('whoever notes at a box that a bottle held another powder can say so of all that was loaded from it', async () => {
   const { workbench, answer, runs, show } = await openRuns();

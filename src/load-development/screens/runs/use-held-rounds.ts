@@ -3,6 +3,7 @@ import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
 import { type Held, heldLabel } from '../../../records/charges/held-rounds';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
+import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
@@ -73,8 +74,8 @@ export function useHeldRounds(place: Places['run']) {
     });
   }
 
-  /** Who was told to take rounds apart loads them once more, as planned. */
-  async function loadAnew(round: RoundCharge): Promise<void> {
+  /** Who was told to take rounds apart loads them once more, as planned. What was noted of the former ones stays as an earlier word. */
+  async function loadAnew(round: RoundCharge, { id, notes, actualRoundsLoaded: rounds }: DevelopmentBatch) {
     const planned = loadedWith(round);
     const question = {
       title: `Do these rounds hold ${planned} now?`,
@@ -85,7 +86,10 @@ export function useHeldRounds(place: Places['run']) {
       isCancelFirst: true,
     };
     if (!(await isConfirmed(platform.dialogs, question))) return;
-    await telling(bench.saveRun((stored) => withHeld(stored, [round.point.id], NONE_OTHERWISE)));
+    const isSaid = await telling(
+      bench.saveRun((stored) => withHeld(stored, [round.point.id], NONE_OTHERWISE)),
+    );
+    if (isSaid && rounds !== null && notes !== '') await telling(bench.confirmBatch(id, rounds, ''));
   }
 
   return { isNoteSettled, loadAnew };
