@@ -301,6 +301,20 @@ test.each<
     'it went about as in calm air: it asks for no other wind clicks',
   ],
   [
+    'a gust that nobody noticed',
+    { windSpeedKmh: 0 },
+    { impactHorizontal: '+24' },
+    '24 cm right',
+    'a light wind from the left does that',
+  ],
+  [
+    'more than that',
+    { windSpeedKmh: 0 },
+    { impactHorizontal: '+40' },
+    '40 cm right',
+    'a strong gust does that, or a scope that is off',
+  ],
+  [
     'what no wind from its side does',
     { windSpeedKmh: 3 },
     { impactHorizontal: '+25' },
@@ -519,10 +533,10 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
     learnedMisses(documentOf(shooter), shooter.calculate(200).solution).map(({ turret }) => turret);
   for (const distanceM of [100, 200, 300]) shoot(distanceM, '0', '0');
   conditions.windSpeedKmh = 25;
-  shoot(200, '0', '-9');
+  shoot(200, '0', '-12');
   expect(turretsTold()).toEqual([]);
-  shoot(200, '+28', '-9');
-  shoot(200, '+28', '-9');
+  shoot(200, '+28', '-12');
+  shoot(200, '+28', '-12');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });
 
@@ -577,7 +591,7 @@ function missesBeforeTurn(...ofOther: readonly [missed: readonly string[], hit: 
 test('after a turn up or down, a load still hits as far to the side as it did', () => {
   expect(missesBeforeTurn(['+8', '0'], ['0', '0'])).toMatchObject([
     { turret: 'elevation', neededClicks: null },
-    { turret: 'wind', neededClicks: [-9, -9] },
+    { turret: 'wind', neededClicks: [-8, -8] },
   ]);
 });
 

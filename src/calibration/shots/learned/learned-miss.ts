@@ -63,6 +63,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       turnedAt: movedSince,
       ...(zero?.state === 'unknown' && { saidAt }),
       addedRad: missingRad.wind,
+      isZeroSure: known.isZeroSure,
       wasKnocked: !!repeated?.movedSince,
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),

@@ -185,7 +185,10 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     : '';
 }
 
-/** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
+const OF_GUST =
+  'Sideways, a strong gust does that, or a scope that is off: it asks for no other wind clicks until another group agrees.';
+
+/** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
 function windText(result: ShotResult): string {
   const { shot, observation } = result;
   // To the right.
@@ -193,10 +196,10 @@ function windText(result: ShotResult): string {
   if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad, worstWindRad } = read;
-  const isOfWind = Math.abs(missedRad) <= Math.max(openRad, worstWindRad);
+  const { missedRad, openRad } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
-  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || !isOfWind) return '';
+  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
+  if (Math.abs(missedRad) > openRad) return OF_GUST;
   return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
 }
 
