@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -32,6 +33,7 @@ const AS_WARM_C = 5;
 /** Few loads gain more with each degree, or with each per cent of powder, in fps. */
 const FASTER_PER_C = 3;
 const FASTER_PER_PERCENT = 30;
+const USUALLY_FASTER_PER_C = 1.5;
 
 const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
@@ -61,16 +63,19 @@ export function velocitiesThen(
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
   const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
     atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
-  // A new barrel becomes faster, but not within a day.
-  const hasChanged =
-    !isSameDay(ofShot, ofNow) &&
-    wasTrue(then, ofShot) &&
-    wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  // Another lot, a barrel that was shot in, or a chronograph that was off: where the shots hit tells which.
+  const isOfOtherRounds =
+    then.measuredAtC !== null && now.measuredAtC !== null
+      ? isOtherVelocity(
+          then.fps - now.fps,
+          asPowderAllows(then.fps - now.fps, [FASTER_PER_C * (then.measuredAtC - now.measuredAtC)]),
+        )
+      : wasTrue(then, ofShot) && wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  if (isOfOtherRounds) return [now.fps, inWarmthOf(then, ofShot)];
   const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
   const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
   const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
-  const thenFps =
-    hasChanged || isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
+  const thenFps = isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
   if (thenFps === now.fps) return [now.fps];
   const both = [
     { ...now, isMeasured: wasTrue(now, ofShot) },
@@ -79,6 +84,12 @@ export function velocitiesThen(
   const measured = both.filter(({ isMeasured }) => isMeasured);
   return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
 }
+
+/** What rounds of a measured velocity had on another day. */
+const inWarmthOf = ({ fps, measuredAtC }: Velocity, { temperatureC }: Moment): number =>
+  measuredAtC === null || temperatureC === null
+    ? fps
+    : fps + USUALLY_FASTER_PER_C * (temperatureC - measuredAtC);
 
 /** As much of a difference as warmer or more powder may have made: the rest was wrong, and is corrected by now. */
 function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {
