@@ -35,6 +35,8 @@ export interface FiredSolution {
   staleReasons: readonly string[];
   /** What of its conditions nobody had measured. */
   unmeasured?: Unmeasured;
+  /** Which wind on a slope the dialled clicks by results are for. */
+  isWindLevel?: boolean;
   /** As typed. */
   elevationDial: string;
   windDial: string;
@@ -96,6 +98,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       load,
       solution,
       unmeasured: fired.unmeasured,
+      isWindLevel: fired.isWindLevel,
       actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
     });
     return {
