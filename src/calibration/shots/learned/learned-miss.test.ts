@@ -611,3 +611,22 @@ test('no wind is blamed for a group that was shot in a calm', () => {
   const { solution } = shooter.calculate(450);
   expect(quietMissOf({ shot, observation: saved.observation }, solution)?.why).toContain('may be chance');
 });
+
+test('results that wait for the zero after a scope was put back say which clicks they will ask for', () => {
+  const shooter = createShooter({ trueBcG7: 0.26, conditions: { windSpeedKmh: 0 } });
+  const hit = { shotCount: '5' };
+  for (const distanceM of [100, 600, 800]) shooter.enterResult(shooter.fire(distanceM), hit);
+  const { solution } = shooter.calculate(800);
+  const [asked] = learnedMisses(documentOf(shooter), solution);
+  shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+  const tellNow = () => {
+    const document = documentOf(shooter);
+    return [learnedMisses(document, solution).length, quietMiss(document, solution)?.why];
+  };
+  expect(tellNow()).toEqual([
+    0,
+    `Once the 100 m zero is confirmed, your results ask for ${toDialText(asked!)} here.`,
+  ]);
+  shooter.enterResult(shooter.fire(100), hit);
+  expect(tellNow()).toEqual([1, undefined]);
+});

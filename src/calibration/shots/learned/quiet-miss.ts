@@ -10,7 +10,7 @@ import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { centredByText, fewShotsText, wasCentred, zeroThenText } from '../result-texts';
+import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
@@ -69,6 +69,10 @@ const missesNow = (result: ShotResult): boolean =>
 
 export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
+
+/** Beside a zero that nobody has confirmed, results from a former one change no clicks: their shooter would look for them. */
+export const onceZeroedText = (miss: RepeatedMiss, { inputs }: BallisticSolution): string =>
+  `Once the ${inputs.zeroDistanceM} m zero is confirmed, your results ask for ${toDialText(miss)} here.`;
 
 /** A group of another distance that asks for nothing only because of the air that it was shot in; null for any other. */
 export function missOfOtherAir(

@@ -160,14 +160,14 @@ export function toldMiss(
   const { inputs } = solution;
   const missedRad = leastOf(missedRads);
   const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
-  const clicksOf = (rad: number) => wholeClicks(solvedRad + rad, inputs);
   const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
-  const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
-  if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
   // Where the calculated clicks may well be right, they stay the ones to dial.
   const isToDial =
     !isOfOtherZero && !!neededRads && Math.abs(leastOf(neededRads)) >= clickRadians(inputs) / 2;
+  // Half a click is worth one, and worth no word without it.
+  if (missedMoa < Math.max(LEAST_MISS_MOA / 2, isToDial ? clickMoa / 2 : clickMoa)) return null;
+  const clicksOf = (rad: number) => wholeClicks(solvedRad + rad, inputs);
   const beyondSolved = (rad: number) =>
     missedRad > 0 ? Math.max(clicksOf(rad), clicksOf(0) + 1) : Math.min(clicksOf(rad), clicksOf(0) - 1);
   const levelWindRad = turret === 'elevation' ? moreInLevelWindRad(solution) : 0;
