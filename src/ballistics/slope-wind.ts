@@ -63,6 +63,16 @@ export function elevationInWindOf(
   return wasWindLevel(shot) ? inLevelWind : onSlope;
 }
 
+/**
+ * The same by where the shot went: whoever dials for a wind along the slope may not have seen that it blew level, and what that does is no
+ * miss. `lackedRad`: how much more than was dialled would have centred it.
+ */
+export function elevationInWindSeen(shot: DialledShot, lackedRad: number, solution: SolvedElevation): number {
+  const asked = elevationInWindOf(shot, solution);
+  const moreRad = wasWindLevel(shot) ? 0 : moreInLevelWindRad(solution);
+  return asked + Math.min(Math.max(lackedRad, Math.min(0, moreRad)), Math.max(0, moreRad));
+}
+
 /** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */
 export function withoutZeroMiss<Shot extends DialledShot>(shot: Shot, missingRad: number): Shot {
   const { snapshot, actualInitialDial: dial } = shot;

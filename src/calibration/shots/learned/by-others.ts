@@ -1,5 +1,10 @@
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
+import {
+  elevationInWindOf,
+  moreInLevelWindRad,
+  wasWindLevel,
+  withoutZeroMiss,
+} from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -38,11 +43,13 @@ export const byOthers = rememberedBeside(
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
     if (groups.length === 0) return null;
-    const askedRad = elevationInWindOf(withoutZeroMiss(shot, known.missingRad)) + known.missingRad;
+    const ofFlight = withoutZeroMiss(shot, known.missingRad);
+    const askedRad = elevationInWindOf(ofFlight) + known.missingRad;
+    const levelWindRad = wasWindLevel(ofFlight) ? 0 : moreInLevelWindRad(solution);
     const { ways } = reckonedWays(solution, telling, known);
     return {
       centred: ways.flatMap(({ expected }) =>
-        expected.map(({ missedRad, openRad }) => ({ rad: askedRad + missedRad, openRad })),
+        expected.map(({ missedRad, openRad }) => ({ rad: askedRad + missedRad, openRad, levelWindRad })),
       ),
       nearest: ownZero.asStored(nearestTo(distanceM, groups)),
     };
