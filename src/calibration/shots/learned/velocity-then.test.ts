@@ -98,6 +98,12 @@ test.each<[string, Later]>([
   expect(asked).toEqual([]);
 });
 
+test('what was shot with a guessed velocity counts with the one that was measured next, though another lot is in use by now', () => {
+  const sessions = { '2026-05-02': 826, '2026-05-03': 806 };
+  const later = { said: [806], day: '2026-05-03', air: SUMMER, sessions } as const;
+  expect(askedSince([838], [826], later, later.said).flatMap((each) => each.asked)).toEqual([]);
+});
+
 test.each<[string, Flight, Flight, Later]>([
   [
     'a wrong velocity was corrected, beside a G7 that made up for it',
@@ -131,6 +137,6 @@ test.each([
   const shot = shooter.fire(800);
   shooter.load = { ...shooter.load, muzzleVelocityFps: 2662 };
   const solution = { ...shooter.calculate(800).solution, calculatedAt: '2026-05-02T14:00:00.000Z' };
-  const noSession = { isMeasuredAbout: () => false, measuredAtC: () => null };
+  const noSession = { isMeasuredAbout: () => false, measuredAtC: () => null, measuredSince: () => undefined };
   expect(velocitiesThen(solution, shooter.load, shot, noSession)).toEqual(expected);
 });

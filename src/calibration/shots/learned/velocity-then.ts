@@ -14,6 +14,8 @@ export interface MeasuredVelocities {
   isMeasuredAbout(muzzleVelocityFps: number, at: string): boolean;
   /** How warm it was then; null where nobody has said so. */
   measuredAtC(muzzleVelocityFps: number): number | null;
+  /** What was measured first after this time; undefined where nothing was. */
+  measuredSince(at: string): number | undefined;
 }
 
 interface Moment {
@@ -39,6 +41,22 @@ const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - othe
 
 const isSameDay = (one: Moment, other: Moment): boolean => dayText(one.at) === dayText(other.at);
 
+const saidThen = (
+  { snapshot: { calculation, load } }: UsedSolutionShotEvent,
+  { measuredAtC }: MeasuredVelocities,
+): Velocity => {
+  const fps = calculation.inputs.muzzleVelocityFps;
+  return { fps, measuredAtC: temperatureOfVelocity(load) ?? measuredAtC(fps) };
+};
+
+/** The velocity of a shot's own rounds: what was only typed then is corrected by the next measurement, whatever lot is in use by now. */
+export function knownThen(shot: UsedSolutionShotEvent, measured: MeasuredVelocities): Velocity {
+  const said = saidThen(shot, measured);
+  if (said.measuredAtC !== null || measured.isMeasuredAbout(said.fps, firedAt(shot))) return said;
+  const fps = measured.measuredSince(shot.usedAt);
+  return fps === undefined ? said : { fps, measuredAtC: measured.measuredAtC(fps) };
+}
+
 /**
  * What a load's bullets may have flown with when that shot was fired, where its record says another velocity by now: a measured one
  * was true in its time, and what was only typed may have been wrong.
@@ -47,15 +65,17 @@ export function velocitiesThen(
   { inputs, calculatedAt }: BallisticSolution,
   load: LoadProfile,
   shot: UsedSolutionShotEvent,
-  { isMeasuredAbout, measuredAtC }: MeasuredVelocities,
+  measured: MeasuredVelocities,
 ): number[] {
-  const { calculation, environment, unmeasured, rifle, load: loadThen } = shot.snapshot;
-  const velocityOf = (fps: number, said: LoadProfile): Velocity => ({
-    fps,
-    measuredAtC: temperatureOfVelocity(said) ?? measuredAtC(fps),
-  });
-  const now = velocityOf(inputs.muzzleVelocityFps, load);
-  const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
+  const { isMeasuredAbout, measuredAtC } = measured;
+  const { environment, unmeasured, rifle, load: loadThen } = shot.snapshot;
+  const now = {
+    fps: inputs.muzzleVelocityFps,
+    measuredAtC: temperatureOfVelocity(load) ?? measuredAtC(inputs.muzzleVelocityFps),
+  };
+  const known = knownThen(shot, measured);
+  // A measurement that says the same as now corrects what was typed: the powder may have done a part of that.
+  const then = isOtherVelocity(known.fps, now.fps) ? known : saidThen(shot, measured);
   // One that only a former barrel had was never true of this shot.
   if (then.fps === now.fps || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
@@ -81,8 +101,8 @@ export function velocitiesThen(
     { ...now, isMeasured: wasTrue(now, ofShot) },
     { fps: thenFps, isMeasured: wasTrue(then, ofShot) },
   ];
-  const measured = both.filter(({ isMeasured }) => isMeasured);
-  return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+  const likely = both.filter(({ isMeasured }) => isMeasured);
+  return (likely.length > 0 ? likely : both).map(({ fps }) => fps);
 }
 
 /** What rounds of a measured velocity had on another day. */
