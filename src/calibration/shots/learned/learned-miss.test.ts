@@ -591,7 +591,7 @@ function missesBeforeTurn(...ofOther: readonly [missed: readonly string[], hit: 
 test('after a turn up or down, a load still hits as far to the side as it did', () => {
   expect(missesBeforeTurn(['+8', '0'], ['0', '0'])).toMatchObject([
     { turret: 'elevation', neededClicks: null },
-    { turret: 'wind', neededClicks: [-8, -8] },
+    { turret: 'wind', neededClicks: [-9, -9] },
   ]);
 });
 

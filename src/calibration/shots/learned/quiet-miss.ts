@@ -190,7 +190,7 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
 }
 
 const OF_GUST =
-  'Sideways, a strong gust does that, or a scope that is off: it asks for no other wind clicks until another group agrees.';
+  'Sideways, a strong gust does that, or a scope that is off: it asks for no other wind clicks until more groups agree.';
 
 /** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
 function windText(result: ShotResult): string {

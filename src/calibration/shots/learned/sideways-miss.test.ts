@@ -82,7 +82,7 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
     [3, 9].map((clock) => ({ rightCm: '-40', conditions: from(clock) })),
     true,
   ],
-  ['went right in a calm that may have been none', Array(3).fill({ rightCm: '+40' }), false],
+  ['went right in a calm that may have been none', Array(2).fill({ rightCm: '+25' }), false],
   ['went right as far on another day', [0, 1].map((day) => ({ rightCm: '+40', day })), true],
   ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], true],
   [

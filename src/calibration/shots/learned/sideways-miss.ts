@@ -2,7 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { isWindUnmeasured } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad, LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
-import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
+import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { unroundedRad } from '../../../ballistics/unrounded';
@@ -106,17 +106,18 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
   if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
-  const openWindRad = misjudgedWindRad(calculation, isCalm);
+  const gustRad = unnoticedWindRad(calculation);
   const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
   const isFelt = !isCalm && calculation.windageRadSigned !== 0;
   const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
   return {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), openWindRad),
-    chanceRad: centreSpreadRad(group, shot.target.distanceM),
+    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
+    chanceRad: Math.hypot(centreSpreadRad(group, shot.target.distanceM), gustRad / 2),
     wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
-    windRad: openWindRad / 2,
+    // Nobody notices half as much all day.
+    windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
   };
 }
 

@@ -5,11 +5,11 @@ import { MOVED_ZERO_RAD, OPEN_ZERO_RAD, SURE_ZERO_RAD } from './causes-of-miss';
 /** How far a result went beside, and what may have sent it there. */
 export interface Beside {
   missedRad: number;
-  /** How far off its centre may be by chance. */
+  /** How far off its centre usually is by chance, or by a gust that met this group alone. */
   chanceRad: number;
   /** The wind that it was shot in: whoever misjudges one does so at every distance. */
   wind: string;
-  /** So much is usually misjudged of that, and as much by a gust in each group. */
+  /** So much is usually misjudged of that. */
   windRad: number;
 }
 
@@ -42,7 +42,7 @@ function explained(results: readonly Beside[], scope: Scope): Account {
   for (const inOneWind of grouped(results, ({ wind }) => wind).values()) {
     let [shared, sharedMiss, sharedWind] = [0, 0, 1];
     for (const { missedRad, chanceRad, windRad } of inOneWind) {
-      const each = 1 / (chanceRad ** 2 + windRad ** 2);
+      const each = 1 / chanceRad ** 2;
       weight += each;
       weighed += each * missedRad;
       oddness += each * missedRad ** 2;
