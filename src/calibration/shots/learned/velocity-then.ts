@@ -73,9 +73,9 @@ export function velocitiesThen(
     fps: inputs.muzzleVelocityFps,
     measuredAtC: temperatureOfVelocity(load) ?? measuredAtC(inputs.muzzleVelocityFps),
   };
-  const known = knownThen(shot, measured);
+  const [known, said] = [knownThen(shot, measured), saidThen(shot, measured)];
   // A measurement that says the same as now corrects what was typed: the powder may have done a part of that.
-  const then = isOtherVelocity(known.fps, now.fps) ? known : saidThen(shot, measured);
+  const then = isOtherVelocity(known.fps, now.fps) ? known : said;
   // One that only a former barrel had was never true of this shot.
   if (then.fps === now.fps || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
@@ -91,7 +91,7 @@ export function velocitiesThen(
           asPowderAllows(then.fps - now.fps, [FASTER_PER_C * (then.measuredAtC - now.measuredAtC)]),
         )
       : wasTrue(then, ofShot) && wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
-  if (isOfOtherRounds) return [now.fps, inWarmthOf(then, ofShot)];
+  if (isOfOtherRounds) return [...new Set([now.fps, inWarmthOf(then, ofShot), inWarmthOf(said, ofShot)])];
   const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
   const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
   const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
