@@ -76,6 +76,8 @@ export interface UsedSolutionSnapshot {
   environment: Environment;
   /** What of these conditions nobody had measured. Older releases don't say. */
   unmeasured?: Unmeasured;
+  /** On a slope, whether the clicks by results were dialled for a level wind; those that are calculated tell it themselves. */
+  isWindLevel?: boolean;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;
 }
