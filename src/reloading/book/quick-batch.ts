@@ -32,7 +32,8 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
-import { chargeDoubt, formerLoadDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
+import { chargeDoubt, formerLoadDoubt, leftOutDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
+import { mayHavePowderOf } from '../editor/held-powder';
 import { numberReading } from '../editor/inputs';
 import { besideUsualDoubt, fieldDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -146,7 +147,16 @@ const FIELDS = [
     doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
   },
   { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
-  CHARGE,
+  {
+    ...CHARGE,
+    doubt: (charge: number | null, known: KnownOfQuick) =>
+      charge === null
+        ? // Another powder is asked about itself.
+          mayHavePowderOf(known.asLoad, known)
+          ? leftOutDoubt(known)
+          : undefined
+        : CHARGE.doubt(charge, known),
+  },
   OF_SOME,
   {
     ...textField('powder', 'Powder'),

@@ -303,6 +303,24 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test.each([50, 41])(
+  'whoever empties the charge of a quick batch is asked, where %d gr is the most that is published',
+  async (mostGrains) => {
+    const { documents } = openPage();
+    const load = { ...documents.latest().loads[0]!, bullet: 'Hawk Match', bulletWeightGrains: 140 };
+    await act(async () =>
+      documents.update((document) => withMaximumOfBook(load, mostGrains)({ ...document, loads: [load] })),
+    );
+    type('Lot / batch', 'Old tin');
+    type('Powder charge', '');
+    await press('SAVE QUICK BASIC BATCH');
+    screen.getByText('This load has 41.5 gr. Do these rounds hold that, too?');
+    expect(documents.latest().reloadBatches).toEqual([]);
+    await press('NOBODY KNOWS WHAT THEY HOLD');
+    expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Old tin', isChargeUnknown: true }]);
+  },
+);
+
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
   const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
   type('Date loaded', '2 May 2026');

@@ -86,7 +86,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
+  const isAskedAnew = texts.charge !== '' && chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
   function keep({ typed, ...beside }: Omit<BegunQuickForm, 'name' | 'loadId'>) {
     const loadId = load.id;
     setBegun({ name, loadId, typed, ...beside });
@@ -97,7 +97,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
-    known: isTooMuch ? { ...blank, charge: '' } : blank,
+    known: isAskedAnew ? { ...blank, charge: '' } : blank,
     subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
