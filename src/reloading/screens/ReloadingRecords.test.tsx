@@ -321,6 +321,23 @@ test.each([50, 41])(
   },
 );
 
+test('a load whose charge stands only in its notes is warned of where its rounds are written down', async () => {
+  const { documents } = openPage();
+  const [load] = documents.latest().loads;
+  const recipe = { powder: 'Kestrel', bullet: 'Hawk Match', bulletWeightGrains: 140 };
+  const inNotes = { ...load!, ...recipe, powder: '', powderChargeGrains: 0, notes: 'Kestrel, 42 gr' };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook({ ...load!, ...recipe }, 41)({ ...document, loads: [inNotes] }),
+    ),
+  );
+  const warning = /^“42 gr” is written here, and 41 gr is the most that is published for Kestrel by now/;
+  screen.getByText(warning);
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(warning);
+});
+
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
   const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
   type('Date loaded', '2 May 2026');

@@ -31,6 +31,7 @@ import { loadBesideOthers } from '../../book/load-names';
 import { settleQuickMove } from '../../book/move-quick-form';
 import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal, twinOfQuick } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
+import { LoadInWords } from '../LoadInWords';
 import { useKnownForBatch } from '../use-known-for-batch';
 import { BegunQuickBatches } from './BegunQuickBatches';
 
@@ -186,6 +187,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />
+        <LoadInWords loadId={load.id} />
         <PublishedBeside
           dialogs={platform.dialogs}
           documents={documents}
