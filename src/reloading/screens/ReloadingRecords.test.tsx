@@ -345,6 +345,18 @@ test('a batch that is typed off its paper twice is asked about, and a new lot is
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(1);
   screen.getByText(/^You have a batch “R-7” of this load and day already/);
+  // On their boxes stands nothing else.
+  const ofLoad = async (loadId: string) =>
+    act(async () =>
+      documents.update((document) => ({
+        ...document,
+        reloadBatches: document.reloadBatches.map((row) => ({ ...row, loadId })),
+      })),
+    );
+  await act(async () => documents.update(withAnotherLoad));
+  await ofLoad('load-2');
+  screen.getByText(/^You have a batch “R-7” of Light for Tikka from this day already.* Can you tell the two/);
+  await ofLoad('load-1');
   type('Lot / batch', 'R-8');
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(2);

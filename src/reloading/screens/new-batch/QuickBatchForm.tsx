@@ -93,13 +93,16 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
     setBegun({ name, loadId, typed, ...beside });
     unsaved.keep(name, { ...typed, ...beside, loadId });
   }
-  const twin = useDocument((document) => twinOfQuick(document, load.id, texts));
+  const twin = useDocument((document) => twinOfQuick(document, load, texts));
+  const twinsLoad = useDocument((document) =>
+    twin && twin.loadId !== load.id ? loadBesideOthers(document, twin.loadId) : '',
+  );
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
     known: isAskedAnew ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin }),
+    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin, twinsLoad }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
