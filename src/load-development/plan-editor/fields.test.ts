@@ -389,10 +389,13 @@ test.each([
       ...revision,
       safetyEnvelope: { ...revision.safetyEnvelope, ...envelope },
     });
-    const found = measuredFields(state).flatMap(
-      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
-    );
-    expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
+    const foundIn = (seen: object) =>
+      measuredFields(state).flatMap(
+        (field) => judgeField(field, field.load(state), seen, false)?.message ?? [],
+      );
+    expect(foundIn(state)).toEqual(expected.map((text) => expect.stringContaining(text)));
+    // An earlier plan says it, too.
+    expect(foundIn({ ...state, limitsBefore: [limits] })).toEqual([]);
   }
 });
 
