@@ -135,6 +135,7 @@ const loadIn = (rifleId: string) => ({ ...LOAD, rifleId }) as LoadProfile;
 
 test.each([
   ['corrects the line for all others', withMaximumOfBook(loadIn('old'), 44), [44, 51]],
+  ['raises the line for all others', withMaximumOfBook(loadIn('old'), 47), [45, 51]],
   ['has another number for that rifle', withMaximumOfRifle(loadIn('new'), 49), [45, 49]],
   ['takes the number of that rifle back', withoutMaximum(loadIn('new')), [45, 45]],
 ])('what one phone enters for a rifle alone, where another one %s', async (_, change, holds) => {

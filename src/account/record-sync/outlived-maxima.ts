@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { maximumIsFor, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import type { RifleMaximum } from '../../records/charges/published/rifle-maxima';
 import type { StatedMaximum } from '../../records/charges/published/stated-maxima';
 import { NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
 import { BATCHES } from '../../reloading/book/rounds-at-hand';
@@ -17,14 +18,33 @@ function warnedBy(said: StatedMaximum, document: LocalData): string[] {
   return unwarnedBy(withMaximumOfBook(recipeOf(said), 0), held, { batches: BATCHES, runs: NO_ROUNDS });
 }
 
+const copyOf =
+  ({ id }: StatedMaximum) =>
+  ({ statedMaxima }: LocalData): StatedMaximum | undefined =>
+    statedMaxima.find((each) => each.id === id);
+
+/** Whoever gives one rifle more says that a line holds for all others: who raised it on another phone meanwhile didn't know. */
+function withLineForOthers(said: StatedMaximum, sides: readonly LocalData[]): StatedMaximum {
+  const isNewsIn = (other: LocalData) => (own: RifleMaximum) =>
+    own.maximumId === said.id &&
+    own.mostGrains > 0 &&
+    !other.rifleMaxima.some(({ id, updatedAt }) => id === own.id && updatedAt >= own.updatedAt);
+  const holding = sides.find(({ rifleMaxima }, i) => rifleMaxima.some(isNewsIn(sides[1 - i]!)));
+  const line = holding && copyOf(said)(holding);
+  if (!line || line.mostGrains === 0 || line.mostGrains >= said.mostGrains) return said;
+  // Both phones give it the same time of its own.
+  const updatedAt = nowAfter(said.updatedAt, said.updatedAt);
+  return { ...line, besideGrains: said.mostGrains, updatedAt };
+}
+
 /**
  * The document after it has met another phone's. Whoever deletes a maximum reads which rounds nobody is warned of any more: with others that
  * were recorded elsewhere meanwhile, it holds until they have read of those, too.
  */
 export function withOutlivedMaxima(document: LocalData, sides: readonly LocalData[]): LocalData {
   const statedMaxima = document.statedMaxima.map((said) => {
-    if (said.mostGrains > 0) return said;
-    const copyIn = ({ statedMaxima }: LocalData) => statedMaxima.find(({ id }) => id === said.id);
+    if (said.mostGrains > 0) return withLineForOthers(said, sides);
+    const copyIn = copyOf(said);
     const held = sides.map(copyIn).find((copy) => copy && copy.mostGrains > 0);
     const deleting = sides.find((side) => copyIn(side)?.mostGrains === 0);
     if (!held || !deleting) return said;

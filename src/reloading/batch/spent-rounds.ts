@@ -26,7 +26,12 @@ export interface SaidOfRounds {
 
 /** By which its rounds are known from those that are loaded later. */
 const fillingOf = (row: ReloadBatchRow): string =>
-  [roundsOf(row) ?? 0, textOf(row.loadedAt), numberOr(row.powderChargeGrains, 0)].join(' ');
+  [
+    roundsOf(row) ?? 0,
+    textOf(row.loadedAt),
+    numberOr(row.powderChargeGrains, 0),
+    ...(row.grainsOfSome ? [row.grainsOfSome] : []),
+  ].join(' ');
 
 type Sessions = LocalData['chronographSessions'];
 

@@ -18,6 +18,7 @@ test.each([
   ['Long range, 140 gr', undefined],
   ['RB-140, 42 gr', 'RB-140'],
   ['R 140', 'RB-140'],
+  ['Powder 140', 'RB-140'],
   ['140 match, RB 140', 'RB-140'],
 ])('%j beside the table of a 140 gr bullet names the powder %s', (unresolvedText, powder) => {
   const document = { ...createDefaultData(), loads: [LOAD, OTHER] };

@@ -55,8 +55,8 @@ function withoutTitle(words: string, name: string): string {
   return at < 0 ? words : `${words.slice(0, at)};${words.slice(at + name.length)}`;
 }
 
-/** "140 match" tells of a 140 gr bullet. The number of a powder, "N 140", has its letters before it. */
-const BARE_NUMBER = /(?<![\d.,]|(?<!\p{L})\p{L}{1,3}[\s.-]*)\d{2,3}(?![\d.,]*\d)/gu;
+/** "140 match" tells of a 140 gr bullet. The number of a powder, "N 140", has its name before it. */
+const BARE_NUMBER = /(?<![\d.,]|\p{L}[\s.-]*)\d{2,3}(?![\d.,]*\d)/gu;
 
 const withoutWeight = (words: string, grains: number): string =>
   words.replace(BARE_NUMBER, (number) => (Number(number) === grains ? ';' : number));

@@ -135,6 +135,12 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     true,
   ],
   [
+    'some of its rounds got more since',
+    reloaded(spent(recordWith({ rounds: 50 })), { grainsOfSome: 46 }),
+    undefined,
+    true,
+  ],
+  [
     'it was filled again once all of its rounds were measured',
     reloaded(measured([20, 30]), { loadedAt: '2026-06-01' }),
     undefined,

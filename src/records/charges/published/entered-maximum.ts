@@ -237,7 +237,7 @@ export const withMaximumOfBook =
     return {
       ...document,
       // It holds for this rifle, too.
-      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (id) => id === recipe.rifleId),
+      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (own) => own.rifleId === rifleId),
       statedMaxima: [
         ...corrected,
         ...(isNew

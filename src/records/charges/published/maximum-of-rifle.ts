@@ -45,7 +45,7 @@ export const withRiflesApart = (
   rifleMaxima: lines
     .flatMap((line) => rifles.map((rifle) => ({ line, rifle })))
     .reduce(
-      (all, { line, rifle }) => withRifleMaximum(all, line.id, rifle, saidOf(line)),
+      (all, { line, rifle }) => withRifleMaximum(all, line.id, rifle.id, saidOf(line)),
       document.rifleMaxima,
     ),
 });
@@ -60,7 +60,7 @@ export const withoutMaximum =
           rifleMaxima: withoutRifleMaxima(
             document.rifleMaxima,
             idsOf(linesOf(recipe, document)),
-            (id) => id === recipe.rifleId,
+            ({ rifleId }) => rifleId === recipe.rifleId,
           ),
         }
       : withMaximumOfBook(recipe, 0)(document);
@@ -75,6 +75,10 @@ export function leftWithout(recipe: Recipe, document: LocalData): string {
   );
   return [
     `Without it, your book says nothing of ${maximumIsFor(recipe)}.`,
-    ...ofRifles.map((own) => `The ${weighed(own.mostGrains)} for “${own.rifle}” go with it.`),
+    ...document.rifles.flatMap(({ id, name }) =>
+      ofRifles
+        .filter(({ rifleId }) => rifleId === id)
+        .map(({ mostGrains }) => `The ${weighed(mostGrains)} for “${name}” go with it.`),
+    ),
   ].join(' ');
 }

@@ -56,13 +56,27 @@ test.each([
   },
 );
 
-test('a rifle that got another name is held to less until its owner says that it may have more', () => {
+test('more for all rifles takes no greater number away from one', () => {
+  const rifles = [rifle('Old'), rifle('New'), rifle('Third')];
+  const document = entered(entered(cabinet({ rifles }), 'Old', 42), 'New', 50, '50 GR FOR NEW');
+  const corrected = entered(document, 'Old', 45, '45 GR FOR ALL RIFLES');
+  expect(mostIn(corrected, 'Old', 'New', 'Third')).toEqual([45, 50, 45]);
+  expect(mostIn(entered(document, 'Old', 51, '51 GR FOR ALL RIFLES'), 'Old', 'New')).toEqual([51, 51]);
+});
+
+test('a rifle keeps its own maximum by another name, and its owner reads that one', () => {
   const document = lowerFirst();
   const rifles = document.rifles.map((each) => (each.id === 'New' ? { ...each, name: 'Newer' } : each));
   const renamed = normalizeData({ ...document, rifles });
-  const notice = maximumNotice(48, knownCharge(loadOf(renamed, 'New'), renamed.publishedCharges));
-  expect(notice).toMatch(/maximum of 45 gr .* Only “New” may have more\./);
-  expect(mostIn(entered(renamed, 'New', 50, '50 GR FOR NEWER'), 'Old', 'New')).toEqual([45, 50]);
+  expect(mostIn(renamed, 'Old', 'New')).toEqual([45, 50]);
+  const notice = maximumNotice(48, knownCharge(loadOf(renamed, 'Old'), renamed.publishedCharges));
+  expect(notice).toMatch(/maximum of 45 gr .* Only “Newer” may have more\./);
+});
+
+test('an archived rifle is one of those that may have less: it comes back', () => {
+  const archived = { ...rifle('Old'), lifecycle: { state: 'archived' } };
+  const document = entered(cabinet({ rifles: [archived, rifle('New')] }), 'New', 45);
+  expect(waysTo(document, 'New', 50).map(({ label }) => label)).toContain('50 GR FOR NEW');
 });
 
 test('whoever loads reads for which rifle a maximum is, and can take it back', () => {
@@ -77,7 +91,7 @@ test('whoever loads reads for which rifle a maximum is, and can take it back', (
   expect(mostIn(without('New'), 'Old', 'New')).toEqual([45, 45]);
   expect(mostIn(without('Old'), 'Old', 'New')).toEqual([undefined, undefined]);
   // What was deleted may still be right for the other one.
-  const again = entered(without('Old'), 'New', 50, '50 GR FOR NEW');
+  const again = entered(without('Old'), 'New', 50, '50 GR FOR NEW, 45 GR FOR OTHERS');
   expect(mostIn(again, 'Old', 'New')).toEqual([45, 50]);
 });
 

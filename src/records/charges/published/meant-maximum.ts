@@ -1,5 +1,4 @@
 import type { DocumentChange } from '../../../document/document-store';
-import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import { weighed } from '../../../shared/units';
 import { listed } from '../../../shared/words';
@@ -42,7 +41,8 @@ const meantAlone = (entered: Entered, enter = enterInBook(...entered)): Meant =>
   ways: [{ label: `It is ${weighed(entered[0])}`.toUpperCase(), enter }],
 });
 
-const meantForAll = (...entered: Entered): MeantMaximum => {
+/** What single rifles may have beyond that ends only where somebody reads which of their rounds hold more. */
+const meantForAll = (entered: Entered, isMoreLeft: boolean): MeantMaximum => {
   const [mostGrains, recipe, document] = entered;
   const ids = idsOf(linesOf(recipe, document));
   return {
@@ -50,13 +50,23 @@ const meantForAll = (...entered: Entered): MeantMaximum => {
     enter: (overrules) => (known) =>
       enterInBook(...entered)(overrules)({
         ...known,
-        rifleMaxima: withoutRifleMaxima(known.rifleMaxima, ids),
+        rifleMaxima: withoutRifleMaxima(
+          known.rifleMaxima,
+          ids,
+          (own) => !isMoreLeft || own.mostGrains <= mostGrains,
+        ),
       }),
   };
 };
 
-/** More than `before`: that may go on to be right for others. */
-function meantAsMore(before: readonly PublishedCharge[], othersGrains: number, ...entered: Entered): Meant {
+interface MostBefore {
+  before: readonly PublishedCharge[];
+  othersGrains: number;
+  isDeleted: boolean;
+}
+
+/** More than `before`: that may go on to be right for others. Where it was deleted, the answer says that it is back for them. */
+function meantAsMore({ before, othersGrains, isDeleted }: MostBefore, ...entered: Entered): Meant {
   const [mostGrains, recipe, document] = entered;
   const enter: MeantMaximum['enter'] = (overrules) =>
     withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains);
@@ -64,9 +74,11 @@ function meantAsMore(before: readonly PublishedCharge[], othersGrains: number, .
   const isHeldElsewhere = ({ id, caliber }: RifleProfile) =>
     id !== recipe.rifleId && before.some(isPublishedFor(id, caliber));
   const rifles = document.rifles.filter(({ id }) => id === recipe.rifleId);
-  return rifles.length > 0 && document.rifles.filter(isPersonalItemVisible).some(isHeldElsewhere)
-    ? { ways: [{ label: labelFor(weighed(mostGrains), rifles, document), enter }, meantForAll(...entered)] }
-    : meantAlone(entered);
+  // An archived rifle comes back.
+  if (rifles.length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(entered);
+  const others = isDeleted ? `, ${weighed(othersGrains)} for others`.toUpperCase() : '';
+  const label = labelFor(weighed(mostGrains), rifles, document) + others;
+  return { ways: [{ label, enter }, meantForAll(entered, true)] };
 }
 
 /** Less than was the most: other rifles may have had their rounds loaded by a number that is right for them. */
@@ -87,7 +99,7 @@ function meantAsLess(before: number, warned: WarnedRounds, ...entered: Entered):
       ),
   };
   return {
-    ways: [meantForAll(...entered), besideOthers],
+    ways: [meantForAll(entered, false), besideOthers],
     because: [
       `Until now, ${weighed(before)} was the most. For other rifles, these hold more than ${weighed(mostGrains)}:`,
       ...held.map(({ line }) => `• ${line}`),
@@ -103,7 +115,8 @@ export function meantByMaximum(warned: WarnedRounds, ...entered: Entered): Meant
     ? linesFor(recipe, document.publishedCharges)
     : takenBack(recipe, document.statedMaxima);
   const least = leastOf(isInBook ? lines : before);
-  if (before.length > 0 && isAboveMaximum(mostGrains, least)) return meantAsMore(before, least, ...entered);
+  if (before.length > 0 && isAboveMaximum(mostGrains, least))
+    return meantAsMore({ before, othersGrains: least, isDeleted: !isInBook }, ...entered);
   return isInBook ? meantAsLess(least, warned, ...entered) : meantAlone(entered);
 }
 

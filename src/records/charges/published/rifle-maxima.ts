@@ -5,7 +5,6 @@ import { preferStored, soundEntries } from '../../../shared/prefer-stored';
 import { remembered, rememberedText } from '../../../shared/remembered';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { nowAfter, nowIso } from '../../../shared/times';
-import { bareName } from '../../../shared/words';
 import type { RifleProfile } from '../../record-types';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
@@ -19,8 +18,6 @@ export interface RifleMaximum {
   /** The line of the book, which gives less for all others. */
   maximumId: string;
   rifleId: string;
-  /** As it was called then. By another name it may be another rifle, and is held to the line. */
-  rifle: string;
   /** 0 once it was taken back. */
   mostGrains: number;
   /** See `PublishedCharge`. */
@@ -35,7 +32,6 @@ function isRifleMaximum(stored: unknown): stored is RifleMaximum {
   const members = membersOf(stored);
   return (
     TEXTS.every((member) => textOf(members[member]) !== '') &&
-    typeof members.rifle === 'string' &&
     Number.isFinite(members.mostGrains) &&
     canonicalTime(members.updatedAt) !== null
   );
@@ -52,35 +48,35 @@ export const rifleMaxima = listPart<RifleMaximum>(
 export function withRifleMaximum(
   all: readonly RifleMaximum[],
   maximumId: string,
-  { id: rifleId, name: rifle }: Rifle,
+  rifleId: string,
   said: Pick<RifleMaximum, 'mostGrains' | 'overrules'>,
 ): RifleMaximum[] {
   // Two phones that enter it for one rifle mean the same.
   const id = `${maximumId} ${rifleId}`;
   const before = all.find((each) => each.id === id);
   const updatedAt = before ? nowAfter(before.updatedAt) : nowIso();
-  return [...all.filter((each) => each !== before), { ...said, id, maximumId, rifleId, rifle, updatedAt }];
+  return [...all.filter((each) => each !== before), { ...said, id, maximumId, rifleId, updatedAt }];
 }
 
-/** Without what these lines give for such rifles: they are held to the line, like all others. */
+/** Without such numbers of single rifles beside these lines: they are held to the line, like all others. */
 export const withoutRifleMaxima = (
   all: RifleMaximum[],
   maximumIds: readonly string[],
-  isMeant: (rifleId: string) => boolean = () => true,
+  isMeant: (own: RifleMaximum) => boolean = () => true,
 ): RifleMaximum[] =>
   preferStored(
     all,
     all.map((each) =>
-      each.mostGrains > 0 && maximumIds.includes(each.maximumId) && isMeant(each.rifleId)
+      each.mostGrains > 0 && maximumIds.includes(each.maximumId) && isMeant(each)
         ? { ...each, mostGrains: 0, overrules: undefined, updatedAt: nowAfter(each.updatedAt) }
         : each,
     ),
   );
 
 /** As a line of the book tells it. */
-export interface ToldOfRifle extends Pick<RifleMaximum, 'id' | 'rifle' | 'mostGrains' | 'overrules'> {
-  /** None where no rifle is called so any more: whoever gave theirs another name reads why it is held to less. */
-  rifleId?: string;
+export interface ToldOfRifle extends Pick<RifleMaximum, 'id' | 'rifleId' | 'mostGrains' | 'overrules'> {
+  /** As it is called. */
+  rifle: string;
 }
 
 /** A line of the book with what it gives for single rifles. */
@@ -91,12 +87,11 @@ export function withOwnOfRifles(
 ): PublishedCharge {
   const forRifles = all
     .filter(({ maximumId, mostGrains }) => maximumId === line.planId && mostGrains > 0)
-    .map(({ id, updatedAt, rifleId, rifle, mostGrains, overrules }): ToldOfRifle => {
-      const isCalledSo = rifles.some(
-        (each) => each.id === rifleId && bareName(each.name) === bareName(rifle),
-      );
-      return { id: `${id} ${updatedAt}`, rifle, mostGrains, overrules, ...(isCalledSo && { rifleId }) };
-    });
+    .flatMap(({ id, updatedAt, rifleId, mostGrains, overrules }): ToldOfRifle[] =>
+      rifles
+        .filter((rifle) => rifle.id === rifleId)
+        .map(({ name }) => ({ id: `${id} ${updatedAt}`, rifleId, rifle: name, mostGrains, overrules })),
+    );
   return forRifles.length > 0 ? { ...line, forRifles } : line;
 }
 
@@ -133,10 +128,10 @@ export const publishedInRifle = byRifle((said, rifleId, all) => {
   const { forRifles, ...line } = said;
   const own = forRifles.find((each) => each.rifleId === rifleId);
   if (!own) return forOthers(said);
-  // A plan for another rifle has copied what holds there.
+  // A plan for another rifle has copied what holds there. Another number comes from elsewhere, and is compared.
   const ofOthers = all.filter(
     (other) =>
-      !other.isOfBook && !other.loadId && other.rifleId !== rifleId && other.mostGrains >= line.mostGrains,
+      !other.isOfBook && !other.loadId && other.rifleId !== rifleId && other.mostGrains === line.mostGrains,
   );
   return {
     ...line,
@@ -167,7 +162,7 @@ export const publishedWhereFired = byRifle((said, rifleId, all) => {
     const lower = forRifles.map((each) =>
       each.mostGrains > own.mostGrains ? { ...own, rifleId: each.rifleId } : each,
     );
-    return { ...said, forRifles: lower };
+    return { ...said, mostGrains: Math.min(said.mostGrains, own.mostGrains), forRifles: lower };
   }
   const held = overrules && said.rifleId !== rifleId ? statementsOfRifle(all, rifleId) : [];
   return overrules?.some((id) => held.includes(id))
