@@ -7,7 +7,7 @@ import { remembered } from '../../shared/remembered';
 import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
-import { chargeWarning } from '../charge-limits';
+import { askedWith, chargeWarning } from '../charge-limits';
 import type { OtherBox } from '../other-boxes';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
@@ -76,6 +76,11 @@ export function PersonalItemCabinet({
     [data, velocityWarning],
   );
 
+  const askedOf = useMemo(
+    () => remembered(({ ref }: CabinetItem) => askedWith(ref.kind, membersOf(findItem(data, ref)), data)),
+    [data],
+  );
+
   /** The records begin below the filters, where a phone's keyboard hides them. */
   function showFound() {
     const sectionIndex = listed.findIndex((section) => section.data.length > 0);
@@ -123,6 +128,7 @@ export function PersonalItemCabinet({
           return (
             <CabinetCard
               {...card}
+              asked={askedOf(item)}
               expanded={expanded.has(key)}
               item={item}
               selected={selection.includes(key)}

@@ -58,10 +58,10 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   expect(ofRun()).toMatch(/^41\.5 gr exceeds/);
   const warm = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5')!;
   const inWarm = () => getState().snapshot.developmentBatches.find(({ id }) => id === warm.id);
-  await does.confirmBatch(warm.id, 5, 'Taken apart', '', true);
+  await does.confirmBatch(warm.id, 5, 'Taken apart', '', 'none left');
   expect([told(), ofRun()]).toEqual([[], '']);
   expect(inWarm()).toMatchObject({ actualRoundsLoaded: 5, status: 'loaded' });
-  await does.confirmBatch(warm.id, 5, 'One was found', '', false);
+  await does.confirmBatch(warm.id, 5, 'One was found', '', 'some left');
   expect(told()).toHaveLength(1);
 });
 

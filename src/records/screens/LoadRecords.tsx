@@ -22,7 +22,7 @@ import { CATALOG_CATEGORY_BY_ROLE } from '../catalog/categories';
 import { workedUpElsewhere } from '../charges/beside-own-loads';
 import { COMPARED, chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
-import { askedAtLoad, comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
+import { comparisonOf, isAtMaximum, isToCompare, withCompared } from '../charges/load-notices';
 import { loadsInGrams } from '../charges/published/published-charges';
 import { cartridgeOf, isOfFormerBarrel, pinnedRifle } from '../forms/barrel-of-load';
 import { selectProjectile } from '../forms/load-bullet';
@@ -38,12 +38,12 @@ import { LOAD_NAME, LOAD_NOTES, LOAD_VALUES, typedRecipe } from '../forms/load-l
 import { provenValues } from '../forms/load-provenance';
 import { bindUnownedLoadDraft, loadSaving } from '../forms/load-saving';
 import { seenFrom } from '../forms/record-form';
+import { askedOfLoad } from '../load-cautions';
 import { rifleOfLoad } from '../names/former-records';
 import { nameAmong } from '../names/name-among';
 import { weighedBullet } from '../parts/bullet-names';
 import { CatalogPicker } from '../pickers/CatalogPicker';
 import { importedWhen } from '../profiles/profile-copy';
-import { recallsOf } from '../recalls';
 import type { LoadProfile } from '../record-types';
 import { recordNotice } from '../record-words';
 import { changedSinceAccepted } from '../rounds/changed-since-accepted';
@@ -391,10 +391,7 @@ const LoadCards = memo(function LoadCards(props: LoadCardsProps) {
           <AcceptedRecipe load={load} />
           {noticeOfLoad?.(load)}
           <LoadNotice document={document} documents={documents} load={load} />
-          <AsRecorded
-            documents={documents}
-            named={[...askedAtCard(load, document), ...recallsOf(load, document)]}
-          />
+          <AsRecorded documents={documents} named={askedOfLoad(load, document)} />
           <NotedOfLoad document={document} load={load} />
           <ToCompare document={document} load={load} onCompared={onCompared} />
         </ProfileCard>
@@ -415,15 +412,6 @@ function ToCompare({
   return isOpen && (kept || !answers) ? (
     <Button label={kept ?? COMPARED} onPress={() => onCompared(load)} variant="ghost" />
   ) : null;
-}
-
-/** The same question may come of what is published, and of what was noted. */
-function askedAtCard(load: LoadProfile, document: LocalData) {
-  const comparison = comparisonOf(load, document.publishedCharges);
-  return [
-    ...askedAtLoad(load, document),
-    ...(comparison?.answers ? [{ ...comparison, words: load.powder }] : []),
-  ];
 }
 
 /** The recipe that load development accepted. */

@@ -340,9 +340,9 @@ test('a measurement of one’s own is asked about where it reads like another ch
 });
 
 test.each<[words: string, input: BatchInput]>([
-  ['Harrier, tin 2', lot],
-  ['Kestrel was out, used Harrier', headerInput(ENTRY_HEADER, 'notes')],
-  ['Harrier page', ENTRY_REFERENCES.ofPage({ pageIndex: 1 })],
+  ['Varget, tin 2', lot],
+  ['N160 was out, used Varget', headerInput(ENTRY_HEADER, 'notes')],
+  ['Varget page', ENTRY_REFERENCES.ofPage({ pageIndex: 1 })],
 ])(
   '“%s” at a batch is told once less of that powder is published, until its owner knows better',
   async (words, input) => {
@@ -354,17 +354,17 @@ test.each<[words: string, input: BatchInput]>([
     const publish = (mostGrains: number) =>
       documents.update((document) => ({
         ...document,
-        loads: document.loads.map((load) => ({ ...load, ...rounds, powder: 'Kestrel' })),
+        loads: document.loads.map((load) => ({ ...load, ...rounds, powder: 'N160' })),
         publishedCharges: [
-          { ...said, powder: 'Kestrel', mostGrains: 43 },
-          { ...said, powder: 'Harrier', mostGrains },
+          { ...said, powder: 'N160', mostGrains: 43 },
+          { ...said, powder: 'Varget', mostGrains },
         ],
       }));
     const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
     publish(42);
     expect(told()).toBe('');
     publish(41);
-    expect(told()).toMatch(/^“Harrier” is written here, .* 41 gr is published: do not load or fire 41\.5 gr/);
+    expect(told()).toMatch(/^“Varget” is written here, .* 41 gr is published: do not load or fire 41\.5 gr/);
     documents.update(withConfirmed([answerTo(told(), words)]));
     expect(told()).toBe('');
     publish(40);

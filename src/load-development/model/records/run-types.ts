@@ -113,6 +113,8 @@ export interface SummaryCapture extends GroupMeasurements {
   sourceReference: string | null;
   capturedAt: string;
   notes: string;
+  /** How many shots there were when somebody typed it: others may have come from another phone since. */
+  ofShots?: number;
   /** Nobody has typed it: it stood there before a file, and does again without that. */
   isRestored?: boolean;
   /** The group that went with the last shots of its test point, and comes back with them. */

@@ -15,6 +15,7 @@ import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { withHeld } from '../../model/runs/held-charge';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { charge, createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
@@ -440,6 +441,44 @@ test.each(['Run notes', 'Wind / conditions'])(
   },
 );
 
+test.each([
+  ['Charge', 42.9, '41', '41 GR N 150', 41],
+  ['Charge', 42.9, '', '41 GR N 150', null],
+  ['Powder', 'Harrier', '', '41 GR N 150', ''],
+])(
+  'what rounds were found to hold isn’t taken back unasked, and can be said again: %s %s, then “%s”',
+  async (name, found, typed, planned, kept) => {
+    const { workbench, runs, show } = await openRuns();
+    const [run] = runs;
+    const [point] = run.results;
+    const member = name === 'Charge' ? 'heldGrains' : 'heldPowder';
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', ''));
+    await act(() =>
+      workbench.do.saveRun((each) => withHeld(each, [point!.testPointId], { [member]: found })),
+    );
+    show(run, 'results');
+    const field = () => screen.getByLabelText<HTMLInputElement>(new RegExp(`${name} really in these rounds`));
+    const typeAndSave = async () => {
+      fireEvent.change(field(), { target: { value: typed } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+      screen.getByText(new RegExp(`recorded with .*${found}.* Were they loaded with ${planned}`, 'i'));
+    };
+    const held = () =>
+      workbench.getState().snapshot.runs.find(({ id }) => id === run.id)!.results[0]![member];
+    await typeAndSave();
+    fireEvent.click(screen.getByRole('button', { name: /^THEY HOLD / }));
+    expect([field().value, held()]).toEqual([String(found), found]);
+    await typeAndSave();
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: `YES, ${planned}` })));
+    await vi.waitFor(() => expect(held()).toBe(kept));
+    expect(field().value).toBe(typed);
+  },
+);
+
 test('feet per second in a field for metres are asked about as such', async () => {
   const { documents, workbench, runs, show } = await openRuns();
   act(() =>
@@ -561,6 +600,41 @@ test('whoever notes at a box that a bottle held another powder can say so of all
   await screen.findByText('1 of 3 batches confirmed');
   screen.getByText(/^POINT 3 · 42 gr · LOADED WITH 42 gr Harrier, ABOVE THE PUBLISHED 40\.5 gr/);
 });
+
+test.each([
+  ['taken apart', 0, 'LOADED'],
+  ['fired', 5, '5 LEFT'],
+])(
+  'a box whose rounds were all %s is full again once its owner says so, with as many as before',
+  async (_, fired, told) => {
+    const { workbench, answer, shown, runs, show } = await openRuns();
+    const [run] = runs;
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    const shoot = (each: DevelopmentRun) =>
+      updateDevelopmentRun(each, {
+        results: each.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: fired } : result)),
+      });
+    await act(() => workbench.do.saveRun(shoot));
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', '', fired ? undefined : 'none left'));
+    const noteAndSay = async (note: string, said: string) => {
+      fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+      fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: note } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+      await vi.waitFor(() => expect(shown.at(-1)?.title).toBe('Is this box full again?'));
+      await act(async () => answer(said));
+    };
+    await noteAndSay('Dented', 'NO, STILL EMPTY');
+    await screen.findByText(fired ? /actual 5 · ALL SHOT$/ : /actual 5 · NO ROUNDS LEFT$/);
+    // Now more than is published by then: whoever fills it is warned of that, too.
+    act(() => hearOfPowder(workbench, 'N 150', 40));
+    await noteAndSay('Once more', 'YES, WITH 5 ROUNDS');
+    await act(async () => answer('LOADED, NOT TO BE FIRED'));
+    await screen.findByText(new RegExp(`actual ${5 + fired} · ${told}$`));
+  },
+);
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();

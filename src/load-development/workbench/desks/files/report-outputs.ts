@@ -22,6 +22,8 @@ import { createDevelopmentResultsCsv } from '../../../documents/reports/results-
 import { createDevelopmentResultsHtml } from '../../../documents/reports/results-document';
 import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
 import type { RevisionRecords } from '../../../documents/reports/revision-records';
+import { isSound } from '../../../kinds/record-members';
+import { remarksByPoint } from '../../../model/evidence/remarks';
 import { withPowderByNow } from '../../../model/plans/powder';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
@@ -81,11 +83,31 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   };
 }
 
+/** Years of other plans say nothing of its rounds. */
+function ofPlan({ plan, snapshot }: PlanPlace) {
+  const isOwn = ({ planId }: { planId: string }) => planId === plan.id;
+  const { powders, revisions, runs, developmentBatches, dispositions, evidence } = snapshot;
+  return {
+    powders,
+    revisions: revisions.filter(isSound).filter(isOwn),
+    runs: runs.filter(isOwn),
+    developmentBatches: developmentBatches.filter(isOwn),
+    dispositions: dispositions.filter(isOwn),
+    evidence: evidence.filter(isOwn),
+  };
+}
+
 function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
-  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudits: [], reportKind: 'plan' });
+  const remarks = remarksByPoint(place.revision, ofPlan(place));
+  return yield* createDevelopmentReportModel({
+    ...recordsAt(place),
+    ...(!isEmpty(remarks) && { remarks }),
+    aiAudits: [],
+    reportKind: 'plan',
+  });
 }
 
 const resultsReport = (place: PlanPlace): ShownSteps<DevelopmentReportModel> =>
