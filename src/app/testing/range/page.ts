@@ -7,7 +7,13 @@ import { zeroOfLoad } from '../../../calibration/shots/zero/zero-of-load';
 import { zeroText } from '../../../calibration/shots/zero/zero-texts';
 import type { LocalData } from '../../../document/local-data';
 import { withPair } from '../../../records/active-pair';
-import { correctionsOf, correctionText, dialsBeside, solvedDial } from '../../../solution/beside-clicks';
+import {
+  correctionsOf,
+  correctionText,
+  dialledByResults,
+  dialsBeside,
+  solvedDial,
+} from '../../../solution/beside-clicks';
 import { calibrationCautions } from '../../../solution/calibration-cautions';
 import { firingContext } from '../../../solution/firing-context';
 import { flightNotices } from '../../../solution/flight-notices';
@@ -40,8 +46,10 @@ export function openPage(
       ...(neededClicks ? [[...neededClicks] as [number, number]] : []),
       ...(inLevelWind === undefined ? [] : [[inLevelWind, inLevelWind] as [number, number]]),
     ]);
-    if (ranges.length > 0) return ranges;
-    return dialsBeside(solution, corrections).map(({ [`${turret}Clicks` as const]: c }) => [c, c]);
+    if (dialledByResults(turret, misses)) return ranges;
+    // Beside what too little asks for yet, the calculated clicks stay the ones to dial.
+    const calculated = dialsBeside(solution, corrections).map(({ [`${turret}Clicks` as const]: c }) => c);
+    return [...ranges, ...calculated.map((clicks): [number, number] => [clicks, clicks])];
   }
 
   return {

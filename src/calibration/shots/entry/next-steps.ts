@@ -14,7 +14,7 @@ import { effectiveObservationForShot, isShotWithOthers } from '../../ledger/shot
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
-import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
+import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
 import {
   againstText,
@@ -91,19 +91,38 @@ export function nextClicksText(document: LocalData, shotId: string): string {
     isSameWeather(firedAt(shot), madeAt({ ...observation, at: observation.observedAt })),
   );
   const wasLevel = wasWindLevel(shot);
-  const needed = misses.map((miss) =>
-    wasLevel && miss.inLevelWind !== undefined ? levelWindText(miss) : withLevelWind(toDialText(miss), miss),
-  );
-  const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
+  const neededText = (miss: RepeatedMiss) =>
+    wasLevel && miss.inLevelWind !== undefined ? levelWindText(miss) : withLevelWind(toDialText(miss), miss);
+  const toDial = misses.filter(({ isUnconfirmed }) => !isUnconfirmed);
+  const alone = isNow && !against && aloneText(toDial, solution);
   const told =
-    isNow && needed.every(Boolean)
-      ? few
-        ? `${misses.map(askedByFewText).join(', and ')} at ${solution.distanceM} m: ${against ? 'your clicks stay until another group agrees' : `shoot a group of ${SHOTS_OF_GROUP} before you dial that`}.`
-        : `Next at ${solution.distanceM} m: ${needed.join(' / ')}.`
-      : `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`;
-  return [told, against || (isNow && !few && aloneText(misses, solution)), windBeside(misses)]
-    .filter(Boolean)
-    .join(' ');
+    isNow && misses.every(toDialText)
+      ? [
+          toDial.length > 0 && `Next at ${solution.distanceM} m: ${toDial.map(neededText).join(' / ')}.`,
+          alone,
+          askedByFew(misses, solution, against !== ''),
+        ]
+      : [
+          `The SOLUTION tab tells what this asks for beside your next clicks for ${solution.distanceM} m.`,
+          alone,
+        ];
+  return [...told, against, windBeside(misses)].filter(Boolean).join(' ');
+}
+
+/** What isn’t to be dialled yet; empty where all of it is. */
+function askedByFew(
+  misses: readonly RepeatedMiss[],
+  { distanceM }: BallisticSolution,
+  isContradicted: boolean,
+): string {
+  const few = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
+  if (few.length === 0) return '';
+  const asked = `${few.map(askedByFewText).join(', and ')} at ${distanceM} m`;
+  if (isContradicted) return `${asked}: your clicks stay until another group agrees.`;
+  // What may have sent a whole group there is told behind it, with what to do.
+  return few.some(isNoGroup)
+    ? `${asked}: shoot a group of ${SHOTS_OF_GROUP} before you dial that.`
+    : `${asked}.`;
 }
 
 /** Where another result is the one that is told, a miss of the dial that was set still changes what all of them ask for. */

@@ -308,13 +308,6 @@ test.each<
     'a light wind from the left does that',
   ],
   [
-    'more than that',
-    { windSpeedKmh: 0 },
-    { impactHorizontal: '+40' },
-    '40 cm right',
-    'a strong gust does that, or a scope that is off',
-  ],
-  [
     'what no wind from its side does',
     { windSpeedKmh: 3 },
     { impactHorizontal: '+25' },
@@ -435,6 +428,23 @@ test.each([
   expect(nextSteps(documentOf(shooter), saved, undefined)).toEqual([next]);
 });
 
+test.each([
+  ['0', ''],
+  ['-50', 'Next at 800 m: 102 UP. By itself, this group asks for 103 UP: 5 shots tell that only partly. '],
+])(
+  'a group that went as far beside as in a strong gust, and %s cm high, is told with its clicks, and what to do before they are dialled',
+  (impactVertical, next) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const shotCount = '5';
+    shooter.enterResult(shooter.fire(100), { impactVertical: '0', shotCount });
+    const shot = shooter.fire(800);
+    shooter.enterResult(shot, { impactVertical, impactHorizontal: '+93', shotCount });
+    expect(nextClicksText(documentOf(shooter), shot.id)).toBe(
+      `${next}5 shots ask for 16 LEFT at 800 m. Sideways, a strong gust does that, or a scope that is off: shoot another group here before you dial for it.`,
+    );
+  },
+);
+
 test('whoever has centred a group with other clicks than the next ones reads why', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const fine = {
@@ -530,7 +540,7 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
     shooter.enterResult(shot, { impactVertical, impactHorizontal, shotCount: '5' });
   };
   const turretsTold = () =>
-    learnedMisses(documentOf(shooter), shooter.calculate(200).solution).map(({ turret }) => turret);
+    learnedMisses(documentOf(shooter), shooter.calculate(300).solution).map(({ turret }) => turret);
   for (const distanceM of [100, 200, 300]) shoot(distanceM, '0', '0');
   conditions.windSpeedKmh = 25;
   shoot(200, '0', '-12');

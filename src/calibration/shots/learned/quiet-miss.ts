@@ -190,7 +190,7 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
 }
 
 const OF_GUST =
-  'Sideways, a strong gust does that, or a scope that is off: it asks for no other wind clicks until more groups agree.';
+  'Sideways, a strong gust does that, or a scope that is off: shoot another group here before you dial for it.';
 
 /** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
 function windText(result: ShotResult): string {
@@ -231,9 +231,11 @@ function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceR
   return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} does that: ${STAYS}`;
 }
 
-/** The same of a group whose misses are told: one of the wind turret has its clicks. */
+/** The same of a group whose misses are told: one of the wind turret needs no reason once its clicks are the ones to dial. */
 export const windBeside = (misses: readonly RepeatedMiss[]): string =>
-  misses[0] && misses.every(({ turret }) => turret === 'elevation') ? windText(misses[0]) : '';
+  misses[0] && misses.every((miss) => miss.turret === 'elevation' || (miss.isUnconfirmed && !isNoGroup(miss)))
+    ? windText(misses[0])
+    : '';
 
 /** Whether a group was beside its aim by so much that it asks for clicks. */
 export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {

@@ -34,7 +34,7 @@ function toldAt(solvedM: number, groups: readonly Group[]) {
   }
   const { ledger, load } = shooter;
   const miss = sidewaysMiss(ledger, createShooter({ conditions: CALM }).calculate(solvedM).solution, load);
-  return miss && learnedText(miss);
+  return miss && `${miss.isUnconfirmed ? 'Beside the clicks: ' : ''}${learnedText(miss)}`;
 }
 
 const toldAfter = (...groups: readonly Group[]) => toldAt(500, groups);
@@ -45,12 +45,24 @@ test('a group that went farther beside than any wind that nobody notices is told
   );
 });
 
-test('one group that a gust may have sent sideways changes the clicks at no distance, and least where others hit', () => {
+test('a group that only a strong gust explains asks for clicks beside the calculated ones there, and in their place once another one agrees', () => {
+  const atZero = { rightCm: '0', distanceM: 100 };
+  const faraway = { rightCm: '+93', distanceM: 800 };
+  const told = [[faraway], [faraway, faraway]].map((groups) => toldAt(800, [atZero, ...groups]));
+  expect(told).toEqual([
+    expect.stringMatching(/^Beside the clicks: .* 1[56] LEFT would centre/),
+    expect.stringMatching(/^On .* 1[56] LEFT would centre/),
+  ]);
+  expect([100, 300].map((distanceM) => toldAt(distanceM, [atZero, faraway]))).toEqual([null, null]);
+});
+
+test('where the last group hit, a scope that is off by results from elsewhere asks for nothing', () => {
   const groups = [
-    { rightCm: '0', distanceM: 100 },
-    { rightCm: '+15', distanceM: 300 },
+    { rightCm: '0', distanceM: 700 },
+    { rightCm: '-24', distanceM: 200, day: 1 },
+    { rightCm: '+15', distanceM: 800, day: 1 },
   ];
-  expect([100, 300, 600].map((distanceM) => toldAt(distanceM, groups))).toEqual([null, null, null]);
+  expect([400, 800].map((distanceM) => toldAt(distanceM, groups) !== null)).toEqual([true, false]);
 });
 
 test.each(['-60', '+70'])(
@@ -71,30 +83,34 @@ test.each(['-60', '+70'])(
   },
 );
 
-test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
-  ['went where spin drift takes it', [{ rightCm: '+5.5' }], false],
-  ['went against its spin drift, as in a gust', [{ rightCm: '-7' }], false],
-  ['wind may have moved', [{ rightCm: '-20', conditions: { windSpeedKmh: 15, windFromClock: 3 } }], false],
-  ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], false],
-  ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), false],
+test.each<[what: string, groups: readonly Group[], told: 'to dial' | 'beside' | null]>([
+  ['went where spin drift takes it', [{ rightCm: '+5.5' }], null],
+  ['went against its spin drift, as in a gust', [{ rightCm: '-7' }], null],
+  ['wind may have moved', [{ rightCm: '-20', conditions: { windSpeedKmh: 15, windFromClock: 3 } }], null],
+  ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], 'beside'],
+  ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), 'beside'],
   [
     'went left in wind from either side',
     [3, 9].map((clock) => ({ rightCm: '-40', conditions: from(clock) })),
-    true,
+    'to dial',
   ],
-  ['went right in a calm that may have been none', Array(2).fill({ rightCm: '+25' }), false],
-  ['went right as far on another day', [0, 1].map((day) => ({ rightCm: '+40', day })), true],
-  ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], true],
+  ['went right again in such a calm as now', Array(2).fill({ rightCm: '+25' }), 'to dial'],
+  ['went right as far on another day', [0, 1].map((day) => ({ rightCm: '+40', day })), 'to dial'],
+  ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], 'to dial'],
   [
     'went left where the same scope hits near by',
     [{ rightCm: '0', distanceM: 100 }, { rightCm: '-7' }],
-    false,
+    null,
   ],
-  ['went left with a scope that was knocked', [{ rightCm: '0', distanceM: 100 }, { rightCm: '-50' }], true],
+  [
+    'went left with a scope that was knocked',
+    [{ rightCm: '0', distanceM: 100 }, { rightCm: '-50' }],
+    'to dial',
+  ],
   [
     'went beside in a wind that was stronger than it was judged, after a hit without one',
     [{ rightCm: '0' }, { rightCm: '-45', conditions: { windSpeedKmh: 11, windFromClock: 3 } }],
-    false,
+    'beside',
   ],
   [
     'went left in such winds from either side, after a hit without one',
@@ -102,7 +118,7 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
       { rightCm: '0' },
       ...[3, 9].map((clock) => ({ rightCm: '-60', conditions: { windSpeedKmh: 11, windFromClock: clock } })),
     ],
-    true,
+    'to dial',
   ],
   [
     'went left by more and more with the distance in such a wind, after a hit without one',
@@ -118,19 +134,24 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
         conditions: { windSpeedKmh: 13, windFromClock: 3 },
       })),
     ],
-    false,
+    'beside',
   ],
-  ['nobody had entered the wind of', [{ rightCm: '+60', unmeasured: OPEN }], false],
-  ['came before one in an unknown wind', [{ rightCm: '+60' }, { rightCm: '+60', unmeasured: OPEN }], true],
-  ['came before a hit', [{ rightCm: '+60' }, { rightCm: '+4' }], false],
+  ['nobody had entered the wind of', [{ rightCm: '+60', unmeasured: OPEN }], null],
+  [
+    'came before one in an unknown wind',
+    [{ rightCm: '+60' }, { rightCm: '+60', unmeasured: OPEN }],
+    'to dial',
+  ],
+  ['came before a hit', [{ rightCm: '+60' }, { rightCm: '+4' }], null],
   [
     'came before a hit elsewhere, in a wind that may have hidden it',
     [
       { rightCm: '+60' },
       { rightCm: '+10', distanceM: 700, conditions: { windSpeedKmh: 15, windFromClock: 3 } },
     ],
-    true,
+    'to dial',
   ],
-])('a group that %s: %#', (_, groups, isTold) => {
-  expect(toldAfter(...groups) !== null).toBe(isTold);
+])('a group that %s: %#', (_, groups, told) => {
+  const text = toldAfter(...groups);
+  expect(text && (text.startsWith('Beside') ? 'beside' : 'to dial')).toBe(told);
 });

@@ -36,8 +36,8 @@ interface KnownSideways {
 }
 
 /**
- * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds
- * may have done it.
+ * What results say of a scope that is off sideways, as it then is at every distance and in every wind: null where misjudged winds may have
+ * done it. A group here that went farther than these asks for clicks by itself, which are the ones to dial once another one agrees.
  */
 export function sidewaysMiss(
   ledger: CalibrationLedger,
@@ -62,8 +62,30 @@ export function sidewaysMiss(
   });
   if (read.length === 0) return null;
   const { count, missedRad, spreadRad } = scopeBeside(read, isZeroSure && !wasKnocked);
-  if (Math.abs(missedRad) <= SURE_DEVIATIONS * spreadRad) return null;
-  const telling = read.slice(0, count).filter((result) => isMiss(result) && result.missedRad * missedRad > 0);
+  const ofScope = read.slice(0, count);
+  const scopeRad = Math.abs(missedRad) > SURE_DEVIATIONS * spreadRad ? missedRad : 0;
+  const tell = (told: SidewaysResult, missedRads: readonly number[]) => {
+    const { twistDirection } = told.shot.snapshot.rifle;
+    const solvedRad = solvedWithDrift(solution, twistDirection);
+    const besideRad = askedRad(solution, twistDirection) - solvedRad;
+    return toldMiss(told, solution, {
+      turret: 'wind',
+      solvedRad: solvedRad + addedRad,
+      missedRads: missedRads.map((rad) => besideRad + rad),
+      isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
+    });
+  };
+  const groupsHere = ofScope.filter((result) => !isNoGroup(result) && isShotHere(solution)(result));
+  const [last, before] = isZeroOpen ? [] : groupsHere;
+  // What sent two groups there alike does so with the next one, be it the scope or a wind of this place.
+  if (last && before && isSameMiss(last, before) && [last, before].every(isInWindOf(solution)))
+    return tell(last, [last.missedRad, before.missedRad]);
+  if (last && isBeyondWind(last, scopeRad)) {
+    const miss = isBeyondWind(last) ? tell(last, [last.missedRad]) : null;
+    return miss && { ...miss, isUnconfirmed: true };
+  }
+  if (scopeRad === 0) return null;
+  const telling = ofScope.filter((result) => isMiss(result) && result.missedRad * scopeRad > 0);
   const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   if (telling.length === 0) return null;
   // A shot or two take nothing from what a group has shown.
@@ -71,14 +93,7 @@ export function sidewaysMiss(
   const isHere = (result: SidewaysResult) => here.includes(result);
   const told = groups.find(isHere) ?? (groups.length > 0 ? surest(groups) : (here[0] ?? surest(telling)));
   const [lastHere] = here;
-  const { twistDirection } = told.shot.snapshot.rifle;
-  const solvedRad = solvedWithDrift(solution, twistDirection);
-  const miss = toldMiss(told, solution, {
-    turret: 'wind',
-    solvedRad: solvedRad + addedRad,
-    missedRads: [askedRad(solution, twistDirection) - solvedRad + missedRad],
-    isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
-  });
+  const miss = tell(told, [scopeRad]);
   return miss && lastHere && lastHere !== told && isNoGroup(lastHere)
     ? { ...miss, laterOfFew: lastHere }
     : miss;
@@ -94,6 +109,20 @@ const SURE_DEVIATIONS = 1.7;
 
 const isMiss = ({ missedRad }: SidewaysResult): boolean =>
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA;
+
+/** Whether it went farther from where a scope that is off by so much sends it than its wind is usually misjudged by. */
+const isBeyondWind = ({ missedRad, openRad }: SidewaysResult, scopeRad = 0): boolean =>
+  Math.abs(missedRad - scopeRad) > openRad;
+
+const isSameMiss = (one: SidewaysResult, other: SidewaysResult): boolean =>
+  isBeyondWind(one) && isBeyondWind(other) && one.missedRad * other.missedRad > 0;
+
+/** Whether the solution is for the wind that was entered for a group here. */
+const isInWindOf =
+  ({ windageRadSigned }: BallisticSolution) =>
+  ({ shot }: ShotResult): boolean =>
+    Math.abs(shot.snapshot.calculation.windageRadSigned - windageRadSigned) <
+    LEAST_MISS_MOA * RADIANS_PER_MOA;
 
 const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
   results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
@@ -127,7 +156,7 @@ const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twi
 /** How far a shot went beside, if that is more than its wind is usually misjudged by; otherwise 0. */
 export function missedBesideWindRad(result: ShotResult): number {
   const read = readSideways(result);
-  return read && Math.abs(read.missedRad) > read.openRad ? read.missedRad : 0;
+  return read && isBeyondWind(read) ? read.missedRad : 0;
 }
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
