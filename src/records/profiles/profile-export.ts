@@ -5,7 +5,7 @@ import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge, surelyPublished } from '../charges/known-charge';
 import type { PublishedCharge } from '../charges/published/published-charges';
-import { ANY_OTHER_RIFLE, publishedInRifle } from '../charges/published/rifle-maxima';
+import { ANY_OTHER_RIFLE, publishedWhereFired } from '../charges/published/rifle-maxima';
 import { statementOf } from '../charges/published/statement-of';
 import { isAmong } from '../parts/part-names';
 import type {
@@ -86,7 +86,9 @@ function asSent(
     ...sent,
     ...(own.length > 0 && { alsoLookedUpFor: [...(held.alsoLookedUpFor ?? []), ...own] }),
     remarks: undefined,
+    forRifles: undefined,
     moreFor: undefined,
+    enteredAt: undefined,
     saidOfNames: undefined,
     asEntered: undefined,
   };
@@ -107,7 +109,7 @@ export function personalProfileExport(
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
   // Whoever gets the load fires it in a rifle of their own.
-  const publishedCharges = publishedInRifle(document.publishedCharges, ANY_OTHER_RIFLE);
+  const publishedCharges = publishedWhereFired(document.publishedCharges, ANY_OTHER_RIFLE);
   const known = knownCharge(load, publishedCharges);
   const { published, similar } = known;
   // One that may be for these rounds goes along, too: whoever gets the load compares the two for themselves.
