@@ -3,7 +3,7 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { atOnce } from '../../shared/in-turns';
-import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from './ended-warnings';
+import { endedWarnings, readBefore, saidOfEnded, seenAboveIn, withoutFormerEnds } from './ended-warnings';
 import { withMaximumOfBook } from './published/entered-maximum';
 import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
 
@@ -17,7 +17,8 @@ const LOAD = {
 const after = (document: LocalData, ...changes: readonly DocumentChange[]): LocalData =>
   changes.reduce((before, change) => {
     const changed = normalizeData(change(before));
-    return { ...changed, seenAbove: atOnce(seenAboveIn(changed, WARNED)) };
+    const seenAbove = atOnce(seenAboveIn(changed, WARNED));
+    return withoutFormerEnds(seenAbove, changed.seenAbove)({ ...changed, seenAbove });
   }, document);
 
 const withLoad =
@@ -67,4 +68,10 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
   expect(allAbove(LOADS, yes!)).toHaveLength(1);
   expect(allAbove(LOADS, no!)).toHaveLength(0);
   for (const answered of [yes!, no!]) expect(endedWarnings(answered, WARNED)).toEqual([]);
+});
+
+test('whoever has read that a warning ends reads it again once the same rounds were warned of anew', () => {
+  const raise = withMaximumOfBook(warned().loads[0]!, 45);
+  const lowered = after(warned(), readBefore(raise, WARNED), withMaximumOfBook(warned().loads[0]!, 43));
+  expect(endedWarnings(after(lowered, raise), WARNED)).toHaveLength(1);
 });
