@@ -4,7 +4,9 @@ import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { atOnce } from '../../shared/in-turns';
 import { endedWarnings, readBefore, saidOfEnded, seenAboveIn, withoutFormerEnds } from './ended-warnings';
+import { knownCharge } from './known-charge';
 import { withMaximumOfBook } from './published/entered-maximum';
+import { withMaximumOfRifle } from './published/maximum-of-rifle';
 import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
 
 const WARNED = { batches: NO_ROUNDS, runs: NO_ROUNDS };
@@ -60,7 +62,7 @@ test('who has read on one phone which warnings a higher maximum ends isn’t ask
 test('whoever says that the maximum still holds is warned again, and nobody is asked twice', () => {
   const document = after(warned(), takenBack);
   const [ended] = endedWarnings(document, WARNED);
-  const { question, answers } = saidOfEnded(ended!);
+  const { question, answers } = saidOfEnded(ended!, document);
   expect(question).toMatch(
     /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for Tarrok 9 behind/,
   );
@@ -74,4 +76,17 @@ test('whoever has read that a warning ends reads it again once the same rounds w
   const raise = withMaximumOfBook(warned().loads[0]!, 45);
   const lowered = after(warned(), readBefore(raise, WARNED), withMaximumOfBook(warned().loads[0]!, 43));
   expect(endedWarnings(after(lowered, raise), WARNED)).toHaveLength(1);
+});
+
+test('whoever says that a maximum of one rifle still holds says it of that alone', () => {
+  const rifles = ['r', 'old'].map((id) => ({ id, name: id, caliber: '.308 Winchester', ...TIMES }));
+  const document = normalizeData({ rifles, loads: [LOAD] });
+  const apart = withMaximumOfRifle(document.loads[0]!, 43, undefined, 41);
+  const renamed = after(document, apart, withLoad({ powder: 'Smyril 20' }));
+  const [yes] = saidOfEnded(endedWarnings(renamed, WARNED)[0]!, renamed).answers;
+  expect(yes!.label).toBe('YES, 43 GR FOR R, 41 GR FOR OTHERS');
+  const { publishedCharges } = after(renamed, yes!.change);
+  const mostIn = (rifleId: string) =>
+    knownCharge({ ...renamed.loads[0]!, rifleId }, publishedCharges).published?.mostGrains;
+  expect(['r', 'old'].map(mostIn)).toEqual([43, 41]);
 });

@@ -10,7 +10,8 @@ import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { answerTo, withConfirmed, withUnconfirmed } from '../called-right';
 import { isAboveMaximum } from './known-charge';
-import { canHaveMaximum, maximumIsFor, withMaximumOfBook } from './published/entered-maximum';
+import { canHaveMaximum, maximumIsFor } from './published/entered-maximum';
+import { meantAsBefore } from './published/meant-maximum';
 import { type HeldRounds, LOADS, NO_ROUNDS, publishedAfter, type WarnedRounds } from './warned-rounds';
 
 // A maximum goes by names, and names are corrected: an answer at one load may end the warning at another one's box. No warning ends by itself:
@@ -120,7 +121,7 @@ export interface SaidOfEnded {
   answers: readonly { label: string; change: DocumentChange }[];
 }
 
-export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnded {
+export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: LocalData): SaidOfEnded {
   const [{ recipe, mostGrains: since }] = held as [HeldRounds];
   const hasEnded = withConfirmed(seen.map((each, i) => answerOf(each, held[i]!)));
   const most = weighed(mostGrains);
@@ -138,10 +139,11 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnd
       answers: [{ label: `YES, ${weighed(since).toUpperCase()} COUNTS`, change: hasEnded }],
     };
   }
+  const before = meantAsBefore(mostGrains, recipe, document);
   return {
     question: `${begin} Does your book give that for ${maximumIsFor(recipe)}, too?`,
     answers: [
-      { label: `YES, ${most.toUpperCase()}`, change: withMaximumOfBook(recipe, mostGrains) },
+      { label: `YES, ${before.label}`, change: before.enter() },
       { label: 'NO', change: hasEnded },
     ],
   };

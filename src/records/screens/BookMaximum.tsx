@@ -123,7 +123,7 @@ function MaximumSheet(props: MaximumSheetProps) {
     }
     const own = weighed(mostGrains).toUpperCase();
     const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
-    const besidePlans = meantBesidePlans(mostGrains, rounds, lower, document, enter);
+    const besidePlans = meantBesidePlans(lower, enter, mostGrains, rounds, document);
     const change = (besidePlans ?? { enter }).enter(lower.map(statementOf));
     const lines = unwarnedBy(change, document, warned());
     ask(

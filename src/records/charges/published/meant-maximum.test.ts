@@ -148,7 +148,7 @@ function besidePlans(document: LocalData, rifleId: string, grains: number) {
   const own = loadOf(document, rifleId);
   const lower = lowerOfOthers(grains, own, document.publishedCharges);
   const [{ enter }] = waysTo(document, rifleId, grains);
-  const way = meantBesidePlans(grains, own, lower, document, enter)!;
+  const way = meantBesidePlans(lower, enter, grains, own, document)!;
   return { ...way, enter: () => way.enter(lower.map(statementOf)) };
 }
 

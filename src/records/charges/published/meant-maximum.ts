@@ -2,6 +2,7 @@ import type { DocumentChange } from '../../../document/document-store';
 import type { LocalData } from '../../../document/local-data';
 import { weighed } from '../../../shared/units';
 import { listed } from '../../../shared/words';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { nameAmong } from '../../names/name-among';
 import type { RifleProfile } from '../../record-types';
 import { isAboveMaximum, type Recipe } from '../known-charge';
@@ -67,6 +68,17 @@ function meantForAll(...entered: Entered): MeantMaximum {
   return { label: `${weighed(mostGrains)} for ${all}`.toUpperCase(), enter: enterInBook(...entered) };
 }
 
+const ownRifle = ([, { rifleId }, { rifles }]: Entered) => rifles.filter(({ id }) => id === rifleId);
+
+/** For the rifle of these rounds alone. */
+const meantApart = (othersGrains: number, ...entered: Entered): MeantMaximum => {
+  const [mostGrains, recipe, document] = entered;
+  return {
+    label: numbersFor(mostGrains, ownRifle(entered), othersGrains, document),
+    enter: (overrules) => withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains),
+  };
+};
+
 interface MostBefore {
   before: readonly PublishedCharge[];
   othersGrains: number;
@@ -74,16 +86,12 @@ interface MostBefore {
 
 /** More than `before`: that may go on to be right for others, also where it was deleted. */
 function meantAsMore({ before, othersGrains }: MostBefore, ...entered: Entered): Meant {
-  const [mostGrains, recipe, document] = entered;
+  const [, recipe, document] = entered;
   const isHeldElsewhere = ({ id, caliber }: RifleProfile) =>
     id !== recipe.rifleId && before.some(isPublishedFor(id, caliber));
-  const rifles = document.rifles.filter(({ id }) => id === recipe.rifleId);
   // An archived rifle comes back.
-  if (rifles.length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(...entered);
-  const apart: MeantMaximum = {
-    label: numbersFor(mostGrains, rifles, othersGrains, document),
-    enter: (overrules) => withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains),
-  };
+  if (ownRifle(entered).length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(...entered);
+  const apart = meantApart(othersGrains, ...entered);
   return { ways: rifleApart(recipe, document) ? [apart] : [apart, meantForAll(...entered)] };
 }
 
@@ -128,18 +136,27 @@ export function meantByMaximum(warned: WarnedRounds, ...entered: Entered): Meant
 
 /** Where only plans for other rifles give less: both may be right. */
 export function meantBesidePlans(
-  mostGrains: number,
-  recipe: Recipe,
   lower: readonly PublishedCharge[],
-  document: LocalData,
   enter: MeantMaximum['enter'],
+  ...entered: Entered
 ): MeantMaximum | undefined {
-  const rifles = document.rifles.filter(({ id }) => id === recipe.rifleId);
-  if (!lower.every(isOfOtherRifle(recipe.rifleId)) || rifles.length === 0) return undefined;
-  const othersGrains = leastOf(lower);
-  const isInBook = linesOf(recipe, document).length > 0;
-  return {
-    label: numbersFor(mostGrains, rifles, othersGrains, document),
-    enter: isInBook ? enter : (overrules) => withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains),
-  };
+  const [, recipe, document] = entered;
+  if (!lower.every(isOfOtherRifle(recipe.rifleId)) || ownRifle(entered).length === 0) return undefined;
+  const apart = meantApart(leastOf(lower), ...entered);
+  return linesOf(recipe, document).length > 0 ? { ...apart, enter } : apart;
+}
+
+/** What was the most for these rounds until a part of them got another name: their rifle may have had more than others. */
+export function meantAsBefore(...entered: Entered): MeantMaximum {
+  const [mostGrains, recipe, document] = entered;
+  const line = document.statedMaxima.find(
+    (each) =>
+      each.mostGrains > 0 &&
+      each.bulletWeightGrains === recipe.bulletWeightGrains &&
+      isSameCartridge(each.cartridge, recipe.cartridge) &&
+      mostApart([each], recipe.rifleId, document) === mostGrains,
+  );
+  return line && ownRifle(entered).length > 0
+    ? meantApart(line.mostGrains, ...entered)
+    : { label: weighed(mostGrains).toUpperCase(), enter: enterInBook(...entered) };
 }
