@@ -7,7 +7,7 @@ import { dialText, TURRET_SIDES, turretText } from './dial-text';
 import { isWindUnmeasured } from './environment/provenance';
 import type { BallisticSolution } from './firing-solution-types';
 import { LEAST_MISS_MOA, leastMissRad, type SeenGroup } from './group-centre';
-import { type InWind, misjudgedWindRad, worstWindRad } from './misjudged-wind';
+import { type InWind, misjudgedWindRad } from './misjudged-wind';
 import { type DialledShot, elevationInWindOf, elevationsRad, type SolvedElevation } from './slope-wind';
 
 /** Whole clicks; up and right are positive. */
@@ -108,10 +108,8 @@ export function missingAtZero(
   const elevation = isOfWind ? 0 : wholeClicks(elevationRad, click);
   const [onSlope, inLevelWind] = elevationsRad(calculation);
   if (elevation !== 0 && Math.abs(inLevelWind - onSlope) > LEAST_MISS_MOA * RADIANS_PER_MOA) return null;
-  const explainedRad = misjudgedWindRad(calculation, isCalm);
   const sidewaysRad = centredRad.wind - windRad;
-  const isFelt = !isCalm && windageRadSigned !== 0;
-  const wind = beyond(Math.max(leastRad, isFelt ? worstWindRad(calculation) : explainedRad), sidewaysRad);
+  const wind = beyond(Math.hypot(leastRad, misjudgedWindRad(calculation, isCalm)), sidewaysRad);
   const exactRad = { elevation: elevationRad, wind: sidewaysRad };
   if (isUnmeasured && !isCalm && wind !== 0) return { elevation, wind: 0, isWindOpen: true, exactRad };
   // Whoever hits the middle sees a hit, and so does whoever hits where the wind of the day sends it.

@@ -13,7 +13,7 @@ export type SolvedElevation = Pick<
 
 /** A shot with the elevation that its turret was set to. */
 export interface DialledShot<Calculation extends SolvedElevation = SolvedElevation> {
-  snapshot: { calculation: Calculation };
+  snapshot: { calculation: Calculation; isWindLevel?: boolean };
   actualInitialDial: { elevationClicks: number };
 }
 
@@ -44,13 +44,33 @@ export function levelWindClicks(solution: SolvedElevation): number | null {
   return Math.abs(inLevelWind - onSlope) > 1 ? inLevelWind : null;
 }
 
-/** What a solution asks for in the wind of a shot: whoever dialled the clicks for a level one has seen that it blew so. */
+/** How much more a level wind asks for than one that follows the slope; 0 where that makes no other clicks. */
+export function moreInLevelWindRad(solution: SolvedElevation): number {
+  const [onSlope, inLevelWind] = elevationsRad(solution);
+  return levelWindClicks(solution) === null ? 0 : inLevelWind - onSlope;
+}
+
+/** Whoever dialled the clicks for a level wind has seen that it blew so. */
+export const wasWindLevel = ({ snapshot, actualInitialDial }: DialledShot): boolean =>
+  snapshot.isWindLevel ?? levelWindClicks(snapshot.calculation) === actualInitialDial.elevationClicks;
+
+/** What a solution asks for in the wind of a shot. */
 export function elevationInWindOf(
-  { snapshot, actualInitialDial }: DialledShot,
-  solution: SolvedElevation = snapshot.calculation,
+  shot: DialledShot,
+  solution: SolvedElevation = shot.snapshot.calculation,
 ): number {
   const [onSlope, inLevelWind] = elevationsRad(solution);
-  return levelWindClicks(snapshot.calculation) === actualInitialDial.elevationClicks ? inLevelWind : onSlope;
+  return wasWindLevel(shot) ? inLevelWind : onSlope;
+}
+
+/**
+ * The same by where the shot went: whoever dials for a wind along the slope may not have seen that it blew level, and what that does is no
+ * miss. `lackedRad`: how much more than was dialled would have centred it.
+ */
+export function elevationInWindSeen(shot: DialledShot, lackedRad: number, solution: SolvedElevation): number {
+  const asked = elevationInWindOf(shot, solution);
+  const moreRad = wasWindLevel(shot) ? 0 : moreInLevelWindRad(solution);
+  return asked + Math.min(Math.max(lackedRad, Math.min(0, moreRad)), Math.max(0, moreRad));
 }
 
 /** A shot without the clicks that were dialled for a miss at the zero: only so those for a level wind are known again. */

@@ -1,10 +1,13 @@
 import type { PersonalItemKind, PersonalItemRef } from '../document/items/kinds';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { ownNote } from '../records/app-notes';
 import { notedOfCharge, saidOfMaximum } from '../records/charges/charge-doubts';
 import { type KnownCharge, knownWhileEdited, sayerOf } from '../records/charges/known-charge';
 import { notedText } from '../records/charges/noted-rounds';
 import { statementOf } from '../records/charges/published/statement-of';
+import type { WordsNotice } from '../records/charges/words';
+import { askedOfLoad } from '../records/load-cautions';
 import type { LoadProfile } from '../records/record-types';
 import { hasNotice, recordNotice } from '../records/record-words';
 import { calledAsSaid } from '../records/rounds/called-as-said';
@@ -14,7 +17,7 @@ import { knownForRounds } from '../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
-import { batchNotice, notToFire } from '../reloading/editor/batch-notices';
+import { askedAtBatch, batchNotice, notToFire } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
 
@@ -58,6 +61,20 @@ export const saidOfLoad = (typed: Stored, document: LocalData): string => {
 export function chargeWarning(kind: PersonalItemKind, item: Stored, document: LocalData): string {
   if (kind === 'reloadBatch') return batchNotice(item as unknown as ReloadBatchRow, document);
   return hasNotice(kind) ? recordNotice(kind, item, document) : '';
+}
+
+const NONE: WordsNotice[] = [];
+
+/** What its owner can answer of that: whoever reads a question finds the answers there. */
+export function askedWith(kind: PersonalItemKind, item: Stored, document: LocalData): WordsNotice[] {
+  if (lifecycleOf(item).state !== 'active') return NONE;
+  const asked =
+    kind === 'load'
+      ? askedOfLoad(item as unknown as LoadProfile, document)
+      : kind === 'reloadBatch'
+        ? askedAtBatch(item as unknown as ReloadBatchRow, document)
+        : NONE;
+  return asked.length > 0 ? asked : NONE;
 }
 
 const batchesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): ReloadBatchRow[] =>

@@ -7,6 +7,8 @@ import { foundBy } from './view-model';
 export interface OtherBox {
   /** What stands on it: "Summer KXYZ-P2". */
   code: string;
+  runId: string;
+  /** Those that are left. */
   rounds: number;
   /** What a search looks through. */
   words(): readonly unknown[];
@@ -14,27 +16,54 @@ export interface OtherBox {
   above(): readonly string[];
 }
 
-/** The boxes of load development: whoever looks for a recalled lot has to find them, too. They are made only for a search. */
+/**
+ * The boxes of load development: whoever looks for a recalled lot has to find them, too, and whoever holds one of years ago. They are made
+ * only for a search.
+ */
 export const createOtherBoxes = () =>
-  createStore<{ boxes: () => readonly OtherBox[] }>(() => ({ boxes: () => [] }));
+  createStore<{ boxes: () => readonly OtherBox[]; open: (runId: string) => void }>(() => ({
+    boxes: () => [],
+    open: () => {},
+  }));
 
+/** The boxes of one run. */
+export interface FoundRun {
+  id: string;
+  /** "Summer KXYZ-P1, P2 and P4" */
+  name: string;
+}
+
+export interface FoundBoxes {
+  told: string;
+  /** Those that are named. */
+  runs: readonly FoundRun[];
+}
+
+const NOTHING_FOUND: FoundBoxes = { told: '', runs: [] };
 const MOST_NAMED = 3;
 
-/** "Summer KXYZ-P1, P2 and P4 (15 rounds)", with the boxes of one run together. */
-export function foundInBoxes(boxes: () => readonly OtherBox[], search: string): string {
-  if (search.trim() === '') return '';
+/** "Summer KXYZ-P1, P2 and P4 (15 rounds)", with the boxes of one run together. Those that hold rounds come first. */
+export function foundInBoxes(boxes: () => readonly OtherBox[], search: string): FoundBoxes {
+  if (search.trim() === '') return NOTHING_FOUND;
   const all = boxes().filter(foundBy(search));
-  const runs = [...grouped(all, ({ code }) => code.replace(/-P\d+$/, ''))];
-  const told = runs.slice(0, MOST_NAMED).map(([run, found]) => {
-    const places = found
+  if (all.length === 0) return NOTHING_FOUND;
+  const found = [...grouped(all, ({ code }) => code.replace(/-P\d+$/, ''))].map(([run, ofRun]) => {
+    const places = ofRun
       .flatMap(({ code }) => code.slice(run.length + 1) || [])
       .sort((a, b) => Number(a.slice(1)) - Number(b.slice(1)));
-    const rounds = found.reduce((sum, box) => sum + box.rounds, 0);
-    return `${[run, ...(places.length > 0 ? [listed(places)] : [])].join('-')} (${counted(rounds, 'round')})`;
+    return {
+      id: ofRun[0]!.runId,
+      name: [run, ...(places.length > 0 ? [listed(places)] : [])].join('-'),
+      rounds: ofRun.reduce((sum, box) => sum + box.rounds, 0),
+    };
   });
-  const more = runs.length - told.length;
+  const runs = found.sort((a, b) => Number(b.rounds > 0) - Number(a.rounds > 0)).slice(0, MOST_NAMED);
+  const told = runs.map(
+    ({ name, rounds }) => `${name} (${rounds > 0 ? counted(rounds, 'round') : 'no rounds left'})`,
+  );
+  const more = found.length - runs.length;
   if (more > 0) told.push(`boxes of ${counted(more, 'more run')}`);
   const above = all.flatMap((box) => box.above());
   const warning = above.length > 0 ? ` Don’t fire these rounds: ${above.join('; ')}.` : '';
-  return told.length > 0 ? `In load development: ${listed(told)}.${warning}` : '';
+  return { told: `In load development: ${listed(told)}.${warning}`, runs };
 }

@@ -293,6 +293,16 @@ test('a load that was changed and renamed since isn’t taken for what is in its
   expect(told('Harrier')).toMatch(/Kestrel N 140 · Load now: Match Harrier for/);
 });
 
+test('what a batch’s load is now is told with the charge that it has now', () => {
+  const { loads } = workspace();
+  const document = workspace({
+    loads: [{ ...loads[0]!, name: 'Match 44 gr', powderChargeGrains: 43 }],
+    reloadBatches: [{ id: 'reloadBatch', loadId: 'load', powderChargeGrains: 41 }],
+  });
+  const [batches] = buildPersonalItemCabinet(document, { kinds: ['reloadBatch'] });
+  expect(batches!.items[0]!.detail).toContain('Load now: Match 44 gr (43\u00a0gr)');
+});
+
 test.each([
   ['m', 'fps'],
   ['yd', 'mps'],

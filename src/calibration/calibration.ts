@@ -3,7 +3,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
-import { heldRoundText } from '../records/charges/held-instead';
+import { heldRoundText } from '../records/charges/held-rounds';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import { boxNoteOf } from '../reloading/book/boxes';
 import { localDateOnly } from '../shared/times';

@@ -23,7 +23,7 @@ test('an answer that was taken back stays so beside a phone that still has it, u
   for (const joined of [joinAnswers(again, ours), joinAnswers(ours, again)]) expect(joined).toContain('a');
 });
 
-const JERV = powderQuestion('Jerv 3', ['Jerv 2']).answers.map(({ keeps }) => keeps);
+const JERV = powderQuestion('Jerv 3', [{ powder: 'Jerv 2' }]).answers.map(({ keeps }) => keeps);
 const [ZEPHYR, MATCH] = ['Zephyr', 'Match'].map((bullet) => ({ bullet, bulletWeightGrains: 105 })) as [
   Bullet,
   Bullet,

@@ -3,6 +3,7 @@ import { remembered, rememberedBeside } from '../shared/remembered';
 import { textOf } from '../shared/stored-values';
 import { maximumNotice } from './charges/charge-doubts';
 import {
+  askedAtLoad,
   comparisonOf,
   isWrittenKnowingly,
   knownOfStored,
@@ -10,6 +11,7 @@ import {
   namedAtLoad,
   slipAtLoad,
 } from './charges/load-notices';
+import type { WordsNotice } from './charges/words';
 import { bulletMisfit, valuesOfLoad } from './plausible/plausible-load';
 import { recallsOf } from './recalls';
 import type { LoadProfile } from './record-types';
@@ -105,6 +107,16 @@ export const loadCautions = (load: LoadProfile, document: Held): LoadCaution[] =
   // A saved load mustn't have all others judged again because it has brought a part along.
   ...recallCautionsOf(load, document),
 ];
+
+/** What its owner can answer of them, wherever they are told. The same question may come of what is published, and of what was noted. */
+export function askedOfLoad(load: LoadProfile, document: Held): WordsNotice[] {
+  const comparison = comparisonOf(load, document.publishedCharges);
+  return [
+    ...askedAtLoad(load, document),
+    ...(comparison?.answers ? [{ ...comparison, words: load.powder }] : []),
+    ...recallsOf(load, document),
+  ];
+}
 
 /** The same for whoever fires its rounds. */
 export const firingCautions = (load: LoadProfile, document: Held): LoadCaution[] =>

@@ -30,7 +30,9 @@ interface Around {
   doubts?: readonly SpokenDoubt[];
   corrections?: readonly Correction[];
   misses?: readonly (Pick<RepeatedMiss, 'turret' | 'side' | 'neededClicks'> &
-    Partial<Pick<RepeatedMiss, 'isOfOtherZero' | 'isAirOpen' | 'isUnconfirmed' | 'resultsOf'>>)[];
+    Partial<
+      Pick<RepeatedMiss, 'inLevelWind' | 'isOfOtherZero' | 'isAirOpen' | 'isUnconfirmed' | 'resultsOf'>
+    >)[];
 }
 
 /** Why the clicks may not be right, in a few words: the screen tells more of it. */
@@ -215,12 +217,15 @@ export function buildSolutionAnnouncement(
       .map((correction) => words[correction.why].replace('#', told(correction)))
       .join('');
   const needed = (miss: (typeof misses)[number]) => {
-    const { turret, side, neededClicks, isAirOpen, isUnconfirmed, resultsOf = 'shooter' } = miss;
+    const { turret, side, neededClicks, inLevelWind, isAirOpen, isUnconfirmed, resultsOf = 'shooter' } = miss;
     const by = words[resultsOf];
     if (!neededClicks) return words[side].replace('@', by);
     const asked = toldSum(clicksOn(turret, leastToDial(neededClicks, side)));
     return [
       words[isUnconfirmed ? 'asked by few' : 'to dial'].replace('@', by).replace('#', asked),
+      !isUnconfirmed &&
+        inLevelWind !== undefined &&
+        words['level wind'].replace('#', toldSum(clicksOn('elevation', inLevelWind))),
       isAirOpen && words['air as now'],
       isOpen(turret) && words['unless zeroed'],
     ]

@@ -138,7 +138,7 @@ export function dialsBeside(solution: SolvedClicks, corrections: readonly Correc
 }
 
 export type ToldMiss = Pick<RepeatedMiss, 'turret' | 'neededClicks'> &
-  Partial<Pick<RepeatedMiss, 'side' | 'isOfOtherZero' | 'isUnconfirmed'>>;
+  Partial<Pick<RepeatedMiss, 'inLevelWind' | 'side' | 'isOfOtherZero' | 'isUnconfirmed'>>;
 
 /** What the shooter's results say of one turret's clicks. What counted from another zero doesn't tell where these hit. */
 export const resultsOn = <Miss extends ToldMiss>(
@@ -160,6 +160,20 @@ export const dialByResults = (
   const shown = dialledByResults(turret, misses);
   return shown?.neededClicks ? clicksOn(turret, leastToDial(shown.neededClicks, shown.side)) : undefined;
 };
+
+/** The same, and on a slope those for a level wind behind it: only the shooter knows how it blows. */
+export function clicksByResults(turret: Correction['turret'], misses: readonly ToldMiss[]): Clicks[] {
+  const asked = dialByResults(turret, misses);
+  const { inLevelWind } = dialledByResults(turret, misses) ?? {};
+  return [...(asked ? [asked] : []), ...(inLevelWind === undefined ? [] : [clicksOn(turret, inLevelWind)])];
+}
+
+/** Whether whoever set the clicks by results had seen a level wind; undefined where these tell nothing of it. */
+export function isForLevelWind(elevationClicks: number, misses: readonly ToldMiss[]): boolean | undefined {
+  const [onSlope, inLevelWind] = clicksByResults('elevation', misses).map(signed);
+  if (inLevelWind === undefined || ![onSlope, inLevelWind].includes(elevationClicks)) return undefined;
+  return elevationClicks === inLevelWind;
+}
 
 /**
  * The clicks that results ask for have a miss at the zero in them: beside those, a sum without the results would be one answer too
@@ -191,14 +205,15 @@ export function askedDial(
   solved: ActualDial,
   typed: ActualDial,
   corrections: readonly Correction[],
-  misses: readonly Pick<RepeatedMiss, 'turret' | 'neededClicks'>[] = [],
+  misses: readonly ToldMiss[] = [],
 ): ActualDial {
   const asked = (turret: Correction['turret'], solvedClicks: number, typedClicks: number) => {
     const { clicks, added } = partsOf(turret, solvedClicks, corrections);
     const dials = added.reduce<number[]>((sums, more) => sums.concat(sums.map((sum) => sum + more)), clicks);
-    const isLearned = misses.some(({ turret: missed, neededClicks }) => {
+    const isLearned = misses.some(({ turret: missed, neededClicks, inLevelWind }) => {
       const [least, most] = neededClicks ?? [];
-      return missed === turret && typedClicks >= least! && typedClicks <= most!;
+      const isInRange = typedClicks >= least! && typedClicks <= most!;
+      return missed === turret && (isInRange || typedClicks === inLevelWind);
     });
     return isLearned || dials.includes(typedClicks) ? typedClicks : clicks[0]!;
   };

@@ -48,6 +48,29 @@ test.each([
   },
 );
 
+test('a group farther away that agrees with another one takes no click from it', () => {
+  const conditions = { temperatureC: 22, pressureHpa: 985, windSpeedKmh: 7, windFromClock: 3 };
+  const shooter = createShooter({ conditions });
+  const tenths = {
+    clickUnit: 'mil',
+    clickValue: 0.1,
+    manualClickUnit: 'mil',
+    manualClickValue: 0.1,
+  } as const;
+  shooter.rifle = { ...shooter.rifle, ...tenths };
+  shooter.load = { ...shooter.load, bcG7: 0.305, muzzleVelocityFps: 2749 };
+  const shoot = (distanceM: number, impactVertical: string) =>
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+  const atEightHundred = () => dialled(shooter, [800])[0]!.clicks;
+  shoot(600, '-1.2');
+  shoot(600, '-0.8');
+  const calculated = atEightHundred();
+  shoot(800, '-11.4');
+  expect(atEightHundred()).toBe(calculated + 1);
+  shoot(1000, '-11.5');
+  expect(atEightHundred()).toBe(calculated + 1);
+});
+
 test.each([
   [
     [250, 0.78],

@@ -6,7 +6,7 @@ import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sid
 import { inUnit } from '../ui/form/typed-unit';
 import {
   type Correction,
-  dialByResults,
+  clicksByResults,
   dialsBeside,
   isIncluded,
   signed,
@@ -78,7 +78,7 @@ export const eachDialOnce = (dials: readonly DialTexts[]): DialTexts[] => [
   ...new Map(dials.map((dial) => [`${dial.elevation}/${dial.wind}`, dial])).values(),
 ];
 
-/** The dial of whoever followed their results, as far as no other one is typed; none without such. */
+/** The dials of whoever followed their results, as far as no other one is typed; none without such. */
 export function dialsByResults(
   solution: BallisticSolution,
   corrections: readonly Correction[],
@@ -88,11 +88,11 @@ export function dialsByResults(
   const untyped = untypedDial(solution, corrections);
   const [ofCard] = dialChoices(solution, corrections, typed) as [DialTexts];
   const asked = (turret: keyof DialTexts) =>
-    typed[turret] === untyped[turret] ? dialByResults(turret, misses) : undefined;
-  const [elevation, wind] = [asked('elevation'), asked('wind')];
-  const dial = {
-    elevation: elevation ? `${signed(elevation)}` : ofCard.elevation,
-    wind: wind ? `${signed(wind)}` : ofCard.wind,
-  };
-  return (elevation || wind) && dial.elevation !== '' && dial.wind !== '' ? [dial] : [];
+    typed[turret] === untyped[turret] ? clicksByResults(turret, misses).map((each) => `${signed(each)}`) : [];
+  const [elevations, winds] = [asked('elevation'), asked('wind')];
+  if (elevations.length + winds.length === 0) return [];
+  const [wind = ofCard.wind] = winds;
+  return (elevations.length > 0 ? elevations : [ofCard.elevation])
+    .map((elevation) => ({ elevation, wind }))
+    .filter((dial) => dial.elevation !== '' && dial.wind !== '');
 }

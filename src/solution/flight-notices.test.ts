@@ -158,3 +158,24 @@ test.each<[string, number, { velocityAtC: number; nearestC: number }, RegExp]>([
   expect(notice?.text).toMatch(text);
   expect(notice?.request !== undefined).toBe(/fits better/.test(notice!.text));
 });
+
+test('a velocity that was measured in such air is offered also where results have changed the clicks: they hardly make up for all of it', () => {
+  const environment = { ...createDefaultEnvironment(), temperatureC: 5 };
+  const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
+  const miss = { turret: 'elevation', side: 'low', neededClicks: [139, 141], warmerC: 20 };
+  const nearest = { by: 'your session of 5 May', fps: 2676, sessionId: 's', temperatureC: 6 } as const;
+  const noticeBeside = (velocityAtC: number) => {
+    const measured = {
+      ...{ calibratedLoad: exampleLoad, calibratedAtC: () => [], velocityAtC: () => velocityAtC },
+      measuredNearest: () => nearest,
+    };
+    return flightNotices(solution, measured, settings, [miss as unknown as RepeatedMiss])[0];
+  };
+  expect(noticeBeside(22)).toMatchObject({
+    text: expect.stringMatching(
+      /^The muzzle velocity was measured at 22.*only a part of that\. Your session/,
+    ),
+    request: { kind: 'load' },
+  });
+  expect(noticeBeside(12)).toMatchObject({ text: expect.stringMatching(/^The groups behind these clicks/) });
+});

@@ -30,7 +30,7 @@ import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
-import { askedDial, correctionsOf, dialsBeside, solvedDial } from './beside-clicks';
+import { askedDial, correctionsOf, dialsBeside, isForLevelWind, solvedDial } from './beside-clicks';
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
@@ -321,14 +321,20 @@ function firedSolution(
     : document.environmentProvenance;
   const usedAt = earlier ? timeOfEarlierShot(calibration, earlier.day) : timeOfNextEntry(zeroed);
   const then = earlier && rifle && load && pairThen(document, { rifle, load }, usedAt, earlier.said);
+  const solutionThen =
+    solution && earlier ? solutionThatDay(document, solution, earlier.day, earlier.said) : solution;
   const fired = fireSolution(calibration, {
-    solution: solution && earlier ? solutionThatDay(document, solution, earlier.day, earlier.said) : solution,
+    solution: solutionThen,
     ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier
       ? unmeasuredThatDay(document, earlier.said)
       : solution
         ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
+        : undefined,
+    isWindLevel:
+      solutionThen && elevationDial.trim() !== ''
+        ? isForLevelWind(Number(elevationDial), learnedMisses(document, solutionThen))
         : undefined,
     elevationDial,
     windDial,

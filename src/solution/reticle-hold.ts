@@ -2,7 +2,14 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../ballistics/angles
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { DocumentSettings } from '../document/local-data';
 import { angleText } from '../shared/units';
-import { type Clicks, type Correction, dialByResults, holdsOf, signed, type ToldMiss } from './beside-clicks';
+import {
+  type Clicks,
+  type Correction,
+  clicksByResults,
+  holdsOf,
+  signed,
+  type ToldMiss,
+} from './beside-clicks';
 
 /**
  * The solution as angles, for who holds them in the reticle: "8.1 MIL up · 0.6 MIL left". Nobody holds finer than a tenth, and no
@@ -27,11 +34,11 @@ export function holdByResults(
   settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string | null {
   const holdText = holdTexts(solution, settings);
-  const shownOn = (turret: Correction['turret']) => dialByResults(turret, misses);
-  if (!shownOn('elevation') && !shownOn('wind')) return null;
+  const shownOn = (turret: Correction['turret']) => clicksByResults(turret, misses);
+  if (shownOn('elevation').length === 0 && shownOn('wind').length === 0) return null;
   return bothTurrets((turret) => {
     const shown = shownOn(turret);
-    const holds = shown ? [shown] : holdsOf(turret, solution, corrections);
+    const holds = shown.length > 0 ? shown : holdsOf(turret, solution, corrections);
     return [...new Set(holds.map(holdText))].join(' or ');
   });
 }

@@ -41,31 +41,32 @@ export function temperatureNotices(
   const shown = dialledByResults('elevation', misses);
   // Whoever has measured it in such weather since knows how fast it is there.
   if (!shown && velocityAtC !== null && !isOther(velocityAtC)) return [];
-  // Clicks by results are for the powder of those groups, whatever was measured before.
-  const sources: [what: string, thenC: number | null | undefined][] = shown
-    ? [['the groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
-    : [
-        ['the calibration was shot', measured.calibratedAtC().find(isOther)],
-        ['the muzzle velocity was measured', velocityAtC],
-      ];
+  const nearest = measured.measuredNearest(nowC);
+  const offC = (thenC: number | null = null) =>
+    thenC === null ? OTHER_TEMPERATURE_C : Math.abs(thenC - nowC);
+  const isOutdated = velocityAtC !== null && isOther(velocityAtC);
+  const isBetter =
+    nearest && (!shown || isOutdated) && offC(nearest.temperatureC) + CLEARLY_NEARER_C <= offC(velocityAtC);
+  const ofVelocity = ['the muzzle velocity was measured', velocityAtC] as const;
+  const sources: (readonly [what: string, thenC: number | null | undefined])[] = shown
+    ? // Clicks by results are for the powder of those groups, unless a velocity is known for that of now.
+      [isBetter ? ofVelocity : ['the groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+    : [['the calibration was shot', measured.calibratedAtC().find(isOther)], ofVelocity];
   const others = sources.flatMap(([what, thenC = null]) =>
     thenC !== null && isOther(thenC)
       ? { isColder: thenC < nowC, text: `${what} at ${temperatureText(thenC, units)}` }
       : [],
   );
   const told = [...grouped(others, ({ isColder }) => isColder)].map(([isColder, then]) => {
-    const change = isColder
+    const ofPowder = isColder
       ? 'warm powder is faster, and these clicks may hit high'
       : 'cold powder is slower, and these clicks may hit low';
+    const change = shown && isBetter ? 'your results may make up for only a part of that' : ofPowder;
     const known = capitalized(listed(then.map(({ text }) => text)));
     return `${known}. Now it is ${temperatureText(nowC, units)}: ${change}.`;
   });
   if (told.length === 0) return [];
 
-  const nearest = measured.measuredNearest(nowC);
-  const offC = (thenC: number | null = null) =>
-    thenC === null ? OTHER_TEMPERATURE_C : Math.abs(thenC - nowC);
-  const isBetter = !shown && nearest && offC(nearest.temperatureC) + CLEARLY_NEARER_C <= offC(velocityAtC);
   // Nobody is asked to measure what they have measured.
   const isMeasuredSo = [velocityAtC, nearest?.temperatureC].some((atC) => offC(atC) < OTHER_TEMPERATURE_C);
   const toDo = [

@@ -1,6 +1,6 @@
 import { TURRET_SIDES, turretText } from '../ballistics/dial-text';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
-import { type Correction, correctionsOf, dialByResults, dialsBeside, signed } from './beside-clicks';
+import { type Correction, clicksByResults, correctionsOf, dialsBeside, signed } from './beside-clicks';
 import { besideSolution } from './beside-solution';
 
 /** "20 UP or 31 UP": all that a card tells somebody to dial on one turret. */
@@ -13,8 +13,7 @@ export const toldClicks = besideSolution((document, solution): ToldClicks => {
   const told = (turret: Correction['turret']) => {
     const key = `${turret}Clicks` as const;
     const [positive, negative] = TURRET_SIDES[key];
-    const byResults = dialByResults(turret, misses);
-    const clicks = [...dials.map((dial) => dial[key]), ...(byResults ? [signed(byResults)] : [])];
+    const clicks = [...dials.map((dial) => dial[key]), ...clicksByResults(turret, misses).map(signed)];
     return [...new Set(clicks)].map((each) => turretText(each, positive, negative)).join(' or ');
   };
   return { elevation: told('elevation'), wind: told('wind') };

@@ -241,6 +241,21 @@ test('a scope that was turned for one load is turned for the others: their click
   expect(besideClicks(HUNTING)[0]).toContain('Hunting load needs 8 UP / 4 RIGHT at 100 m.');
 });
 
+test('after zeroing at another distance, a load still hits as far beside the other one as before', () => {
+  const { besideClicks, shoot, answer, edit } = withTwoLoads();
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(HUNTING, 100, '-6', '-3');
+  answer(HUNTING, 'NOT ZEROED SINCE');
+  edit({ zeroDistanceM: 200 });
+  expect(besideClicks(HUNTING)[0]).toMatch(/not confirmed with Hunting load/);
+  shoot(MATCH, 200, '-9', '0', { shotCount: '8' });
+  answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
+  expect(besideClicks(MATCH)).toEqual(['']);
+  expect(besideClicks(HUNTING)[0]).toMatch(
+    /turned to zero it with Match load. By that, Hunting load needs 8 UP \/ 4 RIGHT at 200 m/,
+  );
+});
+
 test.each([
   ['the rifle’s only load', '2026-05-01T08:30:00.000Z', 'Match load needs 8 DOWN / 0 at 100 m.'],
   ['one of two loads', HUNTING.createdAt, 'not confirmed with Match load.'],

@@ -32,13 +32,13 @@ function renamed(value: unknown, ids: ReadonlyMap<unknown, string>): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, renamed(member, ids)]));
 }
 
-/** What is shown of one kind: this phone had its own, and the rest has just arrived. */
+/** What is shown of one kind: this phone had its own, and the rest has just arrived. Another version of a record is told as that. */
 function byOrigin(before: readonly PersonalRecord[], now: readonly PersonalRecord[]) {
   const known = itemsById(before);
   const visible = now.filter(isPersonalItemVisible);
   return {
     own: visible.filter(({ id }) => known.has(id)),
-    arrived: visible.filter(({ id }) => !known.has(id)),
+    arrived: visible.filter(({ id, copyOf }) => !known.has(id) && !copyOf),
   };
 }
 

@@ -84,6 +84,19 @@ async function pair(kind: PersonalItemKind, id: string, members: object, clockOf
   return { ...home, a, b, settle };
 }
 
+test('two versions of a batch are told once on each phone, and counted as that', async () => {
+  const batch = { loadId: 'l', lot: 'M-26-01', loadedAt: '2026-05-01', primer: 'Lot 40' };
+  const { world, a, b, settle } = await pair('reloadBatch', 'd', batch);
+  for (const { phone } of [a, b]) phone.weather = OFFLINE;
+  a.put('reloadBatch', 'd', { primer: 'Lot 51' });
+  await world.pass(MINUTE);
+  b.put('reloadBatch', 'd', { primer: 'Lot 52' });
+  await settle();
+  for (const { document } of [a, b]) {
+    expect(document().overruledEdits).toEqual([expect.objectContaining({ isCopy: true })]);
+  }
+});
+
 test.each([
   ['dopeRecord', 'archive', 'archived', 'editor'],
   ['reloadBatch', 'trash', 'trashed', 'editor'],

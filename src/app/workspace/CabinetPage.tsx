@@ -19,7 +19,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
   const { documents, session } = useCore();
   const data = useDocument((latest) => latest);
   const online = useStore(session, (state) => state.transportOnline);
-  const boxes = useStore(useSubject(createOtherBoxes), (told) => told.boxes);
+  const { boxes, open } = useStore(useSubject(createOtherBoxes));
   const { cabinet, openWorkbench, openRecordKind, editPersonalItem } = useSubject(createWorkspace);
   return (
     <PersonalItemCabinet
@@ -47,6 +47,7 @@ export function CabinetPage({ shown }: { shown: boolean }) {
       onEdit={editPersonalItem}
       onEmptyTrash={cabinet.confirmEmptyTrash}
       onLifecycle={cabinet.applyLifecycleChange}
+      onOpenRun={open}
       onPermanentDelete={cabinet.confirmPermanentDeletion}
       shown={shown}
       velocityWarning={useVelocityWarning()}

@@ -7,6 +7,7 @@ import { createDefaultData } from '../../document/defaults';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
+import { withRifle } from '../../records/active-pair';
 import { createFormRequests } from '../../records/form-requests';
 import { createRetoldVelocities } from '../../records/velocity/retold-velocities';
 import { renderIn } from '../../testing/render-in';
@@ -582,13 +583,27 @@ test('whoever creates a record from SOLUTION finds a new one, not the one that w
   }
 });
 
-test('the way back to what a new rifle took out of use is still there after a look at another tab', async () => {
-  const { core, go } = openWorkspace({ ...RECORD, activeLoadId: 'load-1' });
-  go({ tab: 'records', recordTab: 'rifles' });
+/** A second rifle, which is in use from then on. */
+async function addRifle() {
+  const opened = openWorkspace({ ...RECORD, activeLoadId: 'load-1' });
+  opened.go({ tab: 'records', recordTab: 'rifles' });
   await follow(/^CREATE THIS RIFLE MANUALLY/);
   type('Profile name', 'Howa');
   type('Caliber', '.308 Winchester');
   await follow('ADD RIFLE');
+  return opened;
+}
+
+test('once the rifle of before is in use again, no form of the new one is left open', async () => {
+  const { core, go } = await addRifle();
+  go({ tab: 'solution' });
+  act(() => core.documents.update((current) => withRifle(current, 'rifle-1')));
+  go({ tab: 'records', recordTab: 'rifles' });
+  screen.getByText('NEW RIFLE');
+});
+
+test('the way back to what a new rifle took out of use is still there after a look at another tab', async () => {
+  const { core, go } = await addRifle();
   go({ tab: 'solution' });
   go({ tab: 'records', recordTab: 'rifles' });
   await follow('GO BACK TO RANGE RIFLE · MATCH LOAD');

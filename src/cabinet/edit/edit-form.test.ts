@@ -572,6 +572,28 @@ test('what a batch’s notes say of its rounds can be their charge', () => {
   expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers });
 });
 
+test('what a load is called can be its charge, and nobody is offered one that is too much', () => {
+  const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
+  const document = workspace({
+    loads: [{ id: 'load', ...recipe, powderChargeGrains: 41 }],
+    publishedCharges: [{ planId: 'p', plan: 'Winter', ...recipe, mostGrains: 42 }],
+  });
+  const stored = baselineOf(document, own('load'));
+  const fields = fieldsIn(editForm(document, own('load'), stored)!.lines);
+  const asked = (name: string) =>
+    fields.find(({ key }) => key === 'name')!.doubt!(
+      name,
+      editedItem(document, own('load'), { ...stored, name }),
+    )!;
+  expect(asked('Match 41.7 gr')).toMatchObject({
+    kept: 'THE CHARGE IS 41 GR',
+    answers: [
+      { label: 'THE CHARGE IS 41.7 GR', into: [{ field: { key: 'powderChargeGrains' }, text: '41.7' }] },
+    ],
+  });
+  expect(asked('Match 42.7 gr').answers).toBeUndefined();
+});
+
 test.each(personalItemKinds().filter((kind) => kind !== 'reloadPhotoDraft'))(
   'whatever text of a %s tells of more powder than is published is asked about',
   (kind) => {

@@ -4,6 +4,7 @@ import { findItem } from '../../document/items/items';
 import type { PersonalItemKind, PersonalItemRef } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
 import { misfitText } from '../../records/cartridges/load-fit';
+import type { WordsNotice } from '../../records/charges/words';
 import {
   type Entered,
   fieldsReplaced,
@@ -21,7 +22,7 @@ import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/s
 import { listed } from '../../shared/words';
 import type { FormField, FormLine } from '../../ui/form/fields';
 import type { Overtaken } from '../../ui/form/overtaken';
-import { chargeWarning } from '../charge-limits';
+import { askedWith, chargeWarning } from '../charge-limits';
 import type { Draft, EditField } from './fields';
 import { EDIT_KINDS, PHOTO_REVIEW_REFUSAL } from './form-table';
 import type { EditKind } from './kinds/edit-kind';
@@ -43,6 +44,8 @@ export interface EditForm {
   lines: readonly FormLine[];
   note?: string;
   warning: string;
+  /** What its owner can answer of that. */
+  asked: readonly WordsNotice[];
   /** The record can only be looked at here, and why. */
   readOnlyReason?: string;
   changedBy?: string;
@@ -162,6 +165,7 @@ export function editForm(document: LocalData, target: PersonalItemRef, draft: Dr
       .filter((line) => line.length > 0),
     note: kind.note?.(item, document),
     warning: chargeWarning(target.kind, item, document),
+    asked: askedWith(target.kind, item, document),
     readOnlyReason: kind.readOnlyReason?.(item, document),
     changedBy: kind.changedBy?.(item, document),
   };

@@ -174,7 +174,7 @@ export const besideCharge =
   (words, item, document) =>
     judge(textOf(words), {
       ...knownOf(item, document),
-      ofLoad: numberOr(item.grainsOfSome || item.powderChargeGrains, 0),
+      ofLoad: numberOr(item.grainsOfSome, 0) || numberOr(item.powderChargeGrains, 0),
     });
 
 /** Such words, beside what is published. A value is read with its unit. */

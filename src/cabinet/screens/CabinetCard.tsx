@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { Text, View } from 'react-native';
 import type { PersonalItemRef } from '../../document/items/kinds';
+import type { WordsNotice } from '../../records/charges/words';
 import { Pressable } from '../../ui/Pressable';
 import { Title } from '../../ui/Title';
 import type { LifecycleAction } from '../lifecycle-plans';
@@ -8,6 +9,7 @@ import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
 import { itemKey } from './cabinet-listing';
 import { STATE_ROWS } from './cabinet-states';
+import { RecordAnswers } from './RecordAnswers';
 import { recordActionsIn } from './record-actions';
 import { cabinetStyles as styles } from './styles';
 
@@ -25,6 +27,8 @@ interface CabinetCardProps extends CardActions {
   expanded: boolean;
   /** What nobody may overlook who loads by this record. */
   warning: string;
+  /** What its owner can answer of that. */
+  asked: readonly WordsNotice[];
   onToggleSelected: (key: string) => void;
   onToggleExpanded: (key: string) => void;
 }
@@ -39,6 +43,7 @@ export const CabinetCard = memo(function CabinetCard({
   selected,
   expanded,
   warning,
+  asked,
   onToggleSelected,
   onToggleExpanded,
   ...actions
@@ -90,6 +95,7 @@ export const CabinetCard = memo(function CabinetCard({
       </View>
 
       {warning !== '' && <Text style={styles.cardWarning}>{warning}</Text>}
+      {warning !== '' && asked.length > 0 && <RecordAnswers asked={asked} />}
 
       <View style={styles.cardTools}>
         <Pressable

@@ -17,10 +17,11 @@ interface CabinetHeadProps {
   onCreate: (kind: PersonalItemKind) => void;
   /** The search text is complete. */
   onSearch: () => void;
+  onOpenRun: (runId: string) => void;
 }
 
 /** What stands above the records: the way to a new rifle, the search and the filters. */
-export function CabinetHead({ cabinet, onCreate, onSearch }: CabinetHeadProps) {
+export function CabinetHead({ cabinet, onCreate, onSearch, onOpenRun }: CabinetHeadProps) {
   return (
     <View style={styles.head}>
       <View>
@@ -36,6 +37,14 @@ export function CabinetHead({ cabinet, onCreate, onSearch }: CabinetHeadProps) {
           {cabinet.elsewhere}
         </Text>
       )}
+      {cabinet.runsFound.map(({ id, name }) => (
+        <ActionButton
+          key={id}
+          label={`OPEN ${name.toUpperCase()}`}
+          onPress={() => onOpenRun(id)}
+          tone="neutral"
+        />
+      ))}
       <StateFilter cabinet={cabinet} />
       <KindFilter cabinet={cabinet} />
       {cabinet.filter.state === 'trashed' && <TrashNotice cabinet={cabinet} />}

@@ -1,8 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { useDocument } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { renderIn } from '../../testing/render-in';
+import { signedInApp } from '../../testing/signed-in-app';
 import { onceDrawn } from '../../ui/once-drawn';
 import { PersonalItemCabinet } from './PersonalItemCabinet';
 
@@ -162,4 +165,32 @@ test('one action at a time; a failed one is told, and the next can follow', asyn
   await press('Archive Veld');
   expect(onLifecycle).toHaveBeenCalledTimes(2);
   expect(screen.queryByRole('alert')).toBeNull();
+});
+
+function CabinetOfAccount() {
+  return (
+    <PersonalItemCabinet
+      data={useDocument((latest) => latest)}
+      onBulkLifecycle={async () => false}
+      onCreate={() => {}}
+      onEdit={() => {}}
+      onEmptyTrash={async () => false}
+      onLifecycle={async () => {}}
+      onPermanentDelete={() => {}}
+      shown
+    />
+  );
+}
+
+test('whoever reads at a load’s card which powder its name may mean answers there', () => {
+  const { cartridge = '', bullet, bulletWeightGrains } = exampleLoad;
+  const load = { ...exampleLoad, powder: 'gold tin', powderChargeGrains: 43 };
+  const said = { cartridge, bullet, bulletWeightGrains, rifleId: 'r', planId: 'p', plan: 'Winter' };
+  const publishedCharges = [{ ...said, powder: 'H4350', mostGrains: 41.5 }];
+  const { core } = signedInApp({ rifles, loads: [load], publishedCharges });
+  renderIn(core, <CabinetOfAccount />);
+  screen.getByText(/Is “gold tin” another powder than “H4350”\?/);
+  fireEvent.click(screen.getByRole('button', { name: 'NO, IT IS H4350' }));
+  expect(screen.queryByText(/another powder than/)).toBeNull();
+  screen.getByText(/^43 gr exceeds the published maximum of 41\.5 gr/);
 });

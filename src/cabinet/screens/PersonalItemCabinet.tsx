@@ -7,7 +7,7 @@ import { remembered } from '../../shared/remembered';
 import { membersOf } from '../../shared/stored-values';
 import { Title } from '../../ui/Title';
 import { useEvent } from '../../ui/use-event';
-import { chargeWarning } from '../charge-limits';
+import { askedWith, chargeWarning } from '../charge-limits';
 import type { OtherBox } from '../other-boxes';
 import type { CabinetItem } from '../view-model';
 import { ActionButton } from './ActionButton';
@@ -29,6 +29,7 @@ interface PersonalItemCabinetProps extends CabinetActions, VelocityWarning {
   data: LocalData;
   /** Those of load development, which a search finds, too. */
   boxes?: () => readonly OtherBox[];
+  onOpenRun?: (runId: string) => void;
   /** Every time it comes on show it starts at its top. */
   shown: boolean;
   onEdit: (ref: PersonalItemRef) => void;
@@ -43,6 +44,7 @@ interface PersonalItemCabinetProps extends CabinetActions, VelocityWarning {
 export function PersonalItemCabinet({
   data,
   boxes = NO_BOXES,
+  onOpenRun = () => {},
   shown,
   onEdit,
   onPermanentDelete,
@@ -74,6 +76,11 @@ export function PersonalItemCabinet({
           .join(' '),
       ),
     [data, velocityWarning],
+  );
+
+  const askedOf = useMemo(
+    () => remembered(({ ref }: CabinetItem) => askedWith(ref.kind, membersOf(findItem(data, ref)), data)),
+    [data],
   );
 
   /** The records begin below the filters, where a phone's keyboard hides them. */
@@ -112,7 +119,7 @@ export function PersonalItemCabinet({
         ListHeaderComponent={
           <View style={styles.listHead}>
             {before}
-            <CabinetHead cabinet={cabinet} onCreate={onCreate} onSearch={showFound} />
+            <CabinetHead cabinet={cabinet} onCreate={onCreate} onOpenRun={onOpenRun} onSearch={showFound} />
           </View>
         }
         // Far down among sections that aren't drawn yet: the list stays where it is.
@@ -123,6 +130,7 @@ export function PersonalItemCabinet({
           return (
             <CabinetCard
               {...card}
+              asked={askedOf(item)}
               expanded={expanded.has(key)}
               item={item}
               selected={selection.includes(key)}

@@ -20,6 +20,7 @@ import { EDIT_KINDS } from '../edit/form-table';
 import type { LifecycleAction } from '../lifecycle-plans';
 import { ActionButton } from './ActionButton';
 import { editorStyles as styles } from './editor-styles';
+import { RecordAnswers } from './RecordAnswers';
 import { recordActionsIn, type VelocityWarning } from './record-actions';
 import { type ItemEditing, useItemEditor } from './use-item-editor';
 
@@ -142,6 +143,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
+              {shown.warning !== '' && shown.asked.length > 0 && <RecordAnswers asked={shown.asked} />}
               {velocity !== '' && <Text style={styles.notice}>{velocity}</Text>}
               {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
               {shown.context && (

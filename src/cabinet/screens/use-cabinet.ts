@@ -40,9 +40,10 @@ export function useCabinet(data: LocalData, boxes: () => readonly OtherBox[], ac
   const sections = useMemo(() => buildPersonalItemCabinet(data, { states }), [data]);
   const counts = useMemo(() => countCabinet(sections), [sections]);
   const listed = useMemo(() => listCabinet(sections, sought), [sections, sought]);
+  const inBoxes = useMemo(() => foundInBoxes(boxes, sought.search), [boxes, sought]);
   const elsewhere = useMemo(
-    () => [foundElsewhere(sections, sought), foundInBoxes(boxes, sought.search)].filter(Boolean).join('\n'),
-    [sections, boxes, sought],
+    () => [foundElsewhere(sections, sought), inBoxes.told].filter(Boolean).join('\n'),
+    [sections, inBoxes, sought],
   );
   const visible = useMemo(
     () =>
@@ -86,6 +87,7 @@ export function useCabinet(data: LocalData, boxes: () => readonly OtherBox[], ac
     counts,
     listed,
     elsewhere,
+    runsFound: inBoxes.runs,
     selected,
     selection,
     allNamesShown,

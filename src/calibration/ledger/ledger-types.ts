@@ -6,7 +6,7 @@ import type {
   SolutionSolver,
   WindDirection,
 } from '../../ballistics/firing-solution-types';
-import type { Held } from '../../records/charges/held-instead';
+import type { Held } from '../../records/charges/held-rounds';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
 import type { Entered } from '../../shared/ids';
 
@@ -76,6 +76,8 @@ export interface UsedSolutionSnapshot {
   environment: Environment;
   /** What of these conditions nobody had measured. Older releases don't say. */
   unmeasured?: Unmeasured;
+  /** On a slope, whether the clicks by results were dialled for a level wind; those that are calculated tell it themselves. */
+  isWindLevel?: boolean;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;
 }

@@ -1,4 +1,5 @@
 import { ownNote } from '../../records/app-notes';
+import { knownGrains } from '../../records/charges/held-rounds';
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
@@ -89,7 +90,7 @@ const measured = ({ group: { shotCount, centre, size }, observedCorrection, held
     size?.meanRadiusMm,
     observedCorrection?.elevation.clicks,
     observedCorrection?.wind.clicks,
-    heldGrains,
+    knownGrains(heldGrains) || null,
   ].map((value) => (value == null ? null : roundTo(value, 3)));
 
 /** Whether two phones were told the same of a shot, or this one less. */

@@ -9,6 +9,7 @@ import { rangeDayInUse } from '../range-day/lifecycle';
 import { strayResultQuestion } from '../shots/learned/stray-results';
 import { putAwayRefusal, toldLedger } from '../shots/put-away';
 import { withClicksAsKnown } from '../shots/scope/scope-then';
+import { velocityQuestion } from './before-fit';
 import { fitRangeDaySteps, freezeFittedCandidate, freezeQuestion } from './propose-candidate';
 import { zeroQuestion } from './zero-before-fit';
 
@@ -37,6 +38,8 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
         return;
       }
       const { isLatest } = runs.begin();
+      const ofVelocity = day && velocityQuestion(document, day);
+      if (ofVelocity && !((await isConfirmed(dialogs, ofVelocity)) && isLatest())) return;
       const told = withClicksAsKnown(document, toldLedger(document));
       const question = day && strayResultQuestion(told, day, 'calibration_fit');
       if (question && !((await isConfirmed(dialogs, question)) && isLatest())) return;

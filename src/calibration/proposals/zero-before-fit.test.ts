@@ -101,3 +101,18 @@ test('whoever plans a day hears first what is open about its zero, and nothing o
   shootZero('0.7', { shotCount: '10' });
   expect(firstText()).toBe('');
 });
+
+test.each([
+  [
+    '3',
+    /^The scope was zeroed by 3 shots, and none has shown since that Match load hits at 100 m\. Find out/,
+  ],
+  ['8', /^$/],
+])('a zero that was set by %s shots asks for a proof: %s', (shotCount, told) => {
+  const { shootZero, sayZeroed, firstText } = outing([MATCH]);
+  shootZero('5', { shotCount });
+  sayZeroed();
+  expect(firstText()).toMatch(told);
+  shootZero('0', { shotCount: '8' });
+  expect(firstText()).toBe('');
+});

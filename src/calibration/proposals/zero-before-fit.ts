@@ -4,12 +4,14 @@ import type { LocalData } from '../../document/local-data';
 import { counted } from '../../shared/words';
 import type { CalibrationRangeDay } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
+import { flightLedger } from '../shots/flight-ledger';
 import { shotCountOf } from '../shots/learned/told-miss';
 import { missText } from '../shots/result-texts';
 import type { ZeroedPair } from '../shots/scope/sighting';
 import { zeroedAt } from '../shots/zero/last-zeroed';
 import { withWordOnZero } from '../shots/zero/word-on-zero';
 import { zeroOfLoad } from '../shots/zero/zero-of-load';
+import { resultsAtZero, togetherAtZero, type ZeroResult } from '../shots/zero/zero-results';
 import { loadNameIn, zeroText } from '../shots/zero/zero-texts';
 
 interface ZeroQuestion extends Question {
@@ -30,17 +32,35 @@ function openZeroText(document: LocalData, pair: ZeroedPair): string {
   );
 }
 
+/** By how few shots the scope was zeroed, where none has shown since that its load hits; otherwise empty. */
+function fewShotsText(document: LocalData, pair: ZeroedPair): string {
+  const { rifleId, loadId, inputs } = pair;
+  const zero = zeroOfLoad(document, pair);
+  if (zero?.state !== 'hits' || !zero.isSaid || !zero.saidBy) return '';
+  const results = resultsAtZero(flightLedger(document)).filter(
+    ({ shot: { snapshot } }) => snapshot.rifle.id === rifleId && snapshot.load.id === loadId,
+  );
+  const saidBy = results.findIndex(({ observation }) => observation.id === zero.saidBy);
+  const group = togetherAtZero(results.slice(0, saidBy + 1));
+  const shotCount = group ? shotsOf(group) : 0;
+  return shotCount > 0 && shotCount < TELLING_SHOTS
+    ? `The scope was zeroed by ${counted(shotCount, 'shot')}, and none has shown since that ${loadNameIn(document, pair)} hits at ${inputs.zeroDistanceM} m.`
+    : '';
+}
+
+/** Groups there count together. */
+const shotsOf = (group: ZeroResult): number => group.missingClicks.ofShots ?? shotCountOf(group);
+
 /** What to find out of the zero before a Range Day begins: in the end, its results can't tell it from another G7. */
 export function zeroFirstText(document: LocalData, pair: ZeroedPair): string {
   const zero = zeroOfLoad(document, pair);
   const group = zero?.state === 'hits' ? zero.result : undefined;
   const besideClicks = group?.missingClicks.besideMiss?.elevation ?? 0;
-  // Groups there count together.
-  const shotCount = group ? (group.missingClicks.ofShots ?? shotCountOf(group)) : 0;
+  const shotCount = group ? shotsOf(group) : 0;
   const isOpen = group && besideClicks !== 0 && shotCount < TELLING_SHOTS;
   const open = isOpen
     ? `${missText(group)} That may be chance, or a zero that is off by ${counted(Math.abs(besideClicks), 'click')}.`
-    : openZeroText(document, pair);
+    : fewShotsText(document, pair) || openZeroText(document, pair);
   const shots = isOpen ? counted(TELLING_SHOTS - shotCount, 'more shot') : `${TELLING_SHOTS} shots or more`;
   return (
     open &&

@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle, withPair } from '../../records/active-pair';
 import { listed } from '../../shared/words';
-import type { CalibrationRangeDay } from '../ledger/ledger-types';
+import type { CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
 import { baselineCalibrationProfileVersion } from '../profiles/baseline-profile';
 import { changedSincePlan } from './changed-since-plan';
@@ -34,13 +34,17 @@ export function pairWarning(document: LocalData, day: CalibrationRangeDay): stri
   if (!rifle || !load || !isPairInUse(document, day)) {
     return `This Range Day was planned for ${pairName(document, day)}. Make that rifle and load active before you shoot its targets.`;
   }
-  const isFitAhead =
-    calibrationRangeDayStatus(day) === 'active' &&
-    day.rows.some(({ evidenceRole }) => evidenceRole === 'calibration_fit');
-  if (!isFitAhead) return null;
   const { calibration } = document;
+  const isFrozen = calibrationRangeDayStatus(day) === 'candidate_frozen';
+  const counts = ({ id, evidenceRole }: RangeDayRow) =>
+    !shotOfRow(calibration, id) &&
+    (evidenceRole === 'blind_holdout' || (evidenceRole === 'calibration_fit' && !isFrozen));
+  if (!day.rows.some(counts)) return null;
   const { values } = baselineCalibrationProfileVersion(calibration, rifle, load);
   const changed = changedSincePlan(calibration, day, values);
   if (changed.length === 0) return null;
-  return `Changed since this plan was frozen: ${listed(changed)}. Shots calculated now can't be fitted together with the earlier ones. Put the old value back, or end this day and plan a new one.`;
+  const why = isFrozen
+    ? 'can’t judge the candidate, which was found with the old value'
+    : 'can’t be fitted together with the earlier ones';
+  return `Changed since this plan was frozen: ${listed(changed)}. Shots calculated now ${why}. If the old value was right, put it back. If the new one is, end this day and plan a new one.`;
 }

@@ -73,7 +73,7 @@ export const RunningRangeDay = memo(function RunningRangeDay({
         <Button
           label="SET NEXT PLANNED DISTANCE"
           onPress={setNextRangeDayDistance}
-          variant={canShootOn ? 'primary' : 'ghost'}
+          variant={canShootOn && !warning ? 'primary' : 'ghost'}
         />
       )}
       {rows.map((row) => (

@@ -2,7 +2,7 @@ import { clickRadians } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import { asHeld, heldRoundText } from '../../records/charges/held-instead';
+import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
 import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
 import { markedClickText } from '../../records/rifle/scope-click';

@@ -152,8 +152,20 @@ export function fewShotsText(result: ShotResult): string {
 }
 
 /** "121 to 123 UP", which would have centred that group; empty where nobody knows. */
-export const neededText = ({ turret, neededClicks }: RepeatedMiss): string =>
-  neededClicks ? rangeText(neededClicks, TURRET_SIDES[`${turret}Clicks`]) : '';
+export const neededText = (miss: RepeatedMiss): string =>
+  miss.neededClicks
+    ? withLevelWind(rangeText(miss.neededClicks, TURRET_SIDES[`${miss.turret}Clicks`]), miss)
+    : '';
+
+/** "34 UP (41 UP in level wind)", where a slope makes two numbers of one. */
+export const withLevelWind = (asked: string, miss: Pick<RepeatedMiss, 'inLevelWind'>): string =>
+  [asked, levelWindText(miss) && `(${levelWindText(miss)})`].filter(Boolean).join(' ');
+
+/** "41 UP in level wind"; empty where that asks for nothing else. */
+export const levelWindText = ({ inLevelWind }: Pick<RepeatedMiss, 'inLevelWind'>): string =>
+  inLevelWind === undefined
+    ? ''
+    : `${turretText(inLevelWind, ...TURRET_SIDES.elevationClicks)} in level wind`;
 
 /** "122 UP": the one number to dial of these. */
 export function toDialText({ turret, neededClicks, side }: RepeatedMiss): string {

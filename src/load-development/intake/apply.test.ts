@@ -3,7 +3,6 @@ import { createDevelopmentTargetPack } from '../documents/targets/pack';
 import { standingCaptures } from '../model/analysis/captures';
 import { withAllObservations } from '../model/evidence/run-versions';
 import { runWithout } from '../model/evidence/taken-back';
-import { roundCharges } from '../model/plans/round-charge';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
@@ -16,7 +15,7 @@ import {
   quarantineItem,
   type RowReview,
 } from './controlled-intake';
-import { intakeFieldKey, rowNotesDoubt, rowSizeDoubt } from './fields';
+import { intakeFieldKey, rowSizeDoubt } from './fields';
 import {
   appendManualDevelopmentIntakeRow,
   moveIntakeRow,
@@ -258,16 +257,4 @@ test('of two sizes for one test point in a file, the owner chooses', () => {
     undefined,
     '12 mm stands at this test point already. Should 13 mm replace it?',
   ]);
-});
-
-test.each([
-  ['41 gr, cold', null],
-  ['41.5 gr', 'The notes say “41.5 gr” of 1 round. Were these rounds loaded with 41 gr?'],
-  ['Now 43.6 gr', '“43.6 gr” is written here, and 42.5 gr is the most that is published. Is it right?'],
-])('the notes “%s” of a row are compared with the charge that it would stand at', (notes, message) => {
-  const intake = intakeOf({ ...velocities('2700 2705'), notes });
-  const [step] = plan.revision.steps;
-  const powder = { rounds: roundCharges(plan.revision, step!), bulletGrains: 140 };
-  const key = intakeFieldKey(intake.rows[0]!, 'notes');
-  expect(rowNotesDoubt(intake, key, powder)?.message ?? null).toBe(message);
 });

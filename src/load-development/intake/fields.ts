@@ -13,11 +13,8 @@ import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
-import { publishedDoubt } from '../model/plans/printed-words';
-import { roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { angleDoubt } from '../run-editor/impossible-results';
-import { notedQuestion, type PlannedPowder } from '../run-editor/noted-charges';
 import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
@@ -146,19 +143,4 @@ export function rowSizeDoubt(
     };
   }
   return undefined;
-}
-
-/** Why the notes of a row look as if its rounds held another charge than its test point has, or more than is published. */
-export function rowNotesDoubt(
-  { rows }: ControlledIntake,
-  key: string,
-  powder: PlannedPowder,
-): FieldProblem | undefined {
-  const row = rows.find((each) => intakeFieldKey(each, 'notes') === key);
-  if (!row) return undefined;
-  const { testPointId, proposed } = row;
-  const above = publishedDoubt(proposed.notes, roundsAt(powder.rounds, testPointId));
-  const question = notedQuestion([{ note: proposed.notes, testPointId }], powder);
-  const message = above?.message ?? (question && `${question.message} ${question.title}`);
-  return message ? { key, message, mayStand: true } : undefined;
 }

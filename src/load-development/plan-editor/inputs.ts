@@ -1,3 +1,4 @@
+import { nowIso } from '../../shared/times';
 import { powderText } from '../model/plans/powder';
 import { RECIPE_MEASURES } from '../model/plans/recipe-parts';
 import type { FixedRecipe, SafetyEnvelope } from '../model/records/plan-types';
@@ -50,6 +51,8 @@ export const RECIPE_QUANTITIES: readonly QuantityInput[] = RECIPE_MEASURES.map((
   holder: 'fixedRecipe',
 }));
 
+export const LANDS_KEY = 'recipe.landsContactCbto';
+
 const limit = (name: 'publishedStartCharge' | 'publishedMaxCharge', label: string): QuantityInput => ({
   key: `safety.${name}`,
   label: `${label} (gr)`,
@@ -65,6 +68,16 @@ export const PUBLISHED_LIMITS: readonly QuantityInput[] = [
   limit('publishedMaxCharge', 'Published maximum'),
 ];
 
+/** What is entered of the rifling was measured in the barrel that is on, be it the number that stood there. */
+const whenMeasured = ({ fixedRecipe }: PlanEditorState, quantity: QuantityInput['quantity']) =>
+  quantity === 'landsContactCbto' || (quantity === 'jump' && !fixedRecipe.landsContactCbto)
+    ? { landsMeasuredAt: nowIso() }
+    : {};
+
+/** Its owner has measured the rifling anew, and found it where it was. */
+export const keepLands: Edit = (state) =>
+  edited({ ...state, fixedRecipe: { ...state.fixedRecipe, landsMeasuredAt: nowIso() } });
+
 /** The powder that stood in the recipe when the published maximum was entered. */
 export const MAXIMUM_ENTERED_FOR = 'safety.enteredFor';
 
@@ -72,7 +85,11 @@ export const enterQuantity =
   ({ key, unit, variable, holder, quantity, number }: QuantityInput, text: string): Edit =>
   (state) => {
     const value = createCanonicalDevelopmentQuantity({ enteredText: text, unit, variable });
-    const members = { ...state[holder], [quantity]: value, [number]: developmentQuantityNumber(value) };
+    const members = {
+      ...state[holder],
+      ...{ [quantity]: value, [number]: developmentQuantityNumber(value) },
+      ...whenMeasured(state, quantity),
+    };
     const isValid = text.trim() === '' || value !== null;
     const entered = edited({ ...typed(state, key, text, isValid), [holder]: members });
     return quantity === 'publishedMaxCharge'

@@ -1,4 +1,4 @@
-import { isSurelyCalled } from '../../records/parts/surely-called';
+import { areOneLine } from '../../records/parts/surely-called';
 import { loadsRecipePowder, type PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, type PowderNames, powderText, withPowderByNow } from '../model/plans/powder';
 import { limitsText } from '../model/plans/published-limits';
@@ -43,7 +43,7 @@ export function recipeByNow(
     string,
     string,
   ];
-  return { revision: byNow, isOfOther: before !== now && !isSurelyCalled('powder', before, now) };
+  return { revision: byNow, isOfOther: before !== now && !areOneLine('powder', before, now) };
 }
 
 /**

@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../document/settings';
+import { ofGroupsText, shotsOfGroup } from '../model/analysis/group-shots';
+import { withAddedObservations, withAllObservations } from '../model/evidence/run-versions';
+import type { DevelopmentRun } from '../model/records/run-types';
 import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '../model/runs/reload-batches';
 import { createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
 import { cycles } from '../model/testing/shot-step';
-import { chronographSummary, otherThanLoaded, pointSummary } from './points';
+import { askedOfGroups, chronographSummary, otherThanLoaded, pointSummary } from './points';
+import { pointFields } from './run-fields';
+import { prepareSave } from './save';
 
 const plan = createReadyPlan([ladder(['41'])]);
 const run = createRun(plan);
@@ -29,6 +34,41 @@ test('a round that failed to feed stays in sight where its test point is closed'
   const { functionObservations } = cycles(4, 1);
   const result = { ...run.results[0]!, functionObservations };
   expect(pointSummary(result, '', '', new Set(), createDefaultSettings())).toBe('4 of 5 cycles passed');
+});
+
+test('groups that two phones have measured at one point don’t pass for one, until somebody says how large all of them are', () => {
+  const { groupSize, groups } = pointFields(id, 1);
+  const measure = (from: DevelopmentRun, velocities: string, entries: Record<string, string>) => {
+    const [typedSize, typedGroups] = [groupSize, groups].map(({ key }) =>
+      entries[key] === undefined ? {} : { [key]: { text: entries[key], over: '' } },
+    );
+    const draft = {
+      entries: { ...typedSize, ...typedGroups },
+      velocities: { [id]: velocities },
+      cycles: {},
+    };
+    return prepareSave({ run: from, draft }).run;
+  };
+  const here = measure(run, '2700 2704 2706 2711 2699', { [groupSize.key]: '9' });
+  const there = measure(run, '2701 2703 2708 2712 2698', { [groupSize.key]: '13' });
+  const asked = ({ results: [result] }: DevelopmentRun) =>
+    askedOfGroups(result!, result!.actualShotsFired, 10, false);
+  expect(asked(here)).toBe('');
+  for (const join of [withAllObservations, withAddedObservations]) {
+    for (const [both, own, other] of [
+      [join(here, there), 9, 13],
+      [join(there, here), 13, 9],
+    ] as const) {
+      const [result] = both.results;
+      expect(result).toMatchObject({ actualShotsFired: 10, groupSizeMm: own });
+      expect([shotsOfGroup(result!), ofGroupsText(result!)]).toEqual([5, ' (of 5 shots)']);
+      expect(asked(both)).toContain(`entered for 5 of them. Entered there, too: ${other} mm.`);
+      const mean = measure(both, '', { [groupSize.key]: '11', [groups.key]: '2' }).results[0]!;
+      expect([shotsOfGroup(mean), ofGroupsText(mean)]).toEqual([5, ' (mean of 2 groups)']);
+      const ofAll = measure(both, '', { [groupSize.key]: '15' });
+      expect([shotsOfGroup(ofAll.results[0]!), asked(ofAll)]).toEqual([10, '']);
+    }
+  }
 });
 
 test('a group that was typed in inches is listed in inches', () => {

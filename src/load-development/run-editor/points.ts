@@ -1,6 +1,7 @@
 import { typedVelocities } from '../../chronograph/velocity-lists';
 import { sizesInChosenUnits } from '../../shared/units';
-import { counted } from '../../shared/words';
+import { counted, listed } from '../../shared/words';
+import { ofGroupsText, SEVERAL, shotsSized } from '../model/analysis/group-shots';
 import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
@@ -108,14 +109,32 @@ export function otherThanLoaded(...point: Fired): string {
     : '';
 }
 
-/** More were fired than a group of the plan has: most people shoot a second one then. */
-const SEVERAL = 1.5;
-
-/** What to ask whoever has measured so many shots, as long as nobody says how many groups they were. Empty where they are hardly more than one. */
-export const askedOfGroups = (fired: number, planned: number): string =>
-  fired >= SEVERAL * planned
-    ? `${counted(fired, 'shot')}, and ${planned} were planned. Several groups? Enter the mean of their sizes, and how many they were. Enter 1 if all of them are one group.`
-    : '';
+/**
+ * What to ask whoever has measured so many shots, as long as nobody says how many groups they were. Empty where they are hardly more than one.
+ * A size that is being typed is that of all.
+ */
+export function askedOfGroups(
+  result: DevelopmentPointResult,
+  fired: number,
+  planned: number,
+  isSizeTyped: boolean,
+): string {
+  const sized = isSizeTyped ? null : shotsSized({ ...result, actualShotsFired: fired });
+  if (sized === null && fired < SEVERAL * planned) return '';
+  const others = new Set(
+    result.captures.flatMap(({ ofShots, groupSizeMm }) => (ofShots && groupSizeMm) || []),
+  );
+  others.delete(result.groupSizeMm!);
+  const told = [
+    `${counted(fired, 'shot')}, and`,
+    sized === null ? `${planned} were planned.` : `the size was entered for ${sized} of them.`,
+    sized !== null &&
+      others.size > 0 &&
+      `Entered there, too: ${listed([...others].map((mm) => `${mm} mm`))}.`,
+    'Several groups? Enter the mean of their sizes, and how many they were. Enter 1 if all of them are one group.',
+  ];
+  return told.filter(Boolean).join(' ');
+}
 
 export const hasResults = ({
   actualShotsFired,
@@ -156,9 +175,22 @@ export function chronographSummary(
   return result && result.summaryAverageVelocityFps !== null ? summaryText(summedUp(result), units) : '';
 }
 
+/** Whether any rounds of the point exist, by what is saved or was typed: these may turn out to hold something else than planned. */
+export function haveRounds(
+  { run, batches, draft: { entries } }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
+  result: DevelopmentPointResult,
+): boolean {
+  const { charge, powder } = pointFields(result.id, 0);
+  return (
+    hasResults(result) ||
+    batches.some((box) => box.testPointId === result.testPointId && (box.actualRoundsLoaded ?? 0) > 0) ||
+    [charge, powder].some(({ key, load }) => key in entries || load(run) !== '')
+  );
+}
+
 /** What counts of a point's velocities and cycles, with what waits for the save. */
 export function pointSummary(
-  { shots, functionObservations: cycles }: DevelopmentPointResult,
+  result: DevelopmentPointResult,
   typed: string,
   /** In millimetres. */
   groupSize: string,
@@ -166,6 +198,8 @@ export function pointSummary(
   units: ChosenVelocityUnit & Parameters<typeof sizesInChosenUnits>[1],
   chronograph = '',
 ): string {
+  const { shots, functionObservations: cycles, groupSizeMm } = result;
+  const ofGroups = Number(groupSize) === groupSizeMm ? ofGroupsText(result) : '';
   const counted = shots.filter(({ id }) => !excludedShots.has(id));
   const velocities = [...counted.flatMap(({ velocityFps }) => velocityFps ?? []), ...typedVelocities(typed)];
   const excluded = shots.length - counted.length;
@@ -173,7 +207,7 @@ export function pointSummary(
   const parts = [
     hasSingle ? velocities.length > 0 && velocityStatistics(velocities, units) : chronograph,
     excluded > 0 && `${excluded} excluded`,
-    groupSize && sizesInChosenUnits(`${groupSize} mm`, units),
+    groupSize && sizesInChosenUnits(`${groupSize} mm`, units) + ofGroups,
     cycles.length > 0 && `${cycles.filter(({ passed }) => passed).length} of ${cycles.length} cycles passed`,
   ];
   return parts.filter(Boolean).join(' · ');

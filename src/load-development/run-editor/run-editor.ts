@@ -4,6 +4,7 @@ import { preferStored } from '../../shared/prefer-stored';
 import { membersOf } from '../../shared/stored-values';
 import type { TakenBack } from '../model/evidence/taken-back';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
+import type { SaidOfBox } from '../model/runs/reload-batches';
 import {
   applyConfirmedBatchDraft,
   batchDraftOver,
@@ -50,7 +51,7 @@ export interface RunEditorPorts {
     rounds: number,
     notes: string,
     powderLot: string,
-    areNoneLeft?: boolean,
+    said?: SaidOfBox,
   ): Promise<void>;
   /** Null: there is nothing left to keep. */
   keep(typed: KeptRun | null): void;
@@ -162,18 +163,18 @@ export function createRunEditor(opened: OpenedRun, ports: RunEditorPorts) {
     },
 
     /** Whoever says whether rounds are left has counted none anew: what was loaded stays. */
-    async confirmBatch(batchId: string, areNoneLeft?: boolean): Promise<void> {
+    async confirmBatch(batchId: string, said?: SaidOfBox): Promise<void> {
       const { batches: saved, batchDraft } = getState().content;
       const { controls } = batchDraft;
       const { [batchId]: count = '' } = controls.counts;
       const loaded = saved.find(({ id }) => id === batchId)?.actualRoundsLoaded ?? null;
-      const rounds = areNoneLeft === undefined ? readRounds(count) : loaded;
+      const rounds = said === 'none left' || said === 'some left' ? loaded : readRounds(count);
       if (rounds === null || !confirmations.tryStart(batchId)) return;
       const { [batchId]: _, ...batchProblems } = getState().batchProblems;
       setState({ confirming: confirmations.pending(), batchProblems });
       try {
         const { notes, lots } = controls;
-        await ports.confirmBatch(batchId, rounds, notes[batchId] ?? '', lots[batchId] ?? '', areNoneLeft);
+        await ports.confirmBatch(batchId, rounds, notes[batchId] ?? '', lots[batchId] ?? '', said);
         edit((content) => {
           const { batches: saved, batchDraft } = content;
           const confirmed = saved.find(({ id }) => id === batchId);

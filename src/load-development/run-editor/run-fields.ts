@@ -1,5 +1,6 @@
 import { toFps } from '../../chronograph/export-units';
 import { listShownIn, unitOfList } from '../../chronograph/velocity-lists';
+import { type HeldGrains, readHeldGrains } from '../../records/charges/held-rounds';
 import { powderDoubt } from '../../records/charges/words';
 import { plausible } from '../../records/plausible/plausible';
 import { groupDoubt, radiusDoubt } from '../../records/plausible/plausible-group';
@@ -61,7 +62,14 @@ const number = (least = LEAST): Reading<number | null> => ({
   show: textOf,
 });
 
-/** The same for a speed, typed in the chosen unit. A text may say another one: "813.2 m/s". */
+/** A charge that was found in rounds. */
+const heldCharge: Reading<HeldGrains | null | undefined> = {
+  ...number(0),
+  isWords: true,
+  read: (typed) => readHeldGrains(typed, () => number(0).read(typed)),
+};
+
+/** A speed, typed in the chosen unit. A text may say another one: "813.2 m/s". */
 const speed: Reading<number | null> = {
   ...number(0),
   unit: 'fps',
@@ -294,11 +302,11 @@ export function pointFields(id: string, place: number) {
       pointField(at, 'summaryEsFps', 'Summary ES fps', speed, { display }),
       pointField(at, 'summarySdFps', 'Summary SD fps', speed, { display, doubt: beside(deviationDoubt) }),
     ],
-    charge: pointField<number | null | undefined>(
+    charge: pointField(
       at,
       'heldGrains',
       'Charge really in these rounds (gr)',
-      { ...number(0), isWords: true },
+      heldCharge,
       plausible('powderChargeGrains'),
     ),
     powder: pointField<string | undefined>(at, 'heldPowder', 'Powder really in these rounds', nameIfOther, {

@@ -54,13 +54,15 @@ const measuredIn = (result: DevelopmentPointResult): Measured => ({
 export function newCaptures(
   saved: DevelopmentPointResult | undefined,
   result: DevelopmentPointResult,
+  ofShots = 0,
 ): SummaryCapture[] {
   const measured = measuredIn(result);
   const members = Object.keys(measured) as (keyof Measured)[];
   if (saved && members.every((member) => saved[member] === measured[member])) return [];
   const id = createDevelopmentId('manual_result_capture');
   const capturedAt = timeOfCapture(result.captures);
-  return [{ id, source: 'manual', sourceReference: null, capturedAt, ...measured }];
+  const typed = { id, source: 'manual', sourceReference: null, capturedAt, ...measured } as const;
+  return [ofShots > 0 ? { ...typed, ofShots } : typed];
 }
 
 const idsIn = ({ results }: DevelopmentRun): string[] =>
@@ -82,13 +84,14 @@ export function prepareSave(
       result,
       velocities.map((velocityFps, place) => typedShot(held + 1 + place, velocityFps)),
     );
+    const fired = shotsFired(result, velocities.length, takenBack);
     return {
       ...result,
       shots,
-      actualShotsFired: shotsFired(result, velocities.length, takenBack),
+      actualShotsFired: fired,
       // What follows from velocities, nobody has counted.
       ...(velocities.length > 0 && result.actualShotsFired === 0 && { countedShots: 0 }),
-      captures: [...result.captures, ...newCaptures(saved.results[i], result)],
+      captures: [...result.captures, ...newCaptures(saved.results[i], result, fired)],
       functionObservations: [...result.functionObservations, ...(draft.cycles[result.id] ?? [])],
     };
   });

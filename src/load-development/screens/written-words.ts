@@ -5,6 +5,7 @@ import { withConfirmed } from '../../records/called-right';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { publishedDoubt } from '../model/plans/printed-words';
 import { roundsAt } from '../model/plans/round-charge';
+import { asLoaded } from '../model/runs/held-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
 import { roundsByNow } from '../workflow/loaded-boxes';
@@ -44,11 +45,14 @@ export function useIsStoodBy() {
  */
 export function useWrittenWords() {
   const isStoodBy = useIsStoodBy();
-  const powder = usePlannedPowder();
-  const doubtOn = (words: string, testPointId?: string) =>
-    publishedDoubt(words, roundsAt(powder.rounds, testPointId))?.message;
+  const planned = usePlannedPowder();
+  const { run } = usePlace();
+  // Once somebody has said what they really hold, that is what words are read beside.
+  const powder = { ...planned, rounds: asLoaded(planned.rounds, run?.results ?? []) };
+  const doubtAt = (words: string, testPointId?: string) =>
+    publishedDoubt(words, roundsAt(powder.rounds, testPointId));
   return {
-    doubtOn,
+    doubtOn: (words: string, testPointId?: string) => doubtAt(words, testPointId)?.message,
     /** The same of words that name a charge, and stand at a test point with another one. */
     async mayStand(placed: readonly PlacedNote[]): Promise<boolean> {
       const question = notedQuestion(placed, powder);
@@ -62,8 +66,8 @@ export function useWrittenWords() {
     },
     async mayKeep(...texts: readonly string[]): Promise<boolean> {
       const doubted = texts.flatMap((text) => {
-        const doubt = doubtOn(text);
-        return doubt ? { text, doubt } : [];
+        const { message: doubt, kept } = doubtAt(text) ?? {};
+        return doubt ? { text, doubt, kept } : [];
       });
       return (
         doubted.length === 0 ||

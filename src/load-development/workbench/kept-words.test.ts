@@ -25,7 +25,7 @@ async function openedRun(answer: 'keeps them' | 'changes them') {
   const show = ({ message = '', buttons = [] }: DialogRequest) => {
     asked.push(message);
     beside.push(problem());
-    buttons.find(({ label }) => (label === 'CHANGE THEM') === (answer === 'changes them'))!.onPress?.();
+    buttons.at(answer === 'changes them' ? 0 : -1)!.onPress?.();
   };
   /** The app begins anew: it doesn't know any more what was asked. */
   async function start() {

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { updateDevelopmentPointResult } from '../model/runs/runs';
+import { importedShot } from '../model/runs/shot-with-velocity';
+import { notToFire } from '../workflow/loaded-boxes';
 import { requirePlace } from './place';
 import { SCOPE_ROUTE } from './route/route';
 import { hearOfPowder } from './testing/hear-of-powder';
@@ -83,6 +86,52 @@ test('rounds of another powder than planned are recorded as that, and then held 
   expect(asked).toEqual(['Is “Harrier” a lot of N 150?', 'Were these rounds loaded with 41 gr Harrier?']);
   const { run } = requirePlace('run', workbench.place());
   expect(run.results.map(({ heldPowder }) => heldPowder)).toEqual(['Harrier', undefined, undefined]);
+});
+
+test.each([
+  ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { heldGrains: 43.8 }],
+  ['double charge in 2 and 3', 'YES, NOT TO BE FIRED', { heldGrains: 'not known' }],
+  ['2 and 3 were filled with Harrier', 'SOME HOLD HARRIER', { heldPowder: 'Harrier' }],
+])('what is written of a whole run is said of the rounds that hold it: “%s”', async (notes, label, held) => {
+  const asked: string[] = [];
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show({ title, buttons = [] }) {
+      asked.push(title);
+      buttons.find((button) => button.label === label)!.onPress!();
+    },
+  });
+  hearOfPowder(workbench, 'Harrier', 40.5);
+  workbench.subscribe(({ choosing }) => choosing?.answer(choosing.among.slice(1)));
+  expect(await workbench.do.saveRun((run) => ({ ...run, notes }))).toBe(true);
+  expect(asked).toEqual(['Keep these words?']);
+  const place = requirePlace('run', workbench.place());
+  expect(place.run).toMatchObject({ notes, results: [{}, held, held] });
+  expect(place.run.results[0]).not.toMatchObject(held);
+  // Nobody may fire them, and each box says so.
+  expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
+    place.step!.testPoints.slice(1).map(({ id }) => id),
+  );
+});
+
+test('what is written of one round, in the app or in a file, is said of those at its test point', async () => {
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show: ({ buttons = [] }) => buttons.find(({ label }) => label === 'THEY HOLD 43.8 GR')!.onPress!(),
+  });
+  const read = { shotNumber: 1, velocityFps: 2800, source: 'controlled_form' } as const;
+  const shot = importedShot(
+    { ...read, sourceReference: 'file', sourceObservationId: '1' },
+    { notes: 'really 43.8 gr' },
+  );
+  const testPointId = phone.run.results[1]!.testPointId;
+  expect(
+    await workbench.do.saveRun((stored) =>
+      updateDevelopmentPointResult(stored, testPointId, { shots: [shot] }),
+    ),
+  ).toBe(true);
+  const { run } = requirePlace('run', workbench.place());
+  expect(run.results.map(({ heldGrains }) => heldGrains)).toEqual([undefined, 43.8, undefined]);
 });
 
 test('words that stand at one plan are asked about at the next one', async () => {

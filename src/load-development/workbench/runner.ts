@@ -1,6 +1,6 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { heldLabel } from '../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../records/charges/held-rounds';
 import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
 import { factOf } from '../../records/plausible/left-over';
 import { findIn } from '../kinds/find-records';
@@ -43,6 +43,8 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   goTo(route: LoadDevelopmentRoute): void;
   /** Asks the owner. */
   isConfirmed(question: Question): Promise<boolean>;
+  /** Asks which of these test points have rounds that hold something else; none where that is called off. */
+  pointsHolding(held: Held, pointIds: readonly string[]): Promise<readonly string[]>;
   /** What the owner stands by at the open plan, wherever they were asked. */
   stoodBy(): Set<string>;
   /** Hears what the owner has answered, for the whole account. */
@@ -133,6 +135,7 @@ export function createRunner({
   place,
   goTo,
   isConfirmed,
+  pointsHolding,
   stoodBy,
   keep,
   change,
@@ -165,25 +168,39 @@ export function createRunner({
     if (outcome.asks && isOpen(outcome.asks)) return { ...outcome.asks, words: [] };
     const isTold = isToldIn(answered);
     const doubted = wordsToAsk(place(), outcome, stoodBy()).filter((words) => !isTold(words));
-    if (doubted.length === 0) return undefined;
+    const [first] = doubted;
+    if (!first) return undefined;
+    const { held, pointIds } = first;
+    // Rounds of a run exist: what is written of them may be what they hold.
+    const instead = held && place().run && !outcome.commit ? { held, pointIds } : undefined;
+    // A button says what is so, and is true of all that is asked about with it.
+    const asked = instead
+      ? [{ ...first, kept: first.kept ?? 'KEEP THE WORDS' }]
+      : doubted.filter(({ kept }) => kept === first.kept);
     return {
-      question: keepQuestion(...doubted),
-      answers: doubted.map(({ text, doubt }) => answerTo(doubt, text.trim())),
-      words: doubted.map(({ text }) => text),
+      question: keepQuestion(...asked),
+      answers: asked.map(({ text, doubt }) => answerTo(doubt, text.trim())),
+      words: asked.map(({ text }) => text),
+      instead,
     };
   }
 
   const answerOf = ({ question, instead }: OpenQuestion): Promise<boolean | 'instead'> =>
     new Promise((answer) => {
-      const another = instead && { label: heldLabel(instead.held), onPress: () => answer('instead') };
+      const whoHold = instead && instead.pointIds.length > 1 ? 'SOME HOLD' : undefined;
+      const another = instead && {
+        label: heldLabel(instead.held, whoHold),
+        onPress: () => answer('instead'),
+      };
       void isConfirmed({ ...question, another }).then(answer);
     });
 
   /** What is in the rounds is saved first: then they are held to that. */
-  const sayInstead = ({ instead }: OpenQuestion): Promise<boolean> =>
-    run(OPERATIONS.saveRun as unknown as AnyOperation, [
-      (stored: DevelopmentRun) => withHeld(stored, [instead!.testPointId], instead!.held),
-    ]);
+  async function sayInstead({ pointIds, held }: NonNullable<Asked['instead']>): Promise<boolean> {
+    const holding = pointIds.length > 1 ? await pointsHolding(held, pointIds) : pointIds;
+    const hold = (stored: DevelopmentRun) => withHeld(stored, holding, held);
+    return holding.length > 0 && run(OPERATIONS.saveRun as unknown as AnyOperation, [hold]);
+  }
 
   /**
    * No save waits for an answer: it is made anew, from what is stored by then. Another phone may have lowered a maximum while the question
@@ -209,7 +226,11 @@ export function createRunner({
       const { question, answers, words } = open;
       const stoodByHere = stoodBy();
       const answer = await answerOf(open);
-      if (answer === 'instead') return (await sayInstead(open)) && run(operation, given, answered);
+      if (answer === 'instead') {
+        if (!(await sayInstead(open.instead!))) return false;
+        for (const text of words) stoodByHere.add(text);
+        return run(operation, given, answered);
+      }
       if (!answer) {
         if (words.length > 0) change(words);
         return false;

@@ -6,14 +6,14 @@ import { saidElsewhere } from '../../records/charges/published/published-charges
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { cautionOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { remembered, rememberedText } from '../../shared/remembered';
-import { allBoxesAbove, boxesWithRounds, heldInBox } from '../workflow/shelf';
+import { allBoxesAbove, boxesLoaded, heldInBox } from '../workflow/shelf';
 import { whereFired } from '../workflow/where-fired';
 import type { Stages } from './desks/stages';
 import type { BenchSnapshot } from './place';
 import type { Workbench } from './workbench';
 
 /** A search reads them with every key. */
-const boxesIn = remembered(boxesWithRounds);
+const boxesIn = remembered(boxesLoaded);
 
 /** Where somebody fires, they are asked for with every change. */
 const aboveIn = remembered((snapshot: BenchSnapshot) =>
@@ -50,7 +50,7 @@ export function tellBoxes(
   // Nothing is told before the first change: the workbench may open while the screens are drawn.
   const stop = workbench.subscribe(({ snapshot }, { snapshot: before }) => {
     const isSame = TOLD.every((list) => snapshot[list] === before[list]);
-    if (!isSame) told.setState({ boxes: () => boxesIn(snapshot) });
+    if (!isSame) told.setState({ boxes: () => boxesIn(snapshot), open });
     if (snapshot === before) return;
     const beside = ({ publishedCharges }: LocalData): BenchSnapshot => ({
       ...snapshot,

@@ -3,6 +3,7 @@ import { isConfirmed } from '../../core/asking';
 import type { DatabaseConnection } from '../../platform/database';
 import type { Dialogs } from '../../platform/dialogs';
 import type { SecureStore } from '../../platform/secure-store';
+import type { Held } from '../../records/charges/held-rounds';
 import { isSameContent } from '../../shared/same-content';
 import { systemTimers } from '../../shared/timers';
 import { withCountsSettled } from '../run-editor/settled-counts';
@@ -28,6 +29,14 @@ export interface WorkbenchState extends WriteState, RouteState, Rest {
   wordsToChange: readonly string[];
   /** Why the records can't be shown. */
   openFailure: string;
+  /** Which test points' rounds hold something else: their owner is asked. */
+  choosing: ChoiceOfPoints | null;
+}
+
+export interface ChoiceOfPoints {
+  held: Held;
+  among: readonly string[];
+  answer(pointIds: readonly string[]): void;
 }
 
 export interface WorkbenchPorts {
@@ -57,6 +66,7 @@ export function createWorkbench({
     phase: 'opening',
     wordsToChange: [],
     openFailure: '',
+    choosing: null,
   }));
   const { getState, setState } = store;
   const route = createKeptRoute({ ownerUserId, secureStore, state: store });
@@ -134,6 +144,14 @@ export function createWorkbench({
         setState({ problem: '' });
         return dialogs !== undefined && isConfirmed(dialogs, question);
       },
+      pointsHolding: (held, among) =>
+        new Promise((choose) => {
+          const answer = (pointIds: readonly string[]) => {
+            setState({ choosing: null });
+            choose(pointIds);
+          };
+          setState({ choosing: { held, among, answer } });
+        }),
     }),
 
     /** The owner was asked about these words: no save asks once more. */

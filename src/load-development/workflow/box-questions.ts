@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import type { Held } from '../../records/charges/held-instead';
+import type { Held } from '../../records/charges/held-rounds';
 import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
@@ -24,8 +24,8 @@ export interface Asked {
   question: Question;
   /** What the account keeps once it is answered. A warning is given at each box. */
   answers: readonly string[];
-  /** Where neither answer is true: the rounds of this test point hold something else. */
-  instead?: { testPointId: string; held: Held };
+  /** Where neither answer is true: the rounds of these test points, or of some, hold something else. */
+  instead?: { pointIds: readonly string[]; held: Held };
 }
 
 type Box = Pick<DevelopmentBatch, 'testPointId'> & Partial<Pick<DevelopmentBatch, 'intendedRounds'>>;
@@ -62,11 +62,22 @@ function askedAtBox(
     };
     return [{ question, answers: [] }];
   }
+  if (round.instead?.isUnknown) return [{ question: UNKNOWN, answers: [] }];
   if (round.instead?.isOtherPowder && !hasMaximum(round.limits))
     return [{ question: unpublished(round), answers: [] }];
   const asCount = chargeAsCount(round, box, rounds);
   return [asCount ? { question: asCount, answers: [] } : [], lotAsked(lot, round, place) ?? []].flat();
 }
+
+const UNKNOWN: Question = {
+  title: 'Are these rounds loaded?',
+  message:
+    'Nobody knows how much powder is in them. If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.',
+  confirm: 'LOADED, NOT TO BE FIRED',
+  cancel: 'DON’T CONFIRM',
+  isDestructive: true,
+  isCancelFirst: true,
+};
 
 /** The charge was planned for another powder, and nothing here says what this one takes. */
 const unpublished = (round: RoundCharge): Question => ({

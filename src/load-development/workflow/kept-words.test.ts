@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
-import { roundCharges } from '../model/plans/round-charge';
+import { loadedWith, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
+import { asLoaded } from '../model/runs/held-charge';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { chooseRounds } from '../plan-editor/same-charge-question';
 import { doubtfulWords } from './kept-words';
@@ -69,6 +70,22 @@ test('whatever is written of rounds is read alike, wherever it stands', () => {
     expect([text, asked(text)]).toEqual([text, 0]);
 });
 
+test('whoever keeps words about several rounds says what these are planned with', () => {
+  const { revision } = createReadyPlan();
+  const [lowest, ...others] = revision.steps.flatMap((step) => roundCharges(revision, step));
+  const keptBeside = (rounds: readonly RoundCharge[]) =>
+    doubtfulWords(
+      [{ record: { instructions: 'as last month, all with 44' } }],
+      [],
+      () => rounds,
+      {},
+      () => false,
+    )[0]?.kept;
+  const alike = [lowest!, ...others.map(({ point }) => ({ ...lowest!, point }))];
+  expect(keptBeside(alike)).toBe('THE CHARGE IS 41 GR');
+  expect(keptBeside([lowest!, ...others])).toBe('THE PLANNED CHARGES ARE RIGHT');
+});
+
 test('a load is called after its bullet, whose maker may make powder, and is read beside its own charge alone', () => {
   const { profile: own, plan, revision } = createReadyPlan();
   const projectile = { ...own.projectile, manufacturer: 'Norvik', model: 'Target' };
@@ -133,9 +150,17 @@ test.each(['bought', 'dummies'] as const)(
         () => answered.steps.flatMap((each) => roundCharges(answered, each)),
         knownOfRounds(profile, snapshot, answered),
         () => false,
-      )[0]?.doubt;
+      )[0];
     for (const notes of ['refilled, 38,2 each', 'pulled and reloaded, 34', 'refilled, 20 gr'])
-      expect([notes, asked(notes)]).toEqual([notes, expect.stringContaining('If somebody has loaded them')]);
+      expect([notes, asked(notes)?.doubt]).toEqual([
+        notes,
+        expect.stringContaining('If somebody has loaded them'),
+      ]);
+    const { held, pointIds = [] } = asked('refilled, 20 gr')!;
+    const results = pointIds.map((testPointId) => ({ testPointId, ...held }));
+    expect(asLoaded(roundCharges(answered, step), results).map(loadedWith)).toEqual(
+      pointIds.map(() => 'an unknown charge'),
+    );
     for (const notes of ['33.1 in these', '35 rounds, lot 34']) expect(asked(notes)).toBeUndefined();
   },
 );

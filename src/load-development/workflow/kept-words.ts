@@ -1,11 +1,11 @@
 import { isPrintedCode } from '../../paper/qr/printed-codes';
-import { doubtBesideHeld } from '../../records/charges/held-instead';
+import { doubtBesideHeld, heldByWords } from '../../records/charges/held-instead';
+import { type Held, NOT_KNOWN } from '../../records/charges/held-rounds';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import {
   type KnownBesideWords,
   type Maximum,
   nameDoubt,
-  namedDoubt,
   notesDoubt,
   toldAbove,
 } from '../../records/charges/words';
@@ -13,7 +13,9 @@ import type { DoubtedWords } from '../../records/charges/written-charges';
 import { chargeDoubt, valuesOfLoad } from '../../records/plausible/plausible-load';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
+import { askedOfAll } from '../model/plans/printed-words';
 import { mostPublished, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
+import { grainsOf } from '../model/values/quantity';
 import type { knownOfRounds } from './published-by-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
@@ -114,13 +116,15 @@ export function knownBeside(
   const at = roundsAt(rounds, pointId);
   const published = mostPublished(at, text);
   const { powder = '' } = published ?? at.find((each) => each.powder) ?? {};
+  // Of one box, another charge is asked about also where nothing is published for it.
+  const ofLoad = at.length === 1 && at[0]!.mayHold ? grainsOf(at[0]!.mayHold) : 0;
   const of = known.of && {
     ...known.of,
     recipe: { ...known.of.recipe, powder },
     // Words above all rounds may tell of each powder that is planned.
     alsoOwn: at === rounds ? known.plannedPowders : [],
   };
-  return { ofLoad: 0, ...known, ...published, of };
+  return { ofLoad, ...known, ...published, of };
 }
 
 /**
@@ -143,28 +147,42 @@ function unloadedDoubt(
   return told
     ? {
         message: `${told}, and by this plan there is ${held} in these boxes. If somebody has loaded them, enter the powder and its charge in the plan: there, it is held to what is published.`,
+        kept: `THERE IS ${held.toUpperCase()}`,
       }
     : undefined;
 }
 
-/** What there is to ask of words at these rounds. Only where all have one charge, a button can say which. */
-export function doubtBeside(
+/** What there is to ask of words, and of which rounds. */
+export interface AskedOfRounds {
+  doubt: Doubt;
+  /** What these hold if the words are true. */
+  held?: Held;
+  /** The test points that they may tell of. */
+  pointIds: readonly string[];
+}
+
+/** What there is to ask of words at these rounds. */
+export function askedBeside(
   { text, pointId, isNote }: Omit<Words, 'before'>,
   rounds: readonly RoundCharge[],
   known: KnownOfRounds,
-): Doubt | undefined {
+): AskedOfRounds | undefined {
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
-  const isOfOne = roundsAt(rounds, pointId).length === 1;
-  const isWeighed = isOfOne && roundsAt(rounds, pointId)[0]!.instead;
+  const at = roundsAt(rounds, pointId);
+  const isOfOne = at.length === 1;
+  const pointIds = at.map(({ point }) => point.id);
+  const unloaded = unloadedDoubt(text, at, beside, known.leastForBullet);
+  // Nothing is published here for what somebody may have put into them.
+  if (unloaded) return { doubt: unloaded, held: { heldGrains: NOT_KNOWN }, pointIds };
   const doubt =
-    unloadedDoubt(text, roundsAt(rounds, pointId), beside, known.leastForBullet) ??
-    (isWeighed
+    isOfOne && at[0]!.instead
       ? doubtBesideHeld(text, beside)
-      : (notesDoubt(text, beside) ??
-        // What stands at one test point is read as what is in its rounds.
-        (isOfOne ? nameDoubt(text, { ...beside, onlyWithUnit: true }) : undefined)));
-  return doubt && (isOfOne || namedDoubt(text, beside) ? doubt : { message: doubt.message });
+      : // What stands at one test point is read as what is in its rounds.
+        (notesDoubt(text, beside) ?? (isOfOne ? nameDoubt(text, beside) : undefined));
+  return doubt && { doubt: askedOfAll(doubt, at), held: heldByWords(text, beside, doubt), pointIds };
 }
+
+export type DoubtedOfRounds = DoubtedWords & Omit<AskedOfRounds, 'doubt'>;
 
 /**
  * All words that give more powder than is published for these rounds. What stood there before, or is copied from what lies open, was read
@@ -176,9 +194,9 @@ export function doubtfulWords(
   roundsBeside: () => readonly RoundCharge[],
   known: KnownOfRounds,
   isStoodBy: (text: string) => boolean,
-): DoubtedWords[] {
+): DoubtedOfRounds[] {
   const read = new Set<string>();
-  const doubted: DoubtedWords[] = [];
+  const doubted: DoubtedOfRounds[] = [];
   let rounds: readonly RoundCharge[] | undefined;
   for (const { record, stored } of kept) {
     for (const words of wordsIn(record, stored)) {
@@ -186,16 +204,19 @@ export function doubtfulWords(
       if (read.has(`${pointId} ${text}`)) continue;
       read.add(`${pointId} ${text}`);
       rounds ??= roundsBeside();
-      const doubt = doubtBeside(words, rounds, known);
+      const asked = askedBeside(words, rounds, known);
       // Notes are written on: what they said before was answered then.
       const isOfBefore = () =>
-        isNote && doubtBeside({ ...words, text: before }, rounds!, known)?.message === doubt?.message;
+        isNote &&
+        askedBeside({ ...words, text: before }, rounds!, known)?.doubt.message === asked?.doubt.message;
       const isKnown = () =>
         isStoodBy(text) ||
         isOfBefore() ||
         doubted.some((other) => repeats(text)(other.text)) ||
         [stored, ...open].some((each) => isSaidIn(each, words));
-      if (doubt && !isKnown()) doubted.push({ text, doubt: doubt.message, kept: doubt.kept });
+      if (!asked || isKnown()) continue;
+      const { doubt, held, pointIds } = asked;
+      doubted.push({ text, doubt: doubt.message, kept: doubt.kept, held, pointIds });
     }
   }
   return doubted;

@@ -435,7 +435,9 @@ test.each([
     expect(told([])).toContain(
       `gives 41.2 gr as the most for ${other}, which may be the same powder, behind`,
     );
-    const [same, another] = powderQuestion(powderName, [other]).answers.map(({ keeps }) => told(keeps));
+    const [same, another] = powderQuestion(powderName, [{ powder: other }]).answers.map(({ keeps }) =>
+      told(keeps),
+    );
     expect(same).toContain(`for ${other}, which you called the same powder, behind`);
     expect(another).toBe('');
   },
@@ -455,7 +457,9 @@ test('two names in one plan that may mean one powder are held to the lower of th
     const snapshot = { plans: [plan], revisions: [revision], profiles: [profile], answers };
     return limitsNotice(() => assertPlanStillPublished({ plan, revision, snapshot }));
   };
-  const [same, another] = powderQuestion('Varget 39', ['Varget']).answers.map(({ keeps }) => told(keeps));
+  const [same, another] = powderQuestion('Varget 39', [{ powder: 'Varget' }]).answers.map(({ keeps }) =>
+    told(keeps),
+  );
   expect([told([]), same, another]).toEqual([
     expect.stringContaining('gives 41.2 gr as the most for Varget, which may be'),
     expect.stringContaining('gives 41.2 gr as the most for Varget, which you called the same powder'),

@@ -24,9 +24,11 @@ import {
   notedOfRun,
   notedOfRuns,
   noticeOfWords,
+  roundsByNow,
   saidOfCharges,
   textsOnBoxes,
 } from './loaded-boxes';
+import { askedOfNote } from './run-words';
 import { boxesAbove } from './shelf';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
@@ -58,10 +60,10 @@ test('boxes above a maximum that was lowered are told on their plan until they a
   expect(ofRun()).toMatch(/^41\.5 gr exceeds/);
   const warm = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41.5')!;
   const inWarm = () => getState().snapshot.developmentBatches.find(({ id }) => id === warm.id);
-  await does.confirmBatch(warm.id, 5, 'Taken apart', '', true);
+  await does.confirmBatch(warm.id, 5, 'Taken apart', '', 'none left');
   expect([told(), ofRun()]).toEqual([[], '']);
   expect(inWarm()).toMatchObject({ actualRoundsLoaded: 5, status: 'loaded' });
-  await does.confirmBatch(warm.id, 5, 'One was found', '', false);
+  await does.confirmBatch(warm.id, 5, 'One was found', '', 'some left');
   expect(told()).toHaveLength(1);
 });
 
@@ -86,6 +88,44 @@ test('rounds that held another charge than planned are told with that, and held 
   expect(boxesAbove(place().plan!, snapshot).flatMap(({ lines }) => lines)).toEqual([
     expect.stringMatching(/-P3: 5 rounds with 42\.9 gr, and 42\.5 gr is the most by now$/),
   ]);
+});
+
+test('what was noted at a box is held to a maximum that is lowered later, until its owner has kept it beside that', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const note = 'these got 41.8';
+  const first = requirePlace('run', workbench.place());
+  // 41 gr are planned, and 41.8 may be loaded: that field is for what was.
+  const { point } = roundsByNow(first, first.step!)[0]!;
+  expect(askedOfNote({ ...first, step: first.step! }, note, point.id)?.held).toEqual({ heldGrains: 41.8 });
+  workbench.standBy(note);
+  await workbench.do.createBatches();
+  const box = workbench.getState().snapshot.developmentBatches.find((each) => each.testPointId === point.id)!;
+  await workbench.do.confirmBatch(box.id, 5, note);
+  const told = () => {
+    const { snapshot } = workbench.getState();
+    const { plan, run } = requirePlace('run', workbench.place());
+    return [
+      namesOfRun(run, snapshot)!.get(point.id),
+      ...boxesAbove(plan, snapshot).flatMap(({ lines }) => lines),
+    ];
+  };
+  const noted = '41 gr · NOTED: “these got 41.8”';
+  expect(told()).toEqual([noted]);
+  hearOfPowder(workbench, 'N 150', 41.6);
+  expect(told()).toEqual([
+    `${noted} · “41.8” IS ABOVE THE PUBLISHED 41.6 gr`,
+    expect.stringMatching(
+      /5 rounds with 41 gr, and “41\.8” is written there, and 41\.6 gr is the most by now$/,
+    ),
+  ]);
+  const { doubt } = askedOfNote(
+    { ...requirePlace('run', workbench.place()), step: first.step! },
+    note,
+    point.id,
+  )!;
+  workbench.hear({ answers: [answerTo(doubt.message, note)] });
+  expect(told()).toEqual([noted]);
 });
 
 test('rounds that turned out to hold another powder are told with that, and held to its own maximum', async () => {
@@ -281,6 +321,7 @@ test('a charge that rounds turned out to hold is not named beside those of anoth
 
 test.each([
   [{ heldGrains: 42.7 }, /^42\.7 gr N 150 · ABOVE THE PUBLISHED 42\.5 gr$/],
+  [{ heldGrains: 'not known' as const }, /^an unknown charge of N 150 · NOT TO BE FIRED$/],
   [{ heldPowder: 'Harrier' }, /^41 gr Harrier · WITHOUT A KNOWN MAXIMUM$/],
   [{}, /^41 gr N 150$/],
 ])('on a box stands what is in it, and not what was planned: %j', async (held, text) => {

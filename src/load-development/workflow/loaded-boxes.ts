@@ -28,6 +28,7 @@ import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
 import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
+import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf } from './plan-words';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
 
@@ -40,7 +41,7 @@ export function roundsByNow(
   results: DevelopmentRun['results'] = [],
 ): RoundCharge[] {
   const latestOf = latestLimits(place);
-  const planned = roundCharges(withPowderByNow(place.revision, place.snapshot.powders), step);
+  const planned = roundCharges(withPowderByNow(withLandsSince(place), place.snapshot.powders), step);
   return asLoaded(planned, results).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
@@ -68,6 +69,7 @@ export function aboveMaximum(round: RoundCharge): Above | undefined {
 
 /** Why nobody may fire them: "ABOVE THE PUBLISHED 41.2 gr"; empty where they may. */
 function dangerOf(round: RoundCharge): string {
+  if (round.instead?.isUnknown) return 'NOT TO BE FIRED';
   const above = aboveMaximum(round);
   if (above) return `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${above.most}`;
   // The plan's own maximum is for the powder that isn't in them.
@@ -96,33 +98,61 @@ function warningOf(round: RoundCharge, written: WrittenAbove | undefined): Warne
   const most = chargeText(round.limits.publishedMaxCharge);
   const weight = weightAboveMaximum(round);
   const above = weight ? { charge: weight, most, text: '' } : written;
-  return above && { warning: `“${above.charge}” IS ABOVE THE PUBLISHED ${above.most}`, written: above };
+  return above && { warning: writtenText(above), written: above };
 }
+
+const writtenText = ({ charge, most }: WrittenAbove): string => `“${charge}” IS ABOVE THE PUBLISHED ${most}`;
 
 type Noted = Plans & Pick<LoadDevelopmentSnapshot, 'developmentBatches'>;
 
 /** Of which run something is told. */
 type OfRun = Pick<DevelopmentRun, 'id' | 'planId' | 'revisionId' | 'stepId' | 'results'>;
 
-/** What rounds held in place of the planned charge and powder, by test point. */
-function heldInRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfRun): ChargeWarnings {
-  if (!isAnyHeldOtherwise(results)) return {};
+/** The rounds of a run by what is published now; none where its plan is gone. */
+function roundsOfRun(snapshot: Plans, { planId, revisionId, stepId, results }: OfRun) {
   const plan = snapshot.plans.find(({ id }) => id === planId);
   const revision = snapshot.revisions.find(({ id }) => id === revisionId);
   const step = revision?.steps.find(({ id }) => id === stepId);
-  if (!plan || !revision || !step) return {};
+  if (!plan || !revision || !step) return undefined;
+  const place = { plan, revision, snapshot };
+  return { place, rounds: roundsByNow(place, step, results) };
+}
+
+/** What rounds held in place of the planned charge and powder, by test point. */
+function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
+  const { rounds = [] } = (isAnyHeldOtherwise(run.results) && roundsOfRun(snapshot, run)) || {};
   return Object.fromEntries(
-    roundsByNow({ plan, revision, snapshot }, step, results).flatMap((round) =>
-      round.instead ? [[round.point.id, toldInstead(round, round.instead)]] : [],
-    ),
+    rounds.flatMap((round) => (round.instead ? [[round.point.id, toldInstead(round, round.instead)]] : [])),
+  );
+}
+
+/**
+ * What was noted of rounds, at their box or their results, and gives more powder than is published by now, by test point: it may have been allowed
+ * when it was written. What their owner has kept beside this maximum is something else.
+ */
+export function notedAbove(snapshot: Noted, run: OfRun): ReadonlyMap<string, WrittenAbove> {
+  const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
+  const noted = [...boxes, ...run.results].filter(({ notes }) => /\d/.test(notes));
+  const { place, rounds = [] } = (noted.length > 0 && roundsOfRun(snapshot, run)) || {};
+  const own = place && profileOf(place);
+  const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
+  return new Map(
+    noted.flatMap(({ testPointId, notes }) => {
+      const round = rounds.find(({ point, instead }) => point.id === testPointId && !instead);
+      const above = round && printedAbove([notes], (said) => knownBeside(said, [round], testPointId, known));
+      return above && !isKeptBy(snapshot.answers ?? [], above) ? [[testPointId, above] as const] : [];
+    }),
   );
 }
 
 const toldInstead = (round: RoundCharge, instead: HeldInstead): string =>
   [`LOADED WITH ${heldInsteadText(instead)}`, dangerOf(round)].filter(Boolean).join(', ');
 
-const notedAtBoxesOf = ({ developmentBatches }: Noted, run: Pick<OfRun, 'id'>): ChargeWarnings =>
-  notedOfBoxes(developmentBatches.filter(({ runId }) => runId === run.id));
+const notedAtBoxesOf = (snapshot: Noted, run: OfRun): ChargeWarnings =>
+  joinedWarnings(
+    notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
+    Object.fromEntries([...notedAbove(snapshot, run)].map(([id, above]) => [id, writtenText(above)])),
+  );
 
 /** What was said of one run's rounds, by test point. */
 export const notedOfRun = (snapshot: Noted, run: OfRun): ChargeWarnings =>

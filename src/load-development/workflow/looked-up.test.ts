@@ -109,13 +109,18 @@ test('limits that were entered before their powder had a name are those of the f
   });
   const doubtOf = (...names: string[]) => {
     const [next, ...saved] = names.map((name, i) => of(name, names.length - i));
-    const powders = [['N 140', 'N 150']];
+    const powders = [
+      ['N 140', 'N 150'],
+      ['Varget, old tin', 'Varget new tin'],
+    ];
     const snapshot = { profiles: [profile], plans: [plan], revisions: saved, powders };
     return limitsInDoubt({ plan, snapshot }, maximaIn(next!))?.now ?? null;
   };
   expect(doubtOf('N 140', '')).toBeNull();
   expect(doubtOf('N 140', 'N 140', '')).toBeNull();
   expect(doubtOf('N 140', 'N 150', '')).toBe('N 140');
+  // Of one powder, there is one line in the book.
+  expect(doubtOf('Varget, old tin', 'Varget new tin')).toBeNull();
 });
 
 test('what was looked up on either of two phones holds on both', () => {

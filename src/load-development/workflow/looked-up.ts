@@ -5,7 +5,7 @@ import { isSaidToHoldFor } from '../../records/charges/published/looked-up';
 import { IS_ONE } from '../../records/charges/published/published-charges';
 import { lineOf } from '../../records/charges/published/statement-of';
 import { bulletWithWeight } from '../../records/parts/bullet-names';
-import { isSurelyCalled } from '../../records/parts/surely-called';
+import { areOneLine } from '../../records/parts/surely-called';
 import { listed } from '../../shared/words';
 import { named } from '../model/plans/plan-powders';
 import { isNamed, isOnePowder, type Powder, powderByNow, powderText } from '../model/plans/powder';
@@ -48,7 +48,7 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
   const rifleId = storedProfile({ plan, snapshot })?.rifle.id;
   const rifle = snapshot.rifles?.find(({ id }) => id === rifleId);
   const isSame: Record<Part, () => boolean> = {
-    powder: () => !before.powder || isSurelyCalled('powder', before.powder, now.powder),
+    powder: () => !before.powder || areOneLine('powder', before.powder, now.powder),
     cartridge: () =>
       !before.cartridge ||
       isSameCartridge(before.cartridge, now.cartridge) ||
@@ -56,7 +56,7 @@ function renamedIn({ plan, snapshot }: PlanAtHand, before: LookedUpMaximum, now:
       !(rifle && wasNeverFired(rifle, before.cartridge, now.cartridge)),
     bullet: () =>
       before.bulletWeightGrains === now.bulletWeightGrains &&
-      isSurelyCalled('bullet', before.bullet, now.bullet, now.bulletWeightGrains),
+      areOneLine('bullet', before.bullet, now.bullet, now.bulletWeightGrains),
   };
   return PARTS.filter((part) => !isSame[part]() && !isSettled({ plan, snapshot }, part, before, now));
 }

@@ -61,6 +61,6 @@ export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand)
   return {
     question,
     answers: tooMuch ? [] : [answerTo(title, name)],
-    instead: { testPointId: round.point.id, held: { heldPowder } },
+    instead: { pointIds: [round.point.id], held: { heldPowder } },
   };
 }

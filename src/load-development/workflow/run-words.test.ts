@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
 import { type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
-import { pointFields, RUN_DETAILS } from '../run-editor/run-fields';
+import { pointFields, type RunField } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
@@ -32,41 +32,34 @@ test('whoever writes what the scale has shown can say that these rounds held it,
   }
 });
 
-test('whoever writes that another powder was in the bottle can say so of all rounds, or of one test point', async () => {
+test('whoever writes that another powder was in the bottle can say so of the rounds there', async () => {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
   hearOfPowder(workbench, 'Harrier', 40.5);
   const at = requirePlace('run', workbench.place());
   const opened = openedContent(at.run, [], null);
   const text = 'the bottle had been refilled with Harrier';
-  const asked = (key: string, run = at.run) => runWordsDoubt({ ...at, step: at.step!, run }, text, key);
-  for (const [key, points] of [
-    [RUN_DETAILS.notes.key, 3],
-    [pointFields(at.run.results[1]!.id, 2).notes.key, 1],
-  ] as const) {
-    const [answer] = asked(key)!.answers!;
-    expect(answer).toMatchObject({ label: 'THEY HOLD HARRIER' });
-    const told = answer!.into!.reduce(
-      (content, { field, text: name }) => (field as EditorField).enter(name)(content),
-      opened,
-    );
-    const run = withEntries(told);
-    expect(run.results.filter(({ heldPowder }) => heldPowder === 'Harrier')).toHaveLength(points);
-    expect(asked(key, run)).toBeUndefined();
-  }
+  const { notes } = pointFields(at.run.results[1]!.id, 2);
+  const asked = (run = at.run) => runWordsDoubt({ ...at, step: at.step!, run }, text, notes.key);
+  const [answer] = asked()!.answers!;
+  expect(answer).toMatchObject({ label: 'THEY HOLD HARRIER' });
+  const [{ field, text: name }] = answer!.into as [{ field: EditorField; text: string }];
+  const run = withEntries(field.enter(name)(opened));
+  expect(run.results.map(({ heldPowder }) => heldPowder)).toEqual([undefined, 'Harrier', undefined]);
+  expect(asked(run)).toBeUndefined();
 });
 
-test('what is written at a run is held to its rounds while it is typed, and a point’s notes to theirs', async () => {
+test('what is written at a point is held to its rounds while it is typed', async () => {
   const phone = await phoneWithRun();
   const workbench = await phone.start();
   hearOfPowder(workbench, 'Harrier', 41.2);
-  const askedOf = (text: string, { key } = RUN_DETAILS.notes) => {
+  const askedOf = (text: string, { key }: RunField) => {
     const at = requirePlace('run', workbench.place());
     return runWordsDoubt({ ...at, step: at.step! }, text, key)?.message;
   };
   const noteAt = (at: number) => pointFields(phone.run.results[at]!.id, at + 1).notes;
-  expect(askedOf('loaded 44 gr')).toContain('“44 gr” is written here');
-  expect(askedOf('Wind from the left, 600 m, a bit low')).toBeUndefined();
+  expect(askedOf('loaded 44 gr', noteAt(0))).toContain('“44 gr” is written here');
+  expect(askedOf('Wind from the left, 600 m, a bit low', noteAt(0))).toBeUndefined();
   expect(askedOf('took Harrier', noteAt(2))).toMatch(/41\.2 gr is published: do not load or fire 42 gr/);
   expect(askedOf('took Harrier', noteAt(0))).toBeUndefined();
 });

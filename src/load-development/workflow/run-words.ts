@@ -1,6 +1,7 @@
 import { openSlip } from '../../records/charges/charge-slips';
-import { type Held, heldLabel, orSay } from '../../records/charges/held-instead';
-import { chargeByWords, powderByWords } from '../../records/charges/words';
+import { orSay } from '../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../records/charges/held-rounds';
+import { textOf } from '../../shared/stored-values';
 import type { Doubt, KeptAnswer } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { roundsAt } from '../model/plans/round-charge';
@@ -9,7 +10,7 @@ import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/ru
 import { grainsOf } from '../model/values/quantity';
 import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
-import { doubtBeside, knownBeside } from './kept-words';
+import { type AskedOfRounds, askedBeside, knownBeside } from './kept-words';
 import type { RevisionAtHand } from './limits';
 import { roundsByNow } from './loaded-boxes';
 import { profileOf } from './plan-words';
@@ -18,31 +19,14 @@ import { roundsOf } from './rounds-of-plans';
 
 type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };
 
-interface Asked {
-  doubt: Doubt;
-  /** What the text says that their rounds hold in place of what was planned. */
-  held?: Held;
-  /** The test points that it tells of. */
-  pointIds: readonly string[];
-}
-
 /** What there is to ask of a text, which may stand at a test point. */
-export function askedOfNote(place: AtRun, text: string, pointId = ''): Asked | undefined {
+export function askedOfNote(place: AtRun, text: string, pointId = ''): AskedOfRounds | undefined {
   const { run, step, snapshot, revision } = place;
   if (!text.trim()) return undefined;
   const own = profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, revision) : {};
   const rounds = roundsByNow(place, step, run.results);
-  const doubt = doubtBeside({ text, pointId, isNote: true }, rounds, known);
-  if (!doubt) return undefined;
-  const beside = knownBeside(text, rounds, pointId, known);
-  const grains = pointId === '' ? undefined : chargeByWords(text, beside, doubt);
-  if (grains) return { doubt, pointIds: [pointId], held: { heldGrains: grains } };
-  // Of several powders, nobody knows which one was replaced.
-  const isOfOne = new Set(rounds.map(({ powder }) => powder)).size === 1;
-  const powder = pointId !== '' || isOfOne ? powderByWords(text, beside) : undefined;
-  const pointIds = pointId === '' ? rounds.map(({ point }) => point.id) : [pointId];
-  return { doubt, pointIds, held: powder ? { heldPowder: powder } : undefined };
+  return askedBeside({ text, pointId, isNote: true }, rounds, known);
 }
 
 /** Why what a test point's rounds are said to hold looks like a slip, such as the grams of a scale. That it isn't what was planned is its point. */
@@ -65,18 +49,19 @@ export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | 
   const at = results.find(({ id }) => isAtPoint(key, id));
   if (at && key === pointFields(at.id, 0).charge.key) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
-  const ofThem = results.filter(({ testPointId }) => pointIds.includes(testPointId));
-  return doubt && held ? orSay(doubt, heldAnswer(ofThem, held)) : doubt;
+  if (!doubt || !held) return doubt;
+  const [own, ...others] = results.filter(({ testPointId }) => pointIds.includes(testPointId));
+  // Which of several rounds hold that, the save asks.
+  return own && others.length === 0 ? orSay(doubt, heldAnswer(own, held)) : undefined;
 }
 
 /** What was written may be what the rounds really hold: that has fields of its own. */
-const heldAnswer = (results: readonly Pick<DevelopmentPointResult, 'id'>[], held: Held): KeptAnswer => ({
-  label: heldLabel(held),
-  keeps: [],
-  into: results.map(({ id }) => {
-    const { charge, powder } = pointFields(id, 0);
-    return held.heldPowder
-      ? { field: ofRun(powder), text: held.heldPowder }
-      : { field: ofRun(charge), text: String(held.heldGrains) };
-  }),
-});
+function heldAnswer({ id }: Pick<DevelopmentPointResult, 'id'>, held: Held): KeptAnswer {
+  const { charge, powder } = pointFields(id, 0);
+  const field = ofRun(held.heldPowder ? powder : charge);
+  return {
+    label: heldLabel(held),
+    keeps: [],
+    into: [{ field, text: textOf(held.heldPowder ?? held.heldGrains) }],
+  };
+}

@@ -13,7 +13,7 @@ import { charge, createReadyPlan, createRun } from '../model/testing/plan-fixtur
 import { planMarks } from './plan-marks';
 import { lastWords, type Plans } from './plan-words';
 import { publishedChargesIn } from './published-by-plans';
-import { allBoxesAbove, batchesAbove, boxesAbove, boxesWithRounds } from './shelf';
+import { allBoxesAbove, batchesAbove, boxesAbove, boxesLoaded } from './shelf';
 
 /** Two plans for the same bullet, each with a loaded run. In the first one the maximum was lowered since. */
 function shelf(otherWeight = 140) {
@@ -83,17 +83,30 @@ test('a search for a lot finds the boxes that still hold rounds of it, and says 
   const { snapshot } = shelf();
   const [first, ...others] = snapshot.revisions;
   const fixedRecipe = { ...first!.fixedRecipe, powderLot: 'V2305' };
-  const boxes = () => boxesWithRounds({ ...snapshot, revisions: [{ ...first!, fixedRecipe }, ...others] });
+  const boxes = () => boxesLoaded({ ...snapshot, revisions: [{ ...first!, fixedRecipe }, ...others] });
   const [{ code } = { code: '' }] = boxes();
   const run = code.replace(/-P1$/, '');
   const above = [`${run}-P2: 5 rounds with 41.5 gr`, `${run}-P3: 5 rounds with 42 gr`].map(
     (box) => `${box}, and 41.2 gr is the most by now`,
   );
-  expect(foundInBoxes(boxes, 'v2305')).toBe(
+  const told = (search: string) => foundInBoxes(boxes, search).told;
+  expect(told('v2305')).toBe(
     `In load development: ${run}-P1, P2 and P3 (15 rounds). Don’t fire these rounds: ${above.join('; ')}.`,
   );
-  expect(foundInBoxes(boxes, `${run}-P1`)).toBe(`In load development: ${run}-P1 (5 rounds).`);
-  expect(foundInBoxes(boxes, 'v2306')).toBe('');
+  expect(told(`${run}-P1`)).toBe(`In load development: ${run}-P1 (5 rounds).`);
+  expect(told('v2306')).toBe('');
+});
+
+test('whoever holds a box of years ago is led to its run by the code on it, or by what was noted of its rounds', () => {
+  const { snapshot } = shelf();
+  const [shot, ...runs] = snapshot.runs;
+  const results = shot!.results.map((result) => ({ ...result, actualShotsFired: 5, notes: 'Split neck' }));
+  const boxes = () => boxesLoaded({ ...snapshot, runs: [{ ...shot!, results }, ...runs] });
+  const [box] = snapshot.developmentBatches;
+  const name = box!.batchCode;
+  const found = { told: `In load development: ${name} (no rounds left).`, runs: [{ id: shot!.id, name }] };
+  expect(foundInBoxes(boxes, name)).toMatchObject(found);
+  expect(foundInBoxes(boxes, 'split neck').runs).toMatchObject([{ id: shot!.id }]);
 });
 
 test('rounds that a later run has taken over are told by the code that stands on their box', () => {
@@ -108,7 +121,7 @@ test('rounds that a later run has taken over are told by the code that stands on
     { box: loaded, left: 5 },
   );
   const taken = { ...snapshot, runs: [...snapshot.runs, run], developmentBatches };
-  expect(boxesWithRounds(taken).map(({ code }) => code)).toEqual([loaded.batchCode]);
+  expect(boxesLoaded(taken).map(({ code }) => code)).toEqual([loaded.batchCode]);
   expect(boxesAbove(plan, taken).map(({ lines }) => lines)).toEqual([
     [`${loaded.batchCode}: 5 rounds with 42 gr, and 41.2 gr is the most by now`],
   ]);

@@ -13,14 +13,15 @@ import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
 import { testedLots, testedRecipe } from '../model/accepted-load/tested-recipe';
+import { holdsResult } from '../model/analysis/run-evidence';
 import { heldText } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import { roundsLeft } from '../model/runs/reload-batches';
-import { codeOnBox } from '../model/runs/taken-over';
+import { codeOnBox, isTakenFrom } from '../model/runs/taken-over';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { aboveMaximum, loadedFrom, type Records, roundsByNow } from './loaded-boxes';
+import { aboveMaximum, loadedFrom, notedAbove, type Records, roundsByNow } from './loaded-boxes';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
 import { mayBeForSameRounds, roundsOf } from './rounds-of-plans';
@@ -78,15 +79,21 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const place = { plan: loadedBy, revision, snapshot };
+    const noted = notedAbove(snapshot, run);
     const held = roundsByNow(place, step, run.results).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
       const left = box ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
       if (!box || left === 0) return [];
       const above = aboveMaximum(round);
+      const written = noted.get(round.point.id);
       const told = above
         ? `${above.most} is the most by now`
-        : box.powderLot && tooMuchForLot(box.powderLot, round, place);
+        : round.instead?.isUnknown
+          ? 'nobody may fire them'
+          : written
+            ? `“${written.charge}” is written there, and ${written.most} is the most by now`
+            : box.powderLot && tooMuchForLot(box.powderLot, round, place);
       const code = codeOnBox(box, snapshot.developmentBatches);
       const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
       return { place, box, round, rounds, told };
@@ -123,17 +130,18 @@ export const heldInBox = (boxId: string, snapshot: Records): HeldRounds | undefi
     .flatMap(({ held }) => held)
     .map(asHeldRounds)[0];
 
-/** All boxes that still hold rounds, with what somebody may look for in them. */
-export function boxesWithRounds(snapshot: Records): OtherBox[] {
+/** All boxes that were loaded, with what somebody may look for in them: their codes stay on them for years. */
+export function boxesLoaded(snapshot: Records): OtherBox[] {
   const sound = { ...snapshot, revisions: snapshot.revisions.filter(isSound) };
   return snapshot.developmentBatches.flatMap((box) => {
     const { run, revision, step } = loadedFrom(box.runId, sound);
-    const rounds = roundsLeft(
-      box,
-      run?.results.find(({ testPointId }) => testPointId === box.testPointId),
-    );
+    const result = run?.results.find(({ testPointId }) => testPointId === box.testPointId);
     const point = step?.testPoints.find(({ id }) => id === box.testPointId);
-    if (!revision || !point || rounds === 0) return [];
+    const isLoaded = box.actualRoundsLoaded !== null || (result && holdsResult(result));
+    const rounds = roundsLeft(box, result);
+    // The later run has the box by now.
+    const isGone = rounds === 0 && isTakenFrom(box, snapshot.developmentBatches);
+    if (!run || !revision || !point || !isLoaded || isGone) return [];
     const code = codeOnBox(box, snapshot.developmentBatches);
     const words = () => {
       const tested = testedRecipe(revision, step, point);
@@ -141,6 +149,7 @@ export function boxesWithRounds(snapshot: Records): OtherBox[] {
       return [
         code,
         box.notes,
+        result?.notes,
         revision.title,
         chargeText(tested.powderCharge),
         bullet && bulletName(bullet),
@@ -150,7 +159,7 @@ export function boxesWithRounds(snapshot: Records): OtherBox[] {
       ];
     };
     const above = () => boxesOfRuns([box], sound).flatMap(({ lines }) => lines);
-    return { code, rounds, words, above };
+    return { code, runId: run.id, rounds, words, above };
   });
 }
 

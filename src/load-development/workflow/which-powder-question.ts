@@ -1,7 +1,7 @@
-import { isAboveMaximum, powderInPlan, saidWords } from '../../records/charges/known-charge';
+import { isAboveMaximum, powderByNow, saidWords } from '../../records/charges/known-charge';
 import { isSold } from '../../records/charges/names/made-powders';
 import { withoutQuotes } from '../../records/charges/names/powder-names';
-import { powderQuestion } from '../../records/charges/names/powder-question';
+import { distinctPowders, powderQuestion } from '../../records/charges/names/powder-question';
 import { namesNothing } from '../../records/charges/names/which-powder';
 import { isPublishedFor } from '../../records/charges/published/counting-maxima';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
@@ -58,11 +58,8 @@ export function whichPowderQuestion(
     const ofKin = (kin: string) => known.filter(({ powder }) => kinOf(name, powder) === kin);
     const alike = ofKin('alike');
     const isPowders = isSold(name) || [...alike, ...ofKin('apart')].some(({ powder }) => isSold(powder));
-    // What has a maximum of its own in a book is no nickname there. Whoever compares two powders has both before them.
-    const isListed = others.some(({ powder }) => kinOf(name, powder) === 'same');
-    return isPowders || isListed
-      ? alike
-      : [...alike, ...ofKin('unheard').filter(({ powder }) => !isPlanned(powder))];
+    // Whoever compares two powders has both before them.
+    return isPowders ? alike : [...alike, ...ofKin('unheard').filter(({ powder }) => !isPlanned(powder))];
   }
 
   const open = entered.flatMap(({ powder, mostGrains, maximum }) => {
@@ -71,24 +68,26 @@ export function whichPowderQuestion(
       .sort((a, b) => a.mostGrains - b.mostGrains);
     const [lowest] = lower;
     // Several plans may give a maximum for one of them.
-    const powders = [...new Set(lower.map(powderInPlan))];
+    const powders = lower.map(powderByNow);
     return lowest ? { powder, powders, lowest, maximum } : [];
   });
   const [first, ...more] = open;
   if (!first) return undefined;
   const { maximum } = first;
   const questions = open.map(({ powder, powders }) => powderQuestion(powder, powders));
-  if (more.length === 0 && first.powders.length <= MOST_ASKED) {
+  if (more.length === 0 && distinctPowders(first.powders).length <= MOST_ASKED) {
     const { message, answers } = questions[0]!;
     // One powder has one maximum in a plan, as soon as it has one name there.
-    const isTwice = first.powders.some(isPlanned);
+    const isTwice = first.powders.some((known) => isPlanned(known.powder));
     return {
       message: `${saidWords(first.lowest)} ${message}`,
       answers: isTwice ? [WRITES_NAME, answers.at(-1)!] : answers,
       maximum,
     };
   }
-  const told = open.map(({ powder, powders }) => `“${withoutQuotes(powder)}”: ${listed(powders)}`);
+  const told = open.map(
+    ({ powder, powders }) => `“${withoutQuotes(powder)}”: ${listed(distinctPowders(powders))}`,
+  );
   return {
     message: `Less than in this plan is published for powders that your names may mean:\n${told.join('\n')}\nIs each of your names for another powder?`,
     answers: [

@@ -281,7 +281,7 @@ test.each<[string, Partial<Recipe>, RegExp | null, isNotice: boolean]>([
   ['a bullet that is lighter by a grain', { bulletWeightGrains: 139, bullet: 'Lead' }, COMPARE, false],
   ['a powder that nobody knows', { powder: 'Osprey' }, COMPARE, false],
   ['what is surely another powder', { powder: 'N 160' }, null, false],
-  ['a powder with a number of its own, that nobody knows', { powder: 'Tolm 5' }, null, false],
+  ['what is called by a letter and a number, as many label their tins', { powder: 'T2' }, COMPARE, false],
   [
     'its cartridge under a name that the app can’t tell',
     { rifleId: 'rifle-2', cartridge: '6.5 CRDM' },
@@ -465,8 +465,9 @@ test.each([
 test('less for another bullet of that weight is only told, because one of the names may be a nickname', () => {
   const told = (members: Partial<PublishedCharge>, grains = 41.7) => {
     const plans = [published(42.5), published(40, { planId: 'other', bullet: 'the blue box', ...members })];
-    expect(comparisonOf(load(), plans)).toBeUndefined();
-    return notedOfCharge(grains, knownCharge(load(), plans));
+    const own = load({ powder: 'N 150' });
+    expect(comparisonOf(own, plans)).toBeUndefined();
+    return notedOfCharge(grains, knownCharge(own, plans));
   };
   expect(told({})).toEqual([
     'The plan “Winter ladder” gives 40 gr as the most for N 150 behind 140 gr the blue box. If both names mean one bullet, load no more than that.',
@@ -642,10 +643,10 @@ test.each([
 });
 
 test('in what may be the cartridge under another name, a powder is held to its own maximum, not to a lower one of another', () => {
-  const osprey = published(56, { cartridge: '6.5 PRC', rifleId: 'rifle-2', powder: 'Osprey' });
-  const plans = [osprey, { ...osprey, planId: 'plan-2', powder: 'Merlin', mostGrains: 53 }];
-  const { similar } = knownCharge(load({ cartridge: '6.5 PCR', powder: 'Osprey' }), plans);
-  expect([similar?.powder, similar?.mostGrains]).toEqual(['Osprey', 56]);
+  const own = published(56, { cartridge: '6.5 PRC', rifleId: 'rifle-2', powder: 'N 165' });
+  const plans = [own, { ...own, planId: 'plan-2', powder: 'N 160', mostGrains: 53 }];
+  const { similar } = knownCharge(load({ cartridge: '6.5 PCR', powder: 'N 165' }), plans);
+  expect([similar?.powder, similar?.mostGrains]).toEqual(['N 165', 56]);
 });
 
 test.each([

@@ -23,8 +23,9 @@ import {
   sayerOf,
 } from './known-charge';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
+import { isSold } from './names/made-powders';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { namesNothing, tellsProduct } from './names/which-powder';
+import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { weightsIn } from './numbers/weights-in-words';
@@ -123,33 +124,34 @@ const MOST_TOLD = 2;
 /** Asks once for what maxima were looked up that were entered before their cartridge, powder or bullet was called otherwise. */
 function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt): Doubt {
   const lines = [...new Set(all.map(lineOf))];
-  const others = lines
-    .filter((line) => line !== lineOf(said))
-    .map((line) => all.find((each) => lineOf(each) === line)!);
-  const told = others.map(({ mostGrains, ...other }) => {
-    const powder = part === 'powder' ? '' : ` for ${other.powder}`;
-    return `${weighed(mostGrains)}${powder} behind ${bulletWithWeight(other)}`;
-  });
-  const more = told.splice(MOST_TOLD);
-  if (more.length > 0) told.push(counted(more.length, 'other'));
-  const [also, they] = told.length > 0 ? [` With it stand ${listed(told)}.`, 'were they'] : ['', 'was that'];
-  const known = `${saidWords(said)}${also} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}.`;
+  const told = ({
+    mostGrains,
+    ...other
+  }: Pick<Said, 'mostGrains' | 'powder' | 'bullet' | 'bulletWeightGrains'>) =>
+    `${weighed(mostGrains)}${part === 'powder' ? '' : ` for ${other.powder}`} behind ${bulletWithWeight(other)}`;
+  // Plans copy what the book says.
+  const own = all.find((each) => lineOf(each) === lineOf(said)) ?? said;
+  const others = [...new Set(all.map(told))].filter((each) => each !== told(own));
+  const more = others.splice(MOST_TOLD);
+  if (more.length > 0) others.push(counted(more.length, 'other'));
+  const also = others.length > 0 ? ` The answer holds for ${listed(others)}, too.` : '';
+  const known = `${saidWords(said)} These rounds ${part === 'cartridge' ? 'are for' : 'have'} ${now}.`;
   const names = [entered, now] as const;
   const mayBeOne = areSurelyTwo(part, entered, now) ? undefined : part.toUpperCase();
   if (said.loadId) {
     return {
-      message: `${known} Only whoever looked it up knows for which of the two: look up ${now} yourself.`,
+      message: `${known} Only whoever looked it up knows for which of the two: look up ${now} yourself.${also}`,
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if ((part === 'powder' && !tellsProduct(entered)) || (part === 'bullet' && isNickname(entered))) {
+  if ((part === 'powder' && !isSold(entered)) || (part === 'bullet' && isNickname(entered))) {
     return {
-      message: `${known} Which ${part} had you looked up?`,
+      message: `${known} Which ${part} had you looked up?${also}`,
       answers: answersOfNickname(lines, names),
     };
   }
   return {
-    message: `${known} For which of the two ${they} looked up?`,
+    message: `${known} Which of the two names had you looked up?${also}`,
     answers: answersLookedUp(lines, names, mayBeOne),
   };
 }

@@ -13,7 +13,7 @@ const WARNED = { batches: NO_ROUNDS, runs: NO_ROUNDS };
 const TIMES = { createdAt: '2026-05-01T06:07:08.000Z', updatedAt: '2026-05-01T06:07:08.000Z' };
 const LOAD = {
   ...{ id: 'l', name: 'Raven', rifleId: 'r', cartridge: '.308 Winchester', ...TIMES },
-  ...{ bullet: 'Raven', bulletWeightGrains: 180, powder: 'Tarrok 9', powderChargeGrains: 44 },
+  ...{ bullet: 'Raven', bulletWeightGrains: 180, powder: 'N140', powderChargeGrains: 44 },
 };
 
 const after = (document: LocalData, ...changes: readonly DocumentChange[]): LocalData =>
@@ -38,7 +38,7 @@ const takenBack = withMaximumOfBook(LOAD as unknown as LocalData['loads'][number
 
 test.each<[string, DocumentChange, boolean]>([
   ['their maximum is gone', takenBack, true],
-  ['their powder is called otherwise', withLoad({ powder: 'Smyril 20' }), true],
+  ['their powder is called otherwise', withLoad({ powder: 'Varget' }), true],
   ['they hold less', withLoad({ powderChargeGrains: 42 }), false],
   ['they are gone', (document) => ({ ...document, loads: [] }), false],
   ['it goes on', withLoad({ notes: 'For August' }), false],
@@ -64,7 +64,7 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
   const [ended] = endedWarnings(document, WARNED);
   const { question, answers } = saidOfEnded(ended!, document);
   expect(question).toMatch(
-    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for Tarrok 9 behind/,
+    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for N140 behind/,
   );
   const [yes, no] = answers.map(({ change }) => after(document, change));
   expect(allAbove(LOADS, yes!)).toHaveLength(1);

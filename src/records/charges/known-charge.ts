@@ -19,7 +19,7 @@ import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { type TouchingLengths, testedMm, type UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
-import { namesNothing, whichPowder } from './names/which-powder';
+import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
@@ -63,7 +63,7 @@ export interface KnownCharge {
     /** Its powder may be the load's own under another name, and its bullet is no heavier or leaves less than was loaded. */
     isClose?: boolean;
     /** Where only the load's owner knows which powder its name means: all that it may be, this one first. */
-    maybe?: readonly string[];
+    maybe?: readonly KnownPowder[];
     /** The load's owner has compared its charge with this: nobody is asked again. */
     isSettled?: boolean;
     /** The higher ones that its charge is more than, too: who has compared it with this one isn't asked about those. */
@@ -365,7 +365,7 @@ function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<
     .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin)
     // Hardly anybody loads far more or less of a powder than its book gives.
     .sort((one, other) => away(one) - away(other));
-  return { maybe: [similar, ...others].map(powderInPlan) };
+  return { maybe: [similar, ...others].map(powderByNow) };
 }
 
 /** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
@@ -442,6 +442,12 @@ export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): stri
 /** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
 export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
   names.includes(powder) ? names[0]! : powder;
+
+/** The same with what else is known of that powder's names. */
+export const powderByNow = (said: Pick<Published, 'names' | 'powder'> & KnownPowder): KnownPowder => ({
+  ...said,
+  powder: powderInPlan(said),
+});
 
 /** Whoever looks for it in their book under the powder's own name finds another one. */
 export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>

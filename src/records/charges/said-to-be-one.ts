@@ -1,14 +1,18 @@
 import { textOf } from '../../shared/stored-values';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { isAmong } from '../parts/part-names';
-import type { KnownCharge, Recipe } from './known-charge';
+import { isAboveMaximum, type KnownCharge, powderInPlan, type Recipe, saidWords } from './known-charge';
 import { saidToBeBullet } from './names/bullet-question';
-import { saidToBePowder } from './names/powder-question';
+import { isSold } from './names/made-powders';
+import { isOneName } from './names/powder-names';
+import { asSamePowder, saidToBePowder } from './names/powder-question';
+import { isPublishedFor } from './published/counting-maxima';
+import { lowest, tellsOfBullet } from './published/left-by-others';
 import { answersLookedUp } from './published/looked-up';
 import type { PublishedCharge } from './published/published-charges';
 import { lineOf } from './published/statement-of';
 
-interface SaidToBeOne {
+export interface SaidOfTwoNames {
   message: string;
   /** Takes it back. */
   answer: KeptAnswer;
@@ -18,7 +22,7 @@ interface SaidToBeOne {
  * Why a charge is held to the maximum of another name, where that is its owner's own answer: a thumb may have slipped, and nothing else would
  * show it. It may have been given in several places, and is told once.
  */
-export function saidToBeOne({ published, of, answers = [] }: KnownCharge): SaidToBeOne[] {
+export function saidToBeOne({ published, of, answers = [] }: KnownCharge): SaidOfTwoNames[] {
   if (!published || !of) return [];
   const { names = [], enteredFor } = published;
   const othersOf = (part: 'powder' | 'bullet') =>
@@ -54,6 +58,31 @@ export function saidToBeOne({ published, of, answers = [] }: KnownCharge): SaidT
         ],
       },
     }));
+}
+
+/**
+ * Which lower maximum would hold for so much of a powder, had its owner not said that it is another one. "The blue one" may be another tin since, and
+ * nobody knows but whoever reads that.
+ */
+export function saidToBeOther(grains: number, { of, similar }: KnownCharge): SaidOfTwoNames[] {
+  const name = textOf(of?.recipe.powder);
+  if (!of || similar?.isCalledAnother || isSold(name)) return [];
+  const isSaid = ({ saidOfNames = [] }: PublishedCharge) =>
+    saidOfNames.some((said) => !said.isSame && isOneName(said.name, name));
+  const { rifleId, cartridge } = of.recipe;
+  const less = lowest(
+    of.publishedCharges.filter(
+      (said) =>
+        isAboveMaximum(grains, said.mostGrains) &&
+        isSaid(said) &&
+        isPublishedFor(rifleId, cartridge)(said) &&
+        tellsOfBullet(said, of.recipe),
+    ),
+  );
+  if (!less) return [];
+  const other = powderInPlan(less);
+  const message = `You said that ${name} is another powder than ${other}. ${saidWords(less)}`;
+  return [{ message, answer: asSamePowder(name, other) }];
 }
 
 /** The same of a maximum that was entered under a name which its owner has said to mean one with what the rounds have. */

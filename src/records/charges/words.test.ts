@@ -279,6 +279,8 @@ test.each([
   ['the bottle had been refilled with Thistle 9', 'Thistle 9', 'Thistle 9'],
   ['falsches Pulver erwischt', 'falsches Pulver', undefined],
   ['pólvora errada', 'pólvora errada', undefined],
+  ['feil boks', 'feil boks', undefined],
+  ['Feil i boksen', null, undefined],
   // Of Harrier, a maximum is known, and 40.5 gr is less.
   ['used Harrier instead', null, undefined],
   ['used CCI 450 instead, Lapua brass instead of Norma', null, undefined],
@@ -328,12 +330,13 @@ test('beside a load without a powder, a charge is held to that of the powder tha
 });
 
 test('what is published for another bullet is told as that, and no figure that stands in no book', () => {
-  const known = knownCharge({ ...RECIPE, bulletWeightGrains: 147, powderChargeGrains: 41 }, PUBLISHED);
-  expect(notesDoubt('Kestrel was out, used Harrier', known)?.message).toBe(
-    '“Harrier” is written here. The plan “Winter” gives 41 gr as the most for Harrier behind 140 gr Fielding Match. A heavier bullet takes less powder. Do not load or fire 41 gr. Is it Kestrel after all?',
+  const all = PUBLISHED.map((said) => (said.powder === 'Harrier' ? { ...said, powder: 'Varget' } : said));
+  const known = knownCharge({ ...RECIPE, bulletWeightGrains: 147, powderChargeGrains: 41 }, all);
+  expect(notesDoubt('Kestrel was out, used Varget', known)?.message).toBe(
+    '“Varget” is written here. The plan “Winter” gives 41 gr as the most for Varget behind 140 gr Fielding Match. A heavier bullet takes less powder. Do not load or fire 41 gr. Is it Kestrel after all?',
   );
-  const harrier = { ...RECIPE, bulletWeightGrains: 147, powder: 'Harrier', powderChargeGrains: 39 };
-  expect(notesDoubt('40.5 gr in some', knownCharge(harrier, PUBLISHED))?.message).toMatch(
+  const varget = { ...RECIPE, bulletWeightGrains: 147, powder: 'Varget', powderChargeGrains: 39 };
+  expect(notesDoubt('40.5 gr in some', knownCharge(varget, all))?.message).toMatch(
     /^“40.5 gr” is written here\. The plan “Winter” gives 41 gr .* takes less powder\. Is it right\?$/,
   );
 });

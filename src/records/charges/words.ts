@@ -120,7 +120,8 @@ function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWor
   return { ...known, published, similar };
 }
 
-function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
+/** What in words about rounds, or about a load, may be more powder than is published for them. */
+export function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
   const known = withNamedPowder(words, beside);
   const most = mostFor(known);
   const here = most && toldAbove(words, most, known);

@@ -15,9 +15,9 @@ const of = (powder: string, mostGrains: number, members: Partial<PublishedCharge
 });
 const MAXIMA = {
   publishedCharges: [
-    of('Kestrel N7', 41.5),
-    of('Harrier 9', 45),
-    of('Harrier 9', 57, { rifleId: 'rifle-2', cartridge: '6.5 PRC' }),
+    of('Vihtavuori N160', 41.5),
+    of('Varget', 45),
+    of('Varget', 57, { rifleId: 'rifle-2', cartridge: '6.5 PRC' }),
   ],
   confirmedChanges: [],
 };
@@ -28,19 +28,19 @@ const RIFLE = { title: 'Tikka', rifle: { id: 'rifle-1', caliber: '.308 Win' } };
 const SETTING = {
   title: 'Drop',
   isSetting: true,
-  load: { ...ROUNDS, powder: 'Kestrel N7', powderChargeGrains: 41 },
+  load: { ...ROUNDS, powder: 'Vihtavuori N160', powderChargeGrains: 41 },
 };
 
 test.each<[about: Subject, words: string, told: string | null]>([
-  [TOOL, 'thrown for 42 gr N7', '“42 gr” is written here, and 41.5 gr'],
-  [TOOL, 'thrown for 45.5 gr Harrier', null],
+  [TOOL, 'thrown for 42 gr N160', '“42 gr” is written here, and 41.5 gr'],
+  [TOOL, 'thrown for 45.5 gr Varget', null],
   [TOOL, '57.5 gr', '“57.5 gr” is written here, and 57 gr'],
   [TOOL, 'checked with 50 g, 44 clicks', null],
-  [RIFLE, '45.5 gr Harrier', '“45.5 gr” is written here, and 45 gr'],
-  [BULLET, '55 gr, behind 41 gr N7', null],
+  [RIFLE, '45.5 gr Varget', '“45.5 gr” is written here, and 45 gr'],
+  [BULLET, '55 gr, behind 41 gr N160', null],
   [SETTING, '42 gr', '“42 gr” is written here, and 41.5 gr'],
-  [{ title: 'Harrier 9', powder: 'Harrier 9' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
-  [{ title: 'Tundra T2', powder: 'Tundra T2' }, '57.5 gr', null],
+  [{ title: 'Varget', powder: 'Varget' }, '308: 45.5 gr', '“45.5 gr” is written here, and 45 gr'],
+  [{ title: 'N570', powder: 'N570' }, '57.5 gr', null],
 ])('%j: “%s”', (about, words, told) => {
   expect(writtenDoubt(words, about, MAXIMA)?.message ?? '').toEqual(
     told ? expect.stringContaining(told) : '',
@@ -55,16 +55,8 @@ test('whoever keeps what a measure throws says nothing of its load’s charge', 
 test('what is written at a powder itself is held to no other powder’s maximum, and a maximum there belongs into the book', () => {
   const at = (powder: string) => ({ title: powder, powder });
   const noticeAt = (powder: string) => writtenNotice(['57.5 gr'], at(powder), MAXIMA);
-  expect([noticeAt('Tundra 2'), noticeAt('Harrier 9')]).toEqual([
-    '',
-    expect.stringContaining('57 gr is the most'),
-  ]);
-  const asked = writtenValueDoubt(
-    '57.5',
-    { title: 'Max behind 129 Fjord', unit: 'gr' },
-    at('Tundra 2'),
-    MAXIMA,
-  );
+  expect([noticeAt('N570'), noticeAt('Varget')]).toEqual(['', expect.stringContaining('57 gr is the most')]);
+  const asked = writtenValueDoubt('57.5', { title: 'Max behind 129 Fjord', unit: 'gr' }, at('N570'), MAXIMA);
   expect(asked?.message).toMatch(/^“Max 57\.5 gr” .* enter it as the published maximum, too\.$/);
 });
 
@@ -108,11 +100,11 @@ test.each([
   ['Fuchs', '2,4', null],
 ])('what is set for no load but called “%s” is held to the load of that name: %s g', (title, value, most) => {
   const loads = [
-    { ...ROUNDS, id: 'load-1', name: 'Hirsch schwer', powder: 'Osprey' },
-    { ...ROUNDS, id: 'load-2', name: 'Hirsch', powder: 'Harrier 9' },
-    { ...ROUNDS, id: 'load-3', name: 'Fuchs', powder: 'Merlin' },
+    { ...ROUNDS, id: 'load-1', name: 'Hirsch schwer', powder: 'N165' },
+    { ...ROUNDS, id: 'load-2', name: 'Hirsch', powder: 'Varget' },
+    { ...ROUNDS, id: 'load-3', name: 'Fuchs', powder: 'RL17' },
   ].map((load) => ({ ...load, powderChargeGrains: 36 }));
-  const publishedCharges = [...MAXIMA.publishedCharges, of('Osprey', 43), of('Merlin', 37.5)];
+  const publishedCharges = [...MAXIMA.publishedCharges, of('N165', 43), of('RL17', 37.5)];
   const known = { ...MAXIMA, publishedCharges, loads: loads as never };
   const told = writtenValueDoubt(value, { title, unit: 'g' }, { title, isSetting: true }, known)?.message;
   expect(told ?? '').toEqual(most ? expect.stringContaining(`${most} is the most`) : '');

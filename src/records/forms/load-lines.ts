@@ -4,6 +4,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { enteredChargeDoubt } from '../charges/charge-doubts';
+import { orHeld } from '../charges/held-instead';
 import { type KnownCharge, knownWhileEdited, type Recipe } from '../charges/known-charge';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
 import type { PublishedCharge } from '../charges/published/published-charges';
@@ -47,11 +48,13 @@ import { measuredWith } from '../velocity/velocity-of-rounds';
 import { publishedBandDoubt } from './load-g7';
 import { linesOf, measure, NOTES_LOOK } from './record-lines';
 
+const CHARGE = measure('charge', 'Charge', 'gr');
+
 /** Words are read beside the charge that stands there now. */
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    judge(words, {
+    orHeld(judge, { ofLoad: CHARGE })(words, {
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
     });
@@ -247,7 +250,7 @@ const RECIPE_LINES = [
       POWDER.doubt(name, form) ?? oneKeyOffDoubt(name, usedBeside(form)),
   },
   line('powderChargeGrains', {
-    ...measure('charge', 'Charge', 'gr'),
+    ...CHARGE,
     doubt: (value: number | undefined, form: SeenLoad) =>
       enteredChargeDoubt(
         value ?? 0,

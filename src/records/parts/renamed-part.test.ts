@@ -753,7 +753,7 @@ test('whoever gives a bullet the name of another weight says which of the two it
 });
 
 test.each([
-  ['Tolm 150', 'Tolm 510', true],
+  ['Varget', 'Varget 39', true],
   ['N 160', 'N 140', false],
   // Whatever a nickname was taken for, its owner looked up that.
   ['Oma', 'N 140', false],

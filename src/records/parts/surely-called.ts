@@ -1,4 +1,4 @@
-import { isMisspelt, mayBeSamePowder } from '../charges/names/powder-names';
+import { isMisspelt, isOneName, mayBeSamePowder } from '../charges/names/powder-names';
 import { firingsIn, withoutFirings } from '../rounds/fired-brass';
 import { isOneBullet } from './bullet-names';
 import type { Member } from './made-with';
@@ -29,3 +29,12 @@ export function isSurelyCalled(
   if (member !== 'bullet') return mayBeSamePowder(before, now) && !isNamedOn(before, now);
   return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
+
+/** Whether a book has one line for both names: "Varget, old tin" and "Varget, new tin" may be two lots, and have one maximum. */
+export const areOneLine = (
+  member: 'powder' | 'bullet',
+  before: string,
+  now: string,
+  bulletWeightGrains = 0,
+): boolean =>
+  (member === 'powder' && isOneName(before, now)) || isSurelyCalled(member, before, now, bulletWeightGrains);

@@ -327,7 +327,7 @@ describe('on the way out and in', () => {
       loads: now.loads.map((load) => ({ ...load, ...recipe })),
       statedMaxima: [stated],
     }));
-    sender.update(withConfirmed(powderQuestion('red tin', ['Rothwild R3']).answers[0]!.keeps));
+    sender.update(withConfirmed(powderQuestion('red tin', [{ powder: 'Rothwild R3' }]).answers[0]!.keeps));
     const copy = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest())));
     const exceeds = /^45\.8 gr exceeds the published maximum of 45 gr that the book of whoever sent a load/;
     expect(copy.summary).toMatch(new RegExp(exceeds.source.slice(1)));

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultData } from '../../document/defaults';
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizePersonalItemData } from '../../document/normalize';
 import type { DialogRequest } from '../../platform/dialogs';
@@ -19,6 +20,7 @@ import type { DevelopedVelocity } from '../velocity/retold-velocities';
 import { stillHasBarrel } from './barrel';
 import { isSameMounted, mountedOn } from './mounted';
 import { settleBarrel } from './settle-barrel';
+import { withNewBarrel, withSameBarrel } from './worn-barrel';
 
 const [rifle] = normalizeRifles([
   { id: 'r', caliber: 'Karoo 6', barrelLengthMm: 610, updatedAt: '2026-05-01T00:00:00.000Z' },
@@ -102,6 +104,23 @@ test('a velocity is in doubt from the next barrel on, until it is measured again
   expect(inDoubt(edited({ notes: 'Clean barrel.' }))).toEqual([false, true, false]);
   expect(inDoubt(edited({ muzzleVelocityFps: 2610 }))).toEqual([false, false, true]);
   expect(inDoubt(load, measured('2026-05-15T12:00:00.000Z'))).toEqual([false, false, false]);
+});
+
+test('a worn barrel that was replaced by one just like it is a former one, until its owner takes that back', () => {
+  const [load] = normalizeLoads(
+    [{ id: 'l', rifleId: 'r', muzzleVelocityFps: 2700, createdAt: '2026-05-01', updatedAt: '2026-05-01' }],
+    [rifle],
+  ) as [LoadProfile];
+  const edited = (before: RifleProfile, change: DocumentChange) =>
+    rifles.edited!([before], change({ ...createDefaultData(), rifles: [before] }).rifles)[0]!;
+  const second = edited(rifle, withNewBarrel('r'));
+  const third = edited(second, withNewBarrel('r'));
+  const taken = edited(edited(third, withSameBarrel('r')), withSameBarrel('r'));
+  expect([rifle, second, third, taken].map((now) => isOfFormerBarrel(load, now, []))).toEqual([
+    ...[false, true, true, false],
+  ]);
+  expect([rifle, second, third].map((then) => stillHasBarrel(then, third))).toEqual([false, false, true]);
+  expect([second.remountedAt, taken.remountedAt]).toEqual([second.updatedAt, undefined]);
 });
 
 test('a velocity that its owner has kept can still be said to be that of the barrel of now', () => {

@@ -31,6 +31,8 @@ export interface FormerBarrel extends Barrel {
   enteredAt?: string;
   /** Older releases kept it only where nothing else told the barrel from the next one. */
   twistInches?: number;
+  /** It was worn, and the next one is just like it: what looks the same later isn't this one. */
+  isWorn?: boolean;
 }
 
 /** A barrel's true length, and what stood there before. With another length, it is another barrel. */
@@ -145,10 +147,14 @@ export const isSameBarrel = (then: Barrel, now: Barrel): boolean =>
 /** Every shot keeps its rifle as it was, and so a copy of these. */
 const MOST_FORMER = 20;
 
-/** The barrels that a rifle had, with the one that was on until then. */
-export function withFormer(before: Barrelled, until: string): FormerBarrel[] {
+/** The barrels that a rifle had, with the one that was on until then, and what else is known of that. */
+export function withFormer(
+  before: Barrelled,
+  until: string,
+  known: Pick<FormerBarrel, 'isWorn'> = {},
+): FormerBarrel[] {
   const { formerBarrels = [], twistInches } = before;
-  return [...formerBarrels, { ...barrelOf(before), twistInches, until }].slice(-MOST_FORMER);
+  return [...formerBarrels, { ...barrelOf(before), twistInches, until, ...known }].slice(-MOST_FORMER);
 }
 
 /** Whether the owner of an edited rifle has just said that its last change of barrel was none. */
@@ -264,11 +270,15 @@ const isReturned = (former: FormerBarrel, rifle: Barrelled): boolean => {
 /** The barrel that a rifle had at a time of which this tells what it came before. One that came back is the same. */
 function barrelThen(rifle: Barrelled | undefined, isBefore: IsBefore, timeOf = enteredTime): ShotWith {
   const formers = rifle?.formerBarrels ?? [];
-  const then = formers.find((former) => isBefore(timeOf(former)));
-  if (!rifle || !then || isReturned(then, rifle)) return null;
-  const isThen = (each: FormerBarrel) =>
-    isSameBarrel(each, then) && isSameTwist(each.twistInches, then.twistInches);
-  return formers.filter(isThen).at(-1) ?? then;
+  const at = formers.findIndex((former) => isBefore(timeOf(former)));
+  const then = formers[at];
+  if (!rifle || !then) return null;
+  const since = formers
+    .slice(at)
+    .filter((each) => isSameBarrel(each, then) && isSameTwist(each.twistInches, then.twistInches));
+  const worn = since.find(({ isWorn }) => isWorn);
+  if (worn) return worn;
+  return isReturned(then, rifle) ? null : since.at(-1)!;
 }
 
 /** Whether a rifle had the barrel of now then. */

@@ -72,7 +72,7 @@ export function settleBarrelBack(
 }
 
 /** A rifle’s record as if its last change of barrel had never been written down. */
-function withoutLast(stored: RifleProfile, { until }: FormerBarrel): Partial<RifleProfile> {
+export function withoutLast(stored: RifleProfile, { until }: FormerBarrel): Partial<RifleProfile> {
   const mounted = stored.formerMounted?.at(-1);
   const isAllOn =
     mounted?.until === until && !isOtherScope(mounted, stored) && !isOtherMount(mounted, stored);

@@ -136,9 +136,14 @@ function setLength(round: Lengths, recipe: Lengths): RoundLength | undefined {
 }
 
 /**
- * What may be told of a round: "40 thou", "55.09 mm (worked out)", and nothing where it can't be known.
+ * What may be told of a round: "40 thou", "55.09 mm (worked out)", and nothing where it can't be known. In the next barrel, it jumps another
+ * way.
  */
-export function toldLengths(round: Lengths, recipe: Lengths): Record<RoundLength, string> {
+export function toldLengths(
+  round: Lengths,
+  recipe: Lengths,
+  isOfFormerBarrel = false,
+): Record<RoundLength, string> {
   const set = setLength(round, recipe);
   const seated = set && seatedMm(recipe, set, round[set]);
   const told = (name: RoundLength): string => {
@@ -146,7 +151,12 @@ export function toldLengths(round: Lengths, recipe: Lengths): Record<RoundLength
     if (seated && name !== set) return workedOut(name, seated[name]);
     return [textOf(enteredText).replace(',', '.'), textOf(unit)].filter(Boolean).join(' ');
   };
-  return { coal: told('coal'), cbto: told('cbto'), jump: told('jump') };
+  const jump = told('jump');
+  return {
+    coal: told('coal'),
+    cbto: told('cbto'),
+    jump: jump && isOfFormerBarrel ? `${jump}, in the former barrel` : jump,
+  };
 }
 
 /** How long the rounds of a load usually are, in millimetres; not a number where nobody knows. */

@@ -75,7 +75,7 @@ test('the same maximum for another load’s powder asks nothing about that one',
 });
 
 test('a maximum that holds by an answer is not offered as the one of these rounds', () => {
-  const [same] = powderQuestion(LOAD.powder, ['Tolm 5']).answers;
+  const [same] = powderQuestion(LOAD.powder, [{ powder: 'Tolm 5' }]).answers;
   openRecords(LoadRecords, {
     rifles: [RIFLE],
     loads: [LOAD],

@@ -3,8 +3,9 @@ import type { DocumentStore } from '../../document/document-store';
 import { textStyles } from '../../ui/styles/text';
 import { lackOfMaximum } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
+import { saidToBeOne } from '../charges/said-to-be-one';
 import { recordNotice } from '../record-words';
-import { SaidToBeOne } from './SaidToBeOne';
+import { SaidBefore } from './SaidBefore';
 import { recordStyles } from './styles';
 
 interface ChargeNoticeProps {
@@ -42,7 +43,7 @@ export function LoadNotice({ load, document, documents }: LoadNoticeProps) {
   return (
     <>
       <ChargeNotice document={document} item={load} kind="load" />
-      <SaidToBeOne documents={documents} known={known} />
+      <SaidBefore documents={documents} said={saidToBeOne(known)} />
     </>
   );
 }

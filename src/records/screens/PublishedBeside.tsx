@@ -2,9 +2,9 @@ import { Text } from 'react-native';
 import { textStyles } from '../../ui/styles/text';
 import { saidOfMaximum } from '../charges/charge-doubts';
 import { isPerhapsOfOther } from '../charges/known-charge';
-import { saidToBeOne } from '../charges/said-to-be-one';
+import { saidToBeOne, saidToBeOther } from '../charges/said-to-be-one';
 import { BookMaximum, type BookMaximumProps } from './BookMaximum';
-import { SaidToBeOne } from './SaidToBeOne';
+import { SaidBefore } from './SaidBefore';
 
 interface PublishedBesideProps
   extends Pick<BookMaximumProps, 'editedId' | 'documents' | 'dialogs' | 'warned'> {
@@ -18,15 +18,16 @@ interface PublishedBesideProps
  */
 export function PublishedBeside({ grains, known, ...ports }: PublishedBesideProps) {
   const said = saidOfMaximum(grains, known);
+  const areOne = saidToBeOne(known);
   const { of } = known;
   return (
     <>
       {said !== '' && <Text style={textStyles.smallMuted}>{said}</Text>}
-      <SaidToBeOne documents={ports.documents} known={known} />
+      <SaidBefore documents={ports.documents} said={[...areOne, ...saidToBeOther(grains, known)]} />
       {of && (
         <BookMaximum
           {...ports}
-          isOfOther={isPerhapsOfOther(known) || saidToBeOne(known).length > 0}
+          isOfOther={isPerhapsOfOther(known) || areOne.length > 0}
           published={of.publishedCharges}
           rounds={of.recipe}
         />

@@ -48,6 +48,7 @@ import type { RecordScreenProps } from './record-screen';
 import { SaveOutcome } from './SaveOutcome';
 import { recordStyles } from './styles';
 import { useRecordForm } from './use-record-form';
+import { WornBarrel } from './WornBarrel';
 
 const SCOPE_SOURCES = [
   { value: 'manual', label: 'MANUAL SCOPE' },
@@ -198,6 +199,7 @@ export function RifleRecords(screen: RecordScreenProps) {
                 Not published for this rifle, so right-hand is assumed. Choose left-hand if yours turns left.
               </Text>
             )}
+            {stored && <WornBarrel {...screen} rifle={stored} />}
             <ChoiceRow
               choices={SCOPE_SOURCES.filter(
                 ({ value }) => value === 'manual' || value === form.scopeAdjustmentSource,

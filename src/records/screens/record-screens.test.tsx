@@ -2548,14 +2548,14 @@ test('a load whose powder has no maximum says so once maxima are entered, and as
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', rifleId: 'r1' };
   const { update } = openRecords(LoadRecords, {
     ...{ rifles: [tikka], activeRifleId: 'r1' },
-    loads: [{ ...match, ...recipe, powder: 'Korvid 65', powderChargeGrains: 31 }],
+    loads: [{ ...match, ...recipe, powder: 'N165', powderChargeGrains: 31 }],
   });
   const told = () => screen.queryAllByText(/No published maximum is known for|another powder/);
   expect(told()).toEqual([]);
-  const said = { ...recipe, planId: 'p', plan: 'Winter', powder: 'Tessin 8', mostGrains: 30 };
+  const said = { ...recipe, planId: 'p', plan: 'Winter', powder: 'RS60', mostGrains: 30 };
   act(() => update((document) => ({ ...document, publishedCharges: [said] })));
   expect(told().map(({ textContent }) => textContent)).toEqual([
-    'No published maximum is known for Korvid 65 here. Look it up, and enter it under EDIT.',
+    'No published maximum is known for N165 here. Look it up, and enter it under EDIT.',
   ]);
 });
 
@@ -2573,7 +2573,7 @@ test('whether a new powder is another one is asked once, at its name', () => {
   press('ADD LOAD');
   expect(screen.getAllByText(/another powder/)).toHaveLength(1);
   press('Keep Havnes 45 as Powder');
-  expect(screen.queryByText(/another powder/)).toBeNull();
+  expect(screen.queryByText(/another powder.*\?/)).toBeNull();
   expect(latest().loads).toMatchObject([{}, { powder: 'Havnes 45', powderChargeGrains: 31 }]);
 });
 
@@ -2594,7 +2594,7 @@ test.each([
     press('EDIT');
     expect(screen.getAllByText(/^You said that/)).toHaveLength(2);
     fireEvent.click(screen.getAllByRole('button', { name: back })[0]!);
-    expect(screen.queryByText(/^You said that/)).toBeNull();
+    expect(screen.queryByText(/^You said that (?!.* another powder)/)).toBeNull();
     expect(screen.queryByText(/exceeds/)).toBeNull();
   },
 );

@@ -279,14 +279,15 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
    * save has taken out of use stands nowhere else.
    */
   const letGo = useEvent(() => {
+    if (isAsked) return;
     if (!isStored && isChanged) setDraft((current) => ({ ...current, isResumed: true }));
     const latest = documents.latest();
     const isLedHere = seenFrom(draft, saving, latest) !== latest;
     if (!isChanged && !former && (isStored || isLedHere)) setDraft(opened(newRecord(draft.form)));
   });
-  useEffect(() => {
-    if (!isShown) letGo();
-  }, [isShown, letGo]);
+  // Also once they are back: what was in use before may have been chosen again meanwhile.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page comes and goes.
+  useEffect(() => letGo(), [isShown, letGo]);
 
   useLeaveQuestion(screen, isStored && isChanged, entries);
 

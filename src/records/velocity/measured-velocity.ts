@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../../shared/stored-values';
+import { compareText } from '../../shared/text-order';
 import { dayText, localDateOnly } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { daysShot, sessionTime } from '../names/session-words';
@@ -228,6 +229,17 @@ export const meansOfLoad = (
   sessions: Sessions,
   rifle: Barrelled | undefined,
 ): ChronographSession[] => sessionsOf(load, sessions).filter((session) => isMeanOf(load, session, rifle));
+
+/** What the first session of these measured that was saved after this time. */
+export const firstMeanSince = (
+  at: string,
+  ...measured: Parameters<typeof meansOfLoad>
+): number | undefined => {
+  const [first] = meansOfLoad(...measured)
+    .filter(({ createdAt }) => textOf(createdAt) > at)
+    .sort((one, other) => compareText(textOf(one.createdAt), textOf(other.createdAt)));
+  return first && (meanForLoad(first) ?? undefined);
+};
 
 /** Whether somebody had a session's mean in its load, and has said that it isn't right there. */
 const wasTakenBack = ({ calibrationEvents, meanFps = 0 }: ChronographSession): boolean =>

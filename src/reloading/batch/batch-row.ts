@@ -1,4 +1,5 @@
 import type { StoredRecord } from '../../document/local-data';
+import type { HeldGrains } from '../../records/charges/held-rounds';
 import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { readNumberOrNull } from '../reading';
 import { measuredMean } from './aggregate';
@@ -24,7 +25,7 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   lot: string;
   rounds: number;
   powderChargeGrains: number;
-  grainsOfSome?: number;
+  grainsOfSome?: HeldGrains;
   notes: string;
   photoUri?: string;
   photoDraftId?: string;

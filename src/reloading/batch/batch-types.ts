@@ -1,3 +1,4 @@
+import type { HeldGrains } from '../../records/charges/held-rounds';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 import type { ReloadCell } from './cell';
 import type { ReloadNumericStatistics } from './statistics';
@@ -55,7 +56,7 @@ export interface ReloadRecordBatch {
   intendedRoundCount: number | null;
   powderChargeGrains: number | null;
   /** Some of its rounds hold so much: their owner knows that, and nobody which ones. */
-  grainsOfSome?: number | null;
+  grainsOfSome?: HeldGrains | null;
   notes: string;
   template: ReloadWorksheetTemplate;
   /** The values of the batch as a whole: one for each field of the template, in their order. */

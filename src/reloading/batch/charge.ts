@@ -1,3 +1,4 @@
+import { knownGrains } from '../../records/charges/held-rounds';
 import { chargeNear, isSameCharge } from '../../records/charges/numbers/charge-words';
 import type { Driven } from '../../records/rounds/former-recipes';
 import { roundTo } from '../../shared/numbers';
@@ -164,7 +165,7 @@ function loadedCharges(batch: ReloadRecordBatch): Record<'measured' | 'ofBatch' 
   return {
     measured: measured.map((charge) => chargeInGrains(batch, charge)),
     ofBatch: isToldByRounds ? [] : [roundTo(batch.powderChargeGrains ?? 0, 3)].filter(isLoaded),
-    ofSome: [roundTo(batch.grainsOfSome ?? 0, 3)].filter(isLoaded),
+    ofSome: [roundTo(knownGrains(batch.grainsOfSome), 3)].filter(isLoaded),
   };
 }
 

@@ -1,3 +1,4 @@
+import { readHeldGrains } from '../../records/charges/held-rounds';
 import type { Stored } from '../../shared/stored-values';
 import { readNumberOrNull, readText } from '../reading';
 import { measuredMean } from './aggregate';
@@ -31,7 +32,7 @@ const EDITS: Readonly<Record<string, Edit>> = {
     const cell = batch.cells.find(({ fieldKey }) => fieldKey === POWDER_CHARGE_KEY);
     return (cell?.proposed ?? null) === null ? charged : enterMeasurement(POWDER_CHARGE_KEY)(charged, value);
   },
-  grainsOfSome: (batch, value) => ({ ...batch, grainsOfSome: readNumberOrNull(value) }),
+  grainsOfSome: (batch, value) => ({ ...batch, grainsOfSome: readHeldGrains(value, readNumberOrNull) }),
   ...Object.fromEntries(
     FLAT_MEASUREMENT_NAMES.map((name) => [name, enterMeasurement(FLAT_MEASUREMENTS[name])]),
   ),

@@ -1,3 +1,4 @@
+import { readHeldGrains } from '../../records/charges/held-rounds';
 import { preferStored } from '../../shared/prefer-stored';
 import { remembered } from '../../shared/remembered';
 import { isRecord, listOf, type Stored } from '../../shared/stored-values';
@@ -38,7 +39,7 @@ const normalBatch = remembered((stored: Stored): ReloadRecordBatch | null => {
   const template = normalizeReloadWorksheetTemplate(stored.template);
   const pages = normalPages(stored.pages, id, template);
   const createdAt = readText(stored.createdAt) || loadedAt;
-  const grainsOfSome = readNumberOrNull(stored.grainsOfSome);
+  const grainsOfSome = readHeldGrains(stored.grainsOfSome, readNumberOrNull);
   return preferStored(stored, {
     schemaVersion: RELOAD_RECORD_SCHEMA_VERSION,
     id,

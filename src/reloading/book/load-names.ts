@@ -44,6 +44,8 @@ export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean
 export const bareLoadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
   linkedLoadThen(document, row.loadId, (load) => roundsIn(row, load));
 
-/** The load of a batch, beside what is in its rounds. */
+/** The load of a batch, beside what is in its rounds. What it is now is told with the charge that it has now. */
 export const loadOfBatch = (document: LocalData, row: ReloadBatchRow): string =>
-  `${isLoadChanged(document, row) ? 'Load now: ' : ''}${loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load))}`;
+  isLoadChanged(document, row)
+    ? `Load now: ${loadBesideOthers(document, row.loadId)}`
+    : loadBesideOthers(document, row.loadId, (load) => roundsIn(row, load));

@@ -3,6 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { withSoundOffer } from '../../records/charges/charge-slips';
 import { orHeld } from '../../records/charges/held-instead';
+import { orNotKnown } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -127,13 +128,13 @@ const CHARGE = {
 };
 
 /** What its words say of some of its rounds. */
-const OF_SOME = {
+const OF_SOME = orNotKnown({
   ...CHARGE,
   key: 'ofSome' as const,
   label: 'Charge of some',
   fieldKey: undefined,
   isOnlyAnswered: true,
-};
+});
 
 const CHARGES = { charge: CHARGE, ofSome: OF_SOME };
 

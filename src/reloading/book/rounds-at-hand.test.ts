@@ -210,7 +210,7 @@ test('a box of which only its owner knows whether a maximum is its own isn’t s
     ).find(({ batchId }) => batchId);
   expect(told(42)).toMatchObject({
     title: expect.stringMatching(/^Whose maximum is it for/),
-    message: expect.stringContaining('For which of the two was that looked up?'),
+    message: expect.stringContaining('Which of the two names had you looked up?'),
   });
   expect(told(45)?.title).toMatch(/^Don’t fire/);
 });

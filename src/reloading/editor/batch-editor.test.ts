@@ -318,13 +318,14 @@ test('a measurement of one’s own is asked about where it reads like another ch
   ]);
   const { raw } = reviewValueInputs(coalField, FIRST);
   expect(['71.2', '44 gr'].map((typed) => doubtOn(raw, typed))).toEqual([undefined, aboveMost]);
-  expect(
-    ['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST, template.fields), typed)),
-  ).toEqual([undefined, aboveMost]);
+  expect(['44', '44 gr'].map((typed) => doubtOn(ENTRY_REFERENCES.ofRound(FIRST), typed))).toEqual([
+    undefined,
+    aboveMost,
+  ]);
   // A round that was weighed has its own charge.
   const weighed = entryValueInput(template.fields.find(({ key }) => key === 'powder_charge')!, FIRST);
   editor.type(weighed, '42.4');
-  expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST, template.fields))).toMatchObject({
+  expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST))).toMatchObject({
     kept: 'THE CHARGE IS 42.4 GR',
     answers: [{ label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] }],
   });
@@ -340,9 +341,9 @@ test('a measurement of one’s own is asked about where it reads like another ch
 });
 
 test.each<[words: string, input: BatchInput]>([
-  ['Harrier, tin 2', lot],
-  ['Kestrel was out, used Harrier', headerInput(ENTRY_HEADER, 'notes')],
-  ['Harrier page', ENTRY_REFERENCES.ofPage({ pageIndex: 1 })],
+  ['Varget, tin 2', lot],
+  ['N160 was out, used Varget', headerInput(ENTRY_HEADER, 'notes')],
+  ['Varget page', ENTRY_REFERENCES.ofPage({ pageIndex: 1 })],
 ])(
   '“%s” at a batch is told once less of that powder is published, until its owner knows better',
   async (words, input) => {
@@ -354,17 +355,17 @@ test.each<[words: string, input: BatchInput]>([
     const publish = (mostGrains: number) =>
       documents.update((document) => ({
         ...document,
-        loads: document.loads.map((load) => ({ ...load, ...rounds, powder: 'Kestrel' })),
+        loads: document.loads.map((load) => ({ ...load, ...rounds, powder: 'N160' })),
         publishedCharges: [
-          { ...said, powder: 'Kestrel', mostGrains: 43 },
-          { ...said, powder: 'Harrier', mostGrains },
+          { ...said, powder: 'N160', mostGrains: 43 },
+          { ...said, powder: 'Varget', mostGrains },
         ],
       }));
     const told = () => batchNotice(batchRows(documents.latest())[0]!, documents.latest());
     publish(42);
     expect(told()).toBe('');
     publish(41);
-    expect(told()).toMatch(/^“Harrier” is written here, .* 41 gr is published: do not load or fire 41\.5 gr/);
+    expect(told()).toMatch(/^“Varget” is written here, .* 41 gr is published: do not load or fire 41\.5 gr/);
     documents.update(withConfirmed([answerTo(told(), words)]));
     expect(told()).toBe('');
     publish(40);
@@ -478,6 +479,35 @@ test.each([
     expect(text(chargeOfBatch)).toBe(grains);
     expect(editor.judge(notes)).toBeUndefined();
     expect(editor.judge(chargeOfBatch)?.message).toContain('exceeds');
+  },
+);
+
+test.each([
+  'dobbel ladning i to av dem',
+  'forty four grains, scale was off',
+  'wrong jar',
+  '20 of them with Thistle 9, 43 gr',
+])(
+  'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
+  async (words) => {
+    const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 42 }));
+    const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+    const load = { ...documents.latest().loads[0]!, ...parts };
+    documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+    const notes = headerInput(ENTRY_HEADER, 'notes');
+    editor.type(notes, words);
+    const [answer, ...others] = editor.judge(notes)!.answers!;
+    expect([answer!.label, others]).toEqual(['YES, NOT TO BE FIRED', []]);
+    const [{ field, text }] = answer!.into as [{ field: BatchInput; text: string }];
+    editor.type(field, text);
+    await editor.save();
+    const [row] = batchRows(documents.latest());
+    expect(row).toMatchObject({ powderChargeGrains: 42, grainsOfSome: text });
+    expect(batchNotice(row!, documents.latest())).toMatch(
+      /^Nobody knows .* in some of these rounds\. Do not/,
+    );
+    editor.type(field, '');
+    expect(editor.judge(field)?.message).toMatch(/taken apart\?$/);
   },
 );
 

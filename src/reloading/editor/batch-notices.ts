@@ -23,7 +23,7 @@ import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { meantTooMuchText, tooMuchText } from './charge-of-rounds';
-import { heldIn, isUnknown, sourceText } from './held-powder';
+import { areAllUnknown, heldIn, isUnknown, sourceText } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
 import { weightNotices } from './powder-by-weight';
@@ -45,7 +45,8 @@ function wordsOf(row: ReloadBatchRow): string[] {
   return [...new Set([row.lot, row.notes, ...ownMeasurements(batch), ...told].map(textOf))].filter(Boolean);
 }
 
-const UNKNOWN_ROUNDS = 'Nobody knows how much powder is in these rounds. Do not fire them: take them apart.';
+const unknownText = (row: ReloadBatchRow): string =>
+  `Nobody knows how much powder is in ${areAllUnknown(row) ? '' : 'some of '}these rounds. Do not fire them: take them apart.`;
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
@@ -61,7 +62,7 @@ const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(
 
 /** Why its rounds hold too much, by what is published, or may hold anything; empty where they don't. */
 export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
-  if (isUnknown(row)) return UNKNOWN_ROUNDS;
+  if (isUnknown(row)) return unknownText(row);
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published, similar } = known;
   // What each of its rounds holds isn't soon read, and for most batches of years nothing is known.
@@ -90,7 +91,7 @@ export const notToFire = (
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
-  if (isUnknown(row)) return { held: 'not known', said: UNKNOWN_ROUNDS };
+  if (isUnknown(row)) return { held: 'not known', said: unknownText(row) };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
   const { grains, byWeight } = heldIn(row);
@@ -171,7 +172,7 @@ export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const { grains } = heldIn(row);
   const known = knownForRounds(row, document);
   const above = isUnknown(row)
-    ? UNKNOWN_ROUNDS
+    ? unknownText(row)
     : maximumNotice(grains, { ...known, onlyWithUnit: true }, wordsOf(row)) ||
       meantTooMuchText(grains, known);
   const asked = askedAtBatch(row, document).map(({ message }) => message);

@@ -6,6 +6,7 @@ import {
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
 import { farLessDoubt, isNoChargeOf, openSlip, withSoundOffer } from '../../records/charges/charge-slips';
+import { NOT_KNOWN } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
@@ -107,6 +108,14 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
 
 /** An empty charge says nothing of rounds that exist: where no other one tells of them, nobody knows what they hold. */
 function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
+  if (recorded.text === NOT_KNOWN) {
+    return {
+      message: 'Nobody knew how much powder is in some of these rounds. Are those taken apart?',
+      answer: { label: 'SOME ARE LEFT', enters: NOT_KNOWN },
+      kept: 'YES, TAKEN APART',
+      isFault: true,
+    };
+  }
   if (recorded.grains <= 0) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
   if (!tooMuch && isToldElsewhere) return undefined;

@@ -16,7 +16,6 @@ import {
   batchReferenceInput,
   type CellPlace,
   cellAt,
-  chargeOfRoundInput,
   dateInput,
   measurementDoubt,
   numberInput,
@@ -45,23 +44,23 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   powderGrains: (grains) => grains,
 });
 
-const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)') };
+/** Of the whole batch, and of some of its rounds. */
+export const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)') };
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
-  textInput('lot', 'Lot / batch name', CHARGES),
+  textInput('lot', 'Lot / batch name'),
   DATE,
   QUANTITY,
   CHARGE,
   CHARGES.ofSome,
   { ...batchReferenceInput('Batch reference (optional)'), hint: 'The BATCH NO. of a printed form.' },
-  { ...textInput('notes', 'Batch notes', CHARGES), multiline: true },
+  { ...textInput('notes', 'Batch notes'), multiline: true },
 ];
 
 export const ENTRY_REFERENCES: ReferenceInputs = {
   ofPage: (page) => pageReferenceInput(page, `Page ${page.pageIndex} reference (optional)`),
-  ofRound: (row, fields) =>
-    roundReferenceInput(row, 'Round reference (optional)', chargeOfRoundInput(fields, row, entryValueInput)),
+  ofRound: (row) => roundReferenceInput(row, 'Round reference (optional)'),
 };
 
 /** A measurement of a round, or of the whole batch. */

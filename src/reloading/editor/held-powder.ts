@@ -1,3 +1,4 @@
+import { NOT_KNOWN } from '../../records/charges/held-rounds';
 import { powderKinship } from '../../records/charges/names/powder-names';
 import { asCalledNow } from '../../records/parts/part-names';
 import { remembered } from '../../shared/remembered';
@@ -49,9 +50,15 @@ export function sourceText(row: ReloadBatchRow): string {
     : '';
 }
 
-/** Whether nobody knows what is in its rounds: their owner says so, or names another powder than their load had, and no charge. */
-export function isUnknown(row: ReloadBatchRow): boolean {
+/** Whether nobody knows what is in some of its rounds, whatever the others hold. */
+export const areSomeUnknown = ({ grainsOfSome }: ReloadBatchRow): boolean => grainsOfSome === NOT_KNOWN;
+
+/** The same of all: their owner says so, or names another powder than their load had, and no charge. */
+export function areAllUnknown(row: ReloadBatchRow): boolean {
   if (heldIn(row).grains > 0) return false;
   const { grains, isOfPowder } = loadThen(row);
   return row.isChargeUnknown === true || (grains > 0 && !isOfPowder);
 }
+
+/** Whether its rounds aren't to be fired, because nobody can say how much powder that would be. */
+export const isUnknown = (row: ReloadBatchRow): boolean => areSomeUnknown(row) || areAllUnknown(row);

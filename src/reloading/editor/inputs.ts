@@ -1,4 +1,4 @@
-import { orHeld } from '../../records/charges/held-instead';
+import { orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { readNumber } from '../../shared/numbers';
@@ -9,7 +9,6 @@ import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isFilled, type ReloadCell } from '../batch/cell';
 import { UNDATED, withLoadedAt } from '../batch/create-batch';
-import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
@@ -35,16 +34,11 @@ export const asTyped = { read: (typed: string): string => typed };
 type TextMember = 'lot' | 'notes';
 type NumberMember = 'intendedRoundCount' | 'powderChargeGrains';
 
-/** `charge`: that of the whole batch; `ofSome`: that of some of its rounds. */
-export const textInput = (
-  key: TextMember,
-  label: string,
-  charges: Record<'charge' | 'ofSome', BatchInput<number | null>>,
-): BatchInput => ({
+export const textInput = (key: TextMember, label: string): BatchInput => ({
   ...asTyped,
   key,
   label,
-  wordsDoubt: orHeld(key === 'lot' ? nameDoubt : notesDoubt, charges),
+  wordsDoubt: key === 'lot' ? nameDoubt : notesDoubt,
   load: (batch) => batch[key],
   enter: (batch, typed) => ({ ...batch, [key]: typed }),
 });
@@ -98,16 +92,17 @@ export const numberInput = (
 };
 
 /** What only some rounds hold, as the batch's words say: nobody types it unasked. */
-export const ofSomeInput = (charge: BatchInput<number | null>, label: string): BatchInput<number | null> => ({
-  ...charge,
-  key: 'grainsOfSome',
-  label,
-  fullName: undefined,
-  isOnlyAnswered: true,
-  doubt: undefined,
-  load: ({ grainsOfSome }) => textOf(grainsOfSome),
-  enter: (batch, typed) => ({ ...batch, grainsOfSome: readNumber(typed) }),
-});
+export const ofSomeInput = (charge: BatchInput<number | null>, label: string): BatchInput<number | null> =>
+  orNotKnown({
+    ...charge,
+    key: 'grainsOfSome',
+    label,
+    fullName: undefined,
+    isOnlyAnswered: true,
+    doubt: undefined,
+    load: ({ grainsOfSome }) => textOf(grainsOfSome),
+    enter: (batch, typed) => ({ ...batch, grainsOfSome: readHeldGrains(typed, () => readNumber(typed)) }),
+  });
 
 export const isWholeNumber = (typed: string): boolean => /^\s*\d+\s*$/.test(typed);
 /** A whole number by itself is one of a batch, a page or a round. */
@@ -135,14 +130,8 @@ export const pageReferenceInput = (
     withPage(batch, pageIndex, (page) => ({ ...page, handwrittenPageNumber: readTextOrNull(typed) })),
 });
 
-/** `ofRound`: the round's own charge, where the sheet has one. */
-export const roundReferenceInput = (
-  { pageIndex, rowIndex }: RoundPlace,
-  label: string,
-  ofRound?: BatchInput,
-): BatchInput => ({
-  ...asTyped,
-  wordsDoubt: orHeld(referenceDoubt, { ofRound }),
+export const roundReferenceInput = ({ pageIndex, rowIndex }: RoundPlace, label: string): BatchInput => ({
+  ...asReference,
   key: `${pageIndex}.${rowIndex} reference`,
   label,
   load: (batch) => rowAt(batch, pageIndex, rowIndex)?.handwrittenRoundNumber ?? '',
@@ -169,24 +158,13 @@ export const measurementText = ({ label, unit }: ReloadWorksheetField, value: un
 /** How a form names its references: no step from value to value leads there. */
 export interface ReferenceInputs {
   ofPage(page: Pick<ReloadWorksheetPage, 'pageIndex'>): BatchInput;
-  ofRound(row: RoundPlace, fields: readonly ReloadWorksheetField[]): BatchInput;
+  ofRound(row: RoundPlace): BatchInput;
 }
 
 export const referenceInputs = (
-  { pages, template }: ReloadRecordBatch,
+  { pages }: ReloadRecordBatch,
   { ofPage, ofRound }: ReferenceInputs,
-): BatchInput[] =>
-  pages.flatMap((page) => [ofPage(page), ...page.rows.map((row) => ofRound(row, template.fields))]);
-
-/** Where a round's charge is entered in grains. */
-export function chargeOfRoundInput(
-  fields: readonly ReloadWorksheetField[],
-  row: RoundPlace,
-  inputOf: ValueInput,
-): BatchInput | undefined {
-  const field = fields.find(({ key }) => key === POWDER_CHARGE_KEY);
-  return field && inputOf(field, row);
-}
+): BatchInput[] => pages.flatMap((page) => [ofPage(page), ...page.rows.map(ofRound)]);
 
 const rowAt = ({ pages }: ReloadRecordBatch, pageIndex: number, rowIndex: number) =>
   pages[pageIndex - 1]?.rows[rowIndex];

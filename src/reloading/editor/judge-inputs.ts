@@ -1,5 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
+import { type HeldFields, orHeld } from '../../records/charges/held-instead';
+import { knownGrains } from '../../records/charges/held-rounds';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -18,11 +20,21 @@ import {
   typedChargeDoubt,
 } from './charge-of-rounds';
 import { type BatchEditorState, inputText } from './editor-state';
-import { isUnknown } from './held-powder';
+import { CHARGES, entryValueInput } from './entry-form';
+import { areAllUnknown, areSomeUnknown } from './held-powder';
 import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
 const CHARGE_OF_BATCH = ['powderChargeGrains', placeKey(null, POWDER_CHARGE_KEY)];
+
+/** Where it belongs what words say of the rounds that they stand at, whichever form of the batch is open. */
+function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFields {
+  const round = roundOfKey(batch, key);
+  const measured = round && batch.template.fields.find((field) => field.key === POWDER_CHARGE_KEY);
+  return round
+    ? { ofRound: measured ? entryValueInput(measured, round) : CHARGES.ofSome, ofSome: CHARGES.ofSome }
+    : CHARGES;
+}
 
 /** Whether somebody has entered the batch's charge and measured one afterwards: neither of them may be lost. */
 export function areTwoCharges(entered: ReadonlySet<string>): boolean {
@@ -87,7 +99,10 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
       isToldElsewhere: greatestCharge(batch) !== null,
-      areUnknown: row !== undefined && CHARGE_OF_BATCH.includes(input.key) && isUnknown(row),
+      areUnknown:
+        row !== undefined &&
+        ((CHARGE_OF_BATCH.includes(input.key) && areAllUnknown(row)) ||
+          (input.key === CHARGES.ofSome.key && areSomeUnknown(row))),
     };
   }
 
@@ -121,11 +136,14 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = storedBatch();
     const [charge, before] = [state.batch, stored].map((batch) => {
       const round = batch && roundOfKey(batch, input.key);
-      return (round && chargeOfRound(batch, round)) ?? (batch?.grainsOfSome || batch?.powderChargeGrains);
+      return (
+        (round && chargeOfRound(batch, round)) ??
+        (knownGrains(batch?.grainsOfSome) || batch?.powderChargeGrains)
+      );
     });
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
-    const { wordsDoubt: doubtOf = weightDoubt } = input;
+    const doubtOf = orHeld(input.wordsDoubt ?? weightDoubt, fieldsOfCharge(state.batch, input));
     const known = knownIn(latest());
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);

@@ -13,7 +13,6 @@ import {
   batchReferenceInput,
   type CellPlace,
   cellAt,
-  chargeOfRoundInput,
   dateInput,
   measurementDoubt,
   numberInput,
@@ -40,29 +39,25 @@ const CHARGE = {
   fullName: 'Batch powder charge',
 };
 
-const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'CHARGE OF SOME ROUNDS (GR)') };
-
 /** What was read or is known of the batch as a whole, from the top of the screen down. */
 export const REVIEW_HEADER: readonly BatchInput[] = [
   handwritten(batchReferenceInput('Handwritten batch number')),
-  handwritten(textInput('lot', 'Lot / batch name', CHARGES)),
+  handwritten(textInput('lot', 'Lot / batch name')),
   { ...handwritten(dateInput('Date loaded', UNDATED)), placeholder: 'Not known' },
   {
     ...numberInput('intendedRoundCount', 'NUMBER OF ROUNDS', { keyboard: 'digits', doubt: countDoubt }),
     fullName: 'Number of rounds',
   },
   CHARGE,
-  CHARGES.ofSome,
-  { ...textInput('notes', 'BATCH NOTES', CHARGES), multiline: true },
+  ofSomeInput(CHARGE, 'CHARGE OF SOME ROUNDS (GR)'),
+  { ...textInput('notes', 'BATCH NOTES'), multiline: true },
 ];
 
 export const REVIEW_REFERENCES: ReferenceInputs = {
   ofPage: (page) =>
     handwritten(pageReferenceInput(page, `Handwritten page number - sheet ${page.pageIndex}`)),
-  ofRound: (row, fields) => ({
-    ...handwritten(
-      roundReferenceInput(row, 'HANDWRITTEN ROUND NO.', chargeOfRoundInput(fields, row, valueToUse)),
-    ),
+  ofRound: (row) => ({
+    ...handwritten(roundReferenceInput(row, 'HANDWRITTEN ROUND NO.')),
     fullName: `Handwritten round number on sheet ${row.pageIndex} row ${row.rowIndex + 1}`,
     placeholder: '#',
   }),

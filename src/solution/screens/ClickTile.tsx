@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
-import { askedByFewText, toDialText } from '../../calibration/shots/result-texts';
+import { askedByFewText, levelWindText, toDialText } from '../../calibration/shots/result-texts';
 import { useDocument } from '../../core/core-context';
 import {
   besideResults,
@@ -88,6 +88,12 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
       {isToDial && (
         <Text maxFontSizeMultiplier={LARGEST_NUMBER} style={[styles.resultsClicks, color]}>
           {toDialText(miss)}
+        </Text>
+      )}
+      {isToDial && levelWindText(miss) !== '' && (
+        <Text style={[styles.resultsText, color]}>
+          where the wind follows the slope{'\n'}
+          {levelWindText(miss)}
         </Text>
       )}
       {isAirOpen && <Text style={[styles.resultsText, color]}>if the air was as it is now</Text>}

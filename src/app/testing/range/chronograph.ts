@@ -28,7 +28,7 @@ function sessionOf(loadId: string, meanFps: number): ChronographSession {
 
 /** Measures what a load's velocity is in today's air, for the record or to calculate with it. */
 export function createChronograph(
-  { chance }: World,
+  { between, chance }: World,
   physics: Physics,
   { change }: Phones,
   memory: Memory,
@@ -56,20 +56,33 @@ export function createChronograph(
     tell(`measures ${loadId}: ${fps} fps at ${temperatureC} °C`);
   }
 
+  function save(loadId: string, fps: number, barrel: number): void {
+    change((now) => ({
+      ...now,
+      chronographSessions: [...now.chronographSessions, sessionOf(loadId, fps)],
+    }));
+    memory.hears({ what: 'recorded', loadId, fps, barrel });
+    tell(`saves a session of ${loadId}: ${fps} fps`);
+  }
+
+  const measuredFps = (loadId: string): number => Math.round(physics.velocityOf(loadId));
+
   return {
     /** `barrel` is the one that is on. */
     measure(loadId: string, barrel: number): void {
-      const fps = Math.round(physics.velocityOf(loadId));
+      const fps = measuredFps(loadId);
       const isSaved = chance(0.5);
-      if (isSaved) {
-        change((now) => ({
-          ...now,
-          chronographSessions: [...now.chronographSessions, sessionOf(loadId, fps)],
-        }));
-        memory.hears({ what: 'recorded', loadId, fps, barrel });
-        tell(`saves a session of ${loadId}: ${fps} fps`);
-      }
+      if (isSaved) save(loadId, fps, barrel);
       if (!isSaved || chance(0.5)) enter(loadId, fps, barrel);
+    },
+    /** Whoever begins a new lot has measured the last one, too. */
+    measureNewLot(loadId: string, barrel: number): void {
+      const byFps = between(20, 70) * (chance(0.5) ? 1 : -1);
+      for (const fasterFps of [0, byFps]) {
+        physics.changeLot(loadId, fasterFps);
+        save(loadId, measuredFps(loadId), barrel);
+        enter(loadId, measuredFps(loadId), barrel);
+      }
     },
   };
 }

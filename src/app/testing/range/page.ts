@@ -36,9 +36,10 @@ export function openPage(
 
   /** Everything that it offers to dial on one turret; a range by its ends. */
   function offersOf(turret: Turret): [least: number, most: number][] {
-    const ranges = missesOf(turret).flatMap(({ neededClicks }) =>
-      neededClicks ? [[...neededClicks] as [number, number]] : [],
-    );
+    const ranges = missesOf(turret).flatMap(({ neededClicks, inLevelWind }) => [
+      ...(neededClicks ? [[...neededClicks] as [number, number]] : []),
+      ...(inLevelWind === undefined ? [] : [[inLevelWind, inLevelWind] as [number, number]]),
+    ]);
     if (ranges.length > 0) return ranges;
     return dialsBeside(solution, corrections).map(({ [`${turret}Clicks` as const]: c }) => [c, c]);
   }

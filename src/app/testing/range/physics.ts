@@ -111,6 +111,11 @@ export function createPhysics(
       barrel = next;
     },
     velocityOf,
+    /** The next rounds of a load are faster or slower, and nothing else. */
+    changeLot(loadId: string, fasterFps: number) {
+      const truth = truths.get(loadId)!;
+      truths.set(loadId, { ...truth, muzzleVelocityFps: truth.muzzleVelocityFps + fasterFps });
+    },
     turret: () => turret,
     setTurret(next: Click) {
       turret = next;

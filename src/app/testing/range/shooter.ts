@@ -2,7 +2,7 @@ import type { World } from '../../../account/record-sync/testing/world';
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { misjudgedWindRad, worstWindRad } from '../../../ballistics/misjudged-wind';
+import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { timeOfNextEntry } from '../../../calibration/ledger/ledger-time';
 import { fireSolution } from '../../../calibration/shots/entry/fire';
 import type { ResultEntries } from '../../../calibration/shots/entry/result-entries';
@@ -68,8 +68,7 @@ export function createShooter(
     });
     const shotId = fired.ledger.shotEvents.at(-1)!.id;
     const misjudgedRad = Math.abs(physics.windRad(solution) - solution.windageRadSigned);
-    const isFelt = solution.windageRadSigned !== 0;
-    const openWindRad = (isFelt ? worstWindRad : misjudgedWindRad)(solution) + misjudgedRad;
+    const openWindRad = misjudgedWindRad(solution) + misjudgedRad;
     const liftRad = crosswindLiftRad(solution.inputs, rifle);
     const seen = {
       ...({ what: 'seen', shotId, loadId, distanceM, shotCount } as const),

@@ -1,4 +1,5 @@
 import { orHeld } from '../../../records/charges/held-instead';
+import { knownGrains, orNotKnown } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
@@ -14,7 +15,7 @@ import {
   otherPowderDoubt,
   typedChargeDoubt,
 } from '../../../reloading/editor/charge-of-rounds';
-import { isUnknown } from '../../../reloading/editor/held-powder';
+import { areAllUnknown, areSomeUnknown } from '../../../reloading/editor/held-powder';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
@@ -32,19 +33,12 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
 
-const partOfBatch: DoubtAmong = (name, batch, document) =>
-  partDoubt(textOf(name)) ?? besideCharge(notesDoubt, knownOfBatch)(name, batch, document);
-
 const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
 const POWDER = text('powder', 'Powder');
 
 const OF_SOME: EditField = {
-  ...optionalNumber(
-    'grainsOfSome',
-    'Charge of some rounds (gr)',
-    'Charge of some rounds',
-    NOT_NEGATIVE,
-    null,
+  ...orNotKnown(
+    optionalNumber('grainsOfSome', 'Charge of some rounds (gr)', 'Charge of some rounds', NOT_NEGATIVE, null),
   ),
   isOnlyAnswered: true,
 };
@@ -53,18 +47,21 @@ const OF_SOME: EditField = {
 const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
   besideCharge(orHeld(judge, { charge: CHARGE, ofSome: OF_SOME, powder: POWDER }), knownOfBatch);
 
+const partOfBatch: DoubtAmong = (name, batch, document) =>
+  partDoubt(textOf(name)) ?? ofTheseRounds(notesDoubt)(name, batch, document);
+
 const chargeDoubt =
   (member: 'powderChargeGrains' | 'grainsOfSome'): DoubtAmong =>
   (value, batch, document) => {
     const row = findBatchRow(document, textOf(batch.id));
-    const recorded = row?.[member] ?? 0;
+    const recorded = knownGrains(row?.[member]);
     const emptied = editReloadBatchRow({ ...row }, { [member]: null }, '');
     const grains = numberOr(value, 0);
     const rounds = {
       known: knownOfBatch(batch, document),
-      recorded: { grains: recorded, text: String(recorded) },
+      recorded: { grains: recorded, text: textOf(row?.[member]) },
       isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
-      areUnknown: row && isUnknown(row),
+      areUnknown: row && (member === 'grainsOfSome' ? areSomeUnknown : areAllUnknown)(row),
     };
     return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
   };
@@ -112,7 +109,7 @@ export const BATCH: EditKind = {
     },
     text('bullet', 'Bullet', undefined, {
       doubt: (bullet, batch) => bulletDoubt(textOf(bullet), valuesOfLoad(batch)),
-      doubtAmong: besideCharge(notesDoubt, knownOfBatch),
+      doubtAmong: ofTheseRounds(notesDoubt),
     }),
     {
       ...ofLoad(measure('bulletWeightGrains', 'Bullet weight (gr)', 'Bullet weight', POSITIVE), weightDoubt),

@@ -1,6 +1,7 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
+import { orHeld } from '../../../records/charges/held-instead';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
@@ -59,7 +60,12 @@ const LOAD_ORDER = [
 
 const G7_BC = { ...POSITIVE, max: 2 };
 
-const besideLoad = besideCharge(notesDoubt, knownOfLoad);
+const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE);
+
+/** What is written of a load may be what it should have. */
+const besideOwnCharge = (judge: typeof nameDoubt): DoubtAmong =>
+  besideCharge(orHeld(judge, { ofLoad: CHARGE }), knownOfLoad);
+const besideLoad = besideOwnCharge(notesDoubt);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>
   enteredChargeDoubt(
@@ -92,7 +98,7 @@ export const LOAD: EditKind = {
         'name',
         (name, load, document) =>
           otherCartridgeDoubt(textOf(name), textOf(load.cartridge)) ??
-          besideCharge(nameDoubt, knownOfLoad)(name, load, document),
+          besideOwnCharge(nameDoubt)(name, load, document),
       ),
     }),
     text('cartridge', 'Cartridge', 'Cartridge is required.', {
@@ -171,7 +177,7 @@ export const LOAD: EditKind = {
         oneKeyOffDoubt(textOf(powder), document),
     }),
     {
-      ...measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', POSITIVE),
+      ...CHARGE,
       doubt: undefined,
       doubtAmong: chargeAmong,
       saidBeside: saidOfLoad,

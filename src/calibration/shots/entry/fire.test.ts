@@ -60,7 +60,9 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     const planned = shooter.load;
     shooter.load = { ...planned, muzzleVelocityFps: 2750 };
     const step = shooter.take(fireSolution(shooter.ledger, fired(shooter.calculate(300), shooter)));
-    expect(step.notice?.message).toMatch(/frozen with another muzzle velocity\. Go back to what was planned/);
+    expect(step.notice?.message).toMatch(
+      /frozen with another muzzle velocity\. If the plan is right, go back/,
+    );
     expect(step.ledger.shotEvents[0]).toMatchObject({
       rangeDayRowId: null,
       evidenceRole: 'record_only',
@@ -76,7 +78,7 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     shooter.load = { ...shooter.load, id: 'other-load' };
     for (const distanceM of [300, 500]) {
       const step = shooter.take(fireSolution(shooter.ledger, fired(shooter.calculate(distanceM), shooter)));
-      expect(step.notice?.message).toMatch(/frozen with another load\. Go back/);
+      expect(step.notice?.message).toMatch(/frozen with another load\. If the plan is right, go back/);
       expect(step.ledger.shotEvents.at(-1)).toMatchObject({
         rangeDayRowId: null,
         evidenceRole: 'record_only',

@@ -35,6 +35,8 @@ export interface FiredSolution {
   staleReasons: readonly string[];
   /** What of its conditions nobody had measured. */
   unmeasured?: Unmeasured;
+  /** Which wind on a slope the dialled clicks by results are for. */
+  isWindLevel?: boolean;
   /** As typed. */
   elevationDial: string;
   windDial: string;
@@ -96,6 +98,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       load,
       solution,
       unmeasured: fired.unmeasured,
+      isWindLevel: fired.isWindLevel,
       actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
     });
     return {
@@ -153,7 +156,7 @@ function planNote({ day, row, changed }: PlannedShot, load: LoadProfile): string
   if (!day || (!row && day.loadId !== load.id)) return '';
   if (!row) return `\n\nIt fills no open row of the Range Day ${day.name}, so it counts as RECORD ONLY.`;
   return changed.length > 0
-    ? `\n\nIt doesn't count for the Range Day ${day.name}, whose plan was frozen with another ${listed(changed)}. Go back to what was planned and shoot this row again, or end the day and plan a new one.`
+    ? `\n\nIt doesn't count for the Range Day ${day.name}, whose plan was frozen with another ${listed(changed)}. If the plan is right, go back to it and shoot this row again. If not, end the day and plan a new one.`
     : `\n\nIt is the ${inWords(row.evidenceRole)} shot of the Range Day ${day.name}.`;
 }
 

@@ -2,6 +2,7 @@ import { clickRadians, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { wasWindLevel } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
@@ -15,7 +16,16 @@ import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned
 import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
-import { againstText, askedByFewText, learnedText, missText, toDialText, wasCentred } from '../result-texts';
+import {
+  againstText,
+  askedByFewText,
+  learnedText,
+  levelWindText,
+  missText,
+  toDialText,
+  wasCentred,
+  withLevelWind,
+} from '../result-texts';
 import { missToldAtZero, zeroOfLoad } from '../zero/zero-of-load';
 import { openAgainText } from './mistake';
 import { otherRoundsText, otherRoundsWarning } from './other-rounds';
@@ -80,7 +90,10 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const isNow = misses.every(({ shot, observation }) =>
     isSameWeather(firedAt(shot), madeAt({ ...observation, at: observation.observedAt })),
   );
-  const needed = misses.map(toDialText);
+  const wasLevel = wasWindLevel(shot);
+  const needed = misses.map((miss) =>
+    wasLevel && miss.inLevelWind !== undefined ? levelWindText(miss) : withLevelWind(toDialText(miss), miss),
+  );
   const [few] = misses.filter(({ isUnconfirmed }) => isUnconfirmed);
   const told =
     isNow && needed.every(Boolean)
@@ -106,7 +119,9 @@ function aloneText(misses: readonly RepeatedMiss[], { inputs }: BallisticSolutio
   if (!miss?.neededClicks || !elevation) return '';
   const { actualInitialDial: dial } = miss.shot;
   const alone = wholeClicks(elevation.clicks * clickRadians(dial), inputs);
-  if (alone === leastToDial(miss.neededClicks, miss.side)) return '';
+  const { neededClicks, side, inLevelWind } = miss;
+  const asked = leastToDial(neededClicks, side);
+  if (alone === (wasWindLevel(miss.shot) ? (inLevelWind ?? asked) : asked)) return '';
   const why = miss.isOfAll
     ? 'your other results say otherwise'
     : `${counted(shotCountOf(miss), 'shot')} tell that only partly`;

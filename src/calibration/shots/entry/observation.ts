@@ -1,4 +1,4 @@
-import type { Held } from '../../../records/charges/held-instead';
+import type { Held } from '../../../records/charges/held-rounds';
 import {
   immutableSnapshot,
   recordFingerprint,

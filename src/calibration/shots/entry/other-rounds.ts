@@ -1,12 +1,7 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
-import {
-  asHeld,
-  doubtBesideHeld,
-  type Held,
-  heldRoundText,
-  orHeld,
-} from '../../../records/charges/held-instead';
+import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
+import { asHeld, type Held, heldRoundText } from '../../../records/charges/held-rounds';
 import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';

@@ -43,6 +43,7 @@ export interface UsedSolutionInput {
   ballisticProfileVersion: CalibrationProfileVersion;
   calculationId: string;
   unmeasured?: Unmeasured;
+  isWindLevel?: boolean;
 }
 
 const SOLVER_TEXTS = [
@@ -71,7 +72,7 @@ const SAME_SOURCE: readonly Rule<UsedSolutionInput, null>[] = [
 
 /** Freezes a solution as it was fired: everything it takes to calculate the shot again years later. */
 export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionShotEvent {
-  const { solution, ballisticProfileVersion: profile, rangeDayRowId, unmeasured } = input;
+  const { solution, ballisticProfileVersion: profile, rangeDayRowId, unmeasured, isWindLevel } = input;
   if (!solution.inputs || !solution.solver) {
     throw new Error(
       'I USED THIS SOLUTION requires the complete current input and solver snapshot; a legacy live-only solution cannot be recorded as reproducible evidence.',
@@ -97,6 +98,7 @@ export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionSh
       calculation: solution,
       environment,
       ...(unmeasured && { unmeasured }),
+      ...(isWindLevel !== undefined && { isWindLevel }),
       solverFingerprints: solution.solver,
       recommendedCorrection,
     },

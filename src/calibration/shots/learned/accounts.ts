@@ -36,7 +36,7 @@ export interface SeenZero {
 // Each of these is as odd by itself as a group that is so many times farther from where it is expected than usual.
 
 /** The scope was moved without a word. */
-const IS_MOVED = 2.2 ** 2;
+export const IS_MOVED = 2.2 ** 2;
 /** The scope comes from another rifle. */
 const IS_OF_OTHER = 4 ** 2;
 /** The velocity is quite another one. */

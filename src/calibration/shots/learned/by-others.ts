@@ -1,5 +1,10 @@
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
+import {
+  elevationInWindOf,
+  moreInLevelWindRad,
+  wasWindLevel,
+  withoutZeroMiss,
+} from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
@@ -11,8 +16,10 @@ import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { reckonedWays } from './reckoned-ways';
 import { nearestTo } from './repeated-miss';
+import { askedThen } from './result-by-now';
 import { tellingResults } from './telling-results';
 import { hasSameZero, isNoGroup } from './told-miss';
+import { knownThen } from './velocity-then';
 
 /** What the other results of a load say of one shot. */
 export interface ByOthers {
@@ -38,11 +45,23 @@ export const byOthers = rememberedBeside(
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
     if (groups.length === 0) return null;
-    const askedRad = elevationInWindOf(withoutZeroMiss(shot, known.missingRad)) + known.missingRad;
+    const ofFlight = withoutZeroMiss(shot, known.missingRad);
+    const askedRad = elevationInWindOf(ofFlight) + known.missingRad;
+    // Its velocity may have been measured only later.
+    const askedWith = (fps: number) => askedThen(solution, shot, fps, shot.snapshot.environment) ?? 0;
+    const { fps } = knownThen(shot, known.measured);
+    const moreRad = askedWith(fps) - askedWith(inputs.muzzleVelocityFps);
+    const levelWindRad = wasWindLevel(ofFlight) ? 0 : moreInLevelWindRad(solution);
     const { ways } = reckonedWays(solution, telling, known);
     return {
       centred: ways.flatMap(({ expected }) =>
-        expected.map(({ missedRad, openRad }) => ({ rad: askedRad + missedRad, openRad })),
+        expected.flatMap(({ missedRad, openRad }) =>
+          [...new Set([0, moreRad])].map((more) => ({
+            rad: askedRad + more + missedRad,
+            openRad,
+            levelWindRad,
+          })),
+        ),
       ),
       nearest: ownZero.asStored(nearestTo(distanceM, groups)),
     };

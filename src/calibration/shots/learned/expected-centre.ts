@@ -5,6 +5,8 @@ import { centreSpreadRad, type SeenGroup } from '../../../ballistics/group-centr
 export interface ExpectedCentre {
   rad: number;
   openRad: number;
+  /** What a level wind asks for beside that, where nobody has said how it blew on a slope. */
+  levelWindRad: number;
 }
 
 /** Less may be the shooter's, whatever the groups before were like. */
@@ -19,8 +21,9 @@ export const isElsewhere = (
   group: SeenGroup,
   distanceM: number,
 ): boolean =>
-  expected.every(({ rad, openRad }) => {
+  expected.every(({ rad, openRad, levelWindRad }) => {
     const usualRad = Math.hypot(openRad, centreSpreadRad(group, distanceM));
     const leastRad = Math.max(LEAST_APART_MOA * RADIANS_PER_MOA, FAR_DEVIATIONS * usualRad);
-    return Math.abs(centredRad - rad) > leastRad;
+    const [least, most] = [rad + Math.min(0, levelWindRad), rad + Math.max(0, levelWindRad)];
+    return centredRad < least - leastRad || centredRad > most + leastRad;
   });

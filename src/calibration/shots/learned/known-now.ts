@@ -2,7 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
-import { isMeasuredAbout } from '../../../records/velocity/measured-velocity';
+import { firstMeanSince, isMeasuredAbout } from '../../../records/velocity/measured-velocity';
 import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { calibratedValues } from '../../profiles/calibrated-values';
@@ -51,6 +51,8 @@ export function knownNow(
       isMeasuredAbout: (muzzleVelocityFps, at) =>
         areSessionsRead && isMeasuredAbout(at, { ...load, muzzleVelocityFps }, document, rifle),
       measuredAtC: (fps) => velocityMeasuredAtC(fps, load, document),
+      measuredSince: (at) =>
+        areSessionsRead ? firstMeanSince(at, load, document.chronographSessions, rifle) : undefined,
     },
   };
   const ownZero = ownZeroOf(

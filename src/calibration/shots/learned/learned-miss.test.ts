@@ -301,6 +301,20 @@ test.each<
     'it went about as in calm air: it asks for no other wind clicks',
   ],
   [
+    'a gust that nobody noticed',
+    { windSpeedKmh: 0 },
+    { impactHorizontal: '+24' },
+    '24 cm right',
+    'a light wind from the left does that',
+  ],
+  [
+    'more than that',
+    { windSpeedKmh: 0 },
+    { impactHorizontal: '+40' },
+    '40 cm right',
+    'a strong gust does that, or a scope that is off',
+  ],
+  [
     'what no wind from its side does',
     { windSpeedKmh: 3 },
     { impactHorizontal: '+25' },
@@ -519,10 +533,10 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
     learnedMisses(documentOf(shooter), shooter.calculate(200).solution).map(({ turret }) => turret);
   for (const distanceM of [100, 200, 300]) shoot(distanceM, '0', '0');
   conditions.windSpeedKmh = 25;
-  shoot(200, '0', '-9');
+  shoot(200, '0', '-12');
   expect(turretsTold()).toEqual([]);
-  shoot(200, '+28', '-9');
-  shoot(200, '+28', '-9');
+  shoot(200, '+28', '-12');
+  shoot(200, '+28', '-12');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });
 
@@ -596,4 +610,23 @@ test('no wind is blamed for a group that was shot in a calm', () => {
   const { saved } = shooter.enterResult(shot, { impactVertical, shotCount: '5' });
   const { solution } = shooter.calculate(450);
   expect(quietMissOf({ shot, observation: saved.observation }, solution)?.why).toContain('may be chance');
+});
+
+test('results that wait for the zero after a scope was put back say which clicks they will ask for', () => {
+  const shooter = createShooter({ trueBcG7: 0.26, conditions: { windSpeedKmh: 0 } });
+  const hit = { shotCount: '5' };
+  for (const distanceM of [100, 600, 800]) shooter.enterResult(shooter.fire(distanceM), hit);
+  const { solution } = shooter.calculate(800);
+  const [asked] = learnedMisses(documentOf(shooter), solution);
+  shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+  const tellNow = () => {
+    const document = documentOf(shooter);
+    return [learnedMisses(document, solution).length, quietMiss(document, solution)?.why];
+  };
+  expect(tellNow()).toEqual([
+    0,
+    `Once the 100 m zero is confirmed, your results ask for ${toDialText(asked!)} here.`,
+  ]);
+  shooter.enterResult(shooter.fire(100), hit);
+  expect(tellNow()).toEqual([1, undefined]);
 });

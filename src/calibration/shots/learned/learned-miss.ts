@@ -13,7 +13,7 @@ import { withAirThen } from './air-then';
 import { type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
-import { missOfOtherAir, OF_FORMER_SCOPE, type QuietMiss, quietMissOf } from './quiet-miss';
+import { missOfOtherAir, OF_FORMER_SCOPE, onceZeroedText, type QuietMiss, quietMissOf } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withRoundThen } from './same-round';
 import { sidewaysMiss } from './sideways-miss';
@@ -63,6 +63,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       turnedAt: movedSince,
       ...(zero?.state === 'unknown' && { saidAt }),
       addedRad: missingRad.wind,
+      isZeroSure: known.isZeroSure,
       wasKnocked: !!repeated?.movedSince,
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),
@@ -98,6 +99,11 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const isTold = toldResults.some((each) => each && each.shot === last?.shot);
   if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution, { missingRad }) };
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
+  const isZeroAwaited = !known.isZeroSure && learned.length === 0;
+  const awaiting =
+    isZeroAwaited && repeatedMiss(ownZero.ledger, solution, load, { ...known, isZeroSure: true });
+  if (awaiting && awaiting.neededClicks !== null && !awaiting.isUnconfirmed)
+    return { ...told, quiet: { ...ownZero.asStored(awaiting), why: onceZeroedText(awaiting, solution) } };
   const ofFormerZero = learned.length === 0 && resultsFor(withSent, solution, load, '').find(isHere);
   if (ofFormerZero) {
     const turned = ofFormerZero.shot.usedAt > saidAt ? 'perhaps' : 'surely';

@@ -20,6 +20,10 @@ test('a shot is held against the clicks that it was asked for, with its load’s
   shooter.enterResult(shooter.fire(100), { ...entered, impactVertical: '+1.2' });
   const { zeroings } = withMissStanding(record(), shooter.calculate(100).solution);
 
+  // Another group says that the load is no slower than it was believed.
+  const atSixHundred = `${-shooter.calculate(600).solution.windClicks}`;
+  const hit = { ...entered, impactVertical: '0' };
+  shooter.enterResult(shooter.fire(600, undefined, atSixHundred), hit);
   const fired = { ...shooter.calculate(500), staleReasons: [], currentTargetId: 'QNT-000000000000' };
   const { elevationClicks, windClicks } = fired.solution;
   const dial = { elevationDial: `${elevationClicks - 1}`, windDial: `-${windClicks}`, usedAt: shooter.now() };

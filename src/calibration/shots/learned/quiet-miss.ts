@@ -10,7 +10,7 @@ import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { centredByText, fewShotsText, wasCentred, zeroThenText } from '../result-texts';
+import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
@@ -69,6 +69,10 @@ const missesNow = (result: ShotResult): boolean =>
 
 export const OF_FORMER_SCOPE =
   'That was with a former scope, whose clicks may not be what its record said: it asks for no other clicks now.';
+
+/** Beside a zero that nobody has confirmed, results from a former one change no clicks: their shooter would look for them. */
+export const onceZeroedText = (miss: RepeatedMiss, { inputs }: BallisticSolution): string =>
+  `Once the ${inputs.zeroDistanceM} m zero is confirmed, your results ask for ${toDialText(miss)} here.`;
 
 /** A group of another distance that asks for nothing only because of the air that it was shot in; null for any other. */
 export function missOfOtherAir(
@@ -185,7 +189,10 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     : '';
 }
 
-/** What else than the scope moved a group sideways; empty for one that went where its clicks sent it, or farther than any wind. */
+const OF_GUST =
+  'Sideways, a strong gust does that, or a scope that is off: it asks for no other wind clicks until more groups agree.';
+
+/** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
 function windText(result: ShotResult): string {
   const { shot, observation } = result;
   // To the right.
@@ -193,10 +200,10 @@ function windText(result: ShotResult): string {
   if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
   const read = readSideways(result);
   if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad, worstWindRad } = read;
-  const isOfWind = Math.abs(missedRad) <= Math.max(openRad, worstWindRad);
+  const { missedRad, openRad } = read;
   // Whoever dialled other clicks than the solution’s went where these sent it.
-  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad() || !isOfWind) return '';
+  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
+  if (Math.abs(missedRad) > openRad) return OF_GUST;
   return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
 }
 

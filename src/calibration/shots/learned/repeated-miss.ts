@@ -39,7 +39,7 @@ const NOTHING_SAID: KnownNow = {
   zeroThen: () => null,
   learned: new Set(),
   isDragInDoubt: false,
-  measured: { isMeasuredAbout: () => false, measuredAtC: () => null },
+  measured: { isMeasuredAbout: () => false, measuredAtC: () => null, measuredSince: () => undefined },
 };
 
 /** By how much the load misses, for each way: once, or between two angles. */

@@ -5,11 +5,12 @@ import { mayBeForSeaLevel, WEATHER_HPA } from '../../../ballistics/environment/s
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { elevationInWindOf } from '../../../ballistics/slope-wind';
+import { elevationInWindSeen } from '../../../ballistics/slope-wind';
 import { firedAt } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
+import { lackedRad } from './told-miss';
 import { unsolvedThen } from './unsolved-air';
 
 /** What a result says of rifle and load as they are now. */
@@ -29,10 +30,11 @@ export interface Reading {
  */
 export function readingsOf(
   solution: BallisticSolution,
-  { shot, observation }: ShotResult,
+  result: ShotResult,
   velocitiesFps: readonly number[],
   isLearned: boolean,
 ): Reading[] | null {
+  const { shot, observation } = result;
   const centredRad =
     (observation.observedCorrection?.elevation.clicks ?? 0) * clickRadians(shot.actualInitialDial);
   const readings: Reading[] = [];
@@ -41,7 +43,7 @@ export function readingsOf(
     const isOfNow = muzzleVelocityFps === solution.inputs.muzzleVelocityFps;
     const warmerC = isOfNow ? unsolvedThen(solution, shot).warmerC : 0;
     for (const air of isLearned ? [shot.snapshot.environment] : possibleAirs(solution, shot)) {
-      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air);
+      const askedRad = askedThen(solution, shot, muzzleVelocityFps, air, lackedRad(result));
       if (askedRad === null) return null;
       const missedRad = centredRad - askedRad;
       const isSettled = isLearned && Math.abs(missedRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
@@ -53,18 +55,19 @@ export function readingsOf(
 
 /**
  * The angle that rifle and load as they are now ask for that shot with this velocity: the weather of that day was another one,
- * and the distance perhaps, too. Null where it can't be worked out.
+ * and the distance perhaps, too. `beside`: what it lacked beside its dial. Null where it can't be worked out.
  */
 export function askedThen(
   { inputs: { bcG7 } }: BallisticSolution,
   shot: UsedSolutionShotEvent,
   muzzleVelocityFps: number,
   air: Environment,
+  beside = 0,
 ): number | null {
   const { rifle, load } = shot.snapshot;
   try {
     const then = calculateBallistics(rifle, { ...load, muzzleVelocityFps, bcG7 }, air);
-    return elevationInWindOf(shot, then);
+    return elevationInWindSeen(shot, beside, then);
   } catch {
     return null;
   }

@@ -15,13 +15,17 @@ interface Group {
   distanceM?: number;
   conditions?: Partial<Environment>;
   unmeasured?: Unmeasured;
+  /** Days after the first one. */
+  day?: number;
 }
 
-/** What a calm day's solution for 500 m is told of these groups. */
-function toldAfter(...groups: readonly Group[]) {
+/** What a calm day's solution is told of these groups. */
+function toldAt(solvedM: number, groups: readonly Group[]) {
   let shooter = createShooter({ conditions: CALM });
-  for (const { rightCm, distanceM = 500, conditions = CALM, unmeasured } of groups) {
-    const { ledger, now } = shooter;
+  const clock = shooter.now;
+  for (const { rightCm, distanceM = 500, conditions = CALM, unmeasured, day = 0 } of groups) {
+    const { ledger } = shooter;
+    const now = () => new Date(Date.parse(clock()) + day * 86_400_000).toISOString();
     shooter = createShooter({ ledger, now, conditions, unmeasured });
     const { windClicks, windDirection } = shooter.calculate(distanceM).solution;
     const windDial = `${windDirection === 'LEFT' ? -windClicks : windClicks}`;
@@ -29,52 +33,64 @@ function toldAfter(...groups: readonly Group[]) {
     shooter.enterResult(shot, { impactVertical: '0', impactHorizontal: rightCm });
   }
   const { ledger, load } = shooter;
-  const miss = sidewaysMiss(ledger, createShooter({ conditions: CALM }).calculate(500).solution, load);
+  const miss = sidewaysMiss(ledger, createShooter({ conditions: CALM }).calculate(solvedM).solution, load);
   return miss && learnedText(miss);
 }
 
-test('a group that went beside without wind is told with the clicks that centre it', () => {
-  expect(toldAfter({ rightCm: '+20' })).toMatch(
-    /45 UP hit 20 cm right at 500 m\. [56] LEFT would centre such a group now\.$/,
+const toldAfter = (...groups: readonly Group[]) => toldAt(500, groups);
+
+test('a group that went farther beside than any wind that nobody notices is told with the clicks that centre it', () => {
+  expect(toldAfter({ rightCm: '+60' })).toMatch(
+    /45 UP hit 60 cm right at 500 m\. 1[2-5] LEFT would centre such a group now\.$/,
   );
 });
 
-test.each(['-7', '+30'])(
+test('one group that a gust may have sent sideways changes the clicks at no distance, and least where others hit', () => {
+  const groups = [
+    { rightCm: '0', distanceM: 100 },
+    { rightCm: '+15', distanceM: 300 },
+  ];
+  expect([100, 300, 600].map((distanceM) => toldAt(distanceM, groups))).toEqual([null, null, null]);
+});
+
+test.each(['-60', '+70'])(
   'a later shot that went as far beside as a group, %s cm, leaves its clicks the ones to dial',
   (rightCm) => {
     const shooter = createShooter({ conditions: CALM });
     const told = (distanceM: number) => {
       const miss = sidewaysMiss(shooter.ledger, shooter.calculate(distanceM).solution, shooter.load);
-      return miss && [miss.neededClicks, miss.isUnconfirmed, miss.isOfFew];
+      return miss && [miss.neededClicks !== null, miss.isUnconfirmed, miss.isOfFew];
     };
     const shoot = (shotCount: string) =>
       shooter.enterResult(shooter.fire(500), { impactHorizontal: rightCm, shotCount });
     shoot('5');
-    const [here, farther] = [told(500), told(700)];
-    expect(here).toEqual([expect.anything(), undefined, false]);
+    const isToDial = [true, undefined, false];
+    expect([told(500), told(700)]).toEqual([isToDial, isToDial]);
     shoot('1');
-    expect([told(500), told(700)]).toEqual([here, farther]);
+    expect([told(500), told(700)]).toEqual([isToDial, isToDial]);
   },
 );
 
 test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
   ['went where spin drift takes it', [{ rightCm: '+5.5' }], false],
-  ['went against its spin drift', [{ rightCm: '-7' }], true],
+  ['went against its spin drift, as in a gust', [{ rightCm: '-7' }], false],
   ['wind may have moved', [{ rightCm: '-20', conditions: { windSpeedKmh: 15, windFromClock: 3 } }], false],
   ['went left in a light wind', [{ rightCm: '-20', conditions: from(3) }], false],
   ['went left again and again in that', Array(3).fill({ rightCm: '-20', conditions: from(3) }), false],
   [
     'went left in wind from either side',
-    [3, 9].map((clock) => ({ rightCm: '-20', conditions: from(clock) })),
+    [3, 9].map((clock) => ({ rightCm: '-40', conditions: from(clock) })),
     true,
   ],
+  ['went right in a calm that may have been none', Array(2).fill({ rightCm: '+25' }), false],
+  ['went right as far on another day', [0, 1].map((day) => ({ rightCm: '+40', day })), true],
   ['went far beyond any light wind', [{ rightCm: '-60', conditions: from(3) }], true],
   [
     'went left where the same scope hits near by',
     [{ rightCm: '0', distanceM: 100 }, { rightCm: '-7' }],
     false,
   ],
-  ['went left with a scope that was knocked', [{ rightCm: '0', distanceM: 100 }, { rightCm: '-30' }], true],
+  ['went left with a scope that was knocked', [{ rightCm: '0', distanceM: 100 }, { rightCm: '-50' }], true],
   [
     'went beside in a wind that was stronger than it was judged, after a hit without one',
     [{ rightCm: '0' }, { rightCm: '-45', conditions: { windSpeedKmh: 11, windFromClock: 3 } }],
@@ -84,7 +100,7 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
     'went left in such winds from either side, after a hit without one',
     [
       { rightCm: '0' },
-      ...[3, 9].map((clock) => ({ rightCm: '-45', conditions: { windSpeedKmh: 11, windFromClock: clock } })),
+      ...[3, 9].map((clock) => ({ rightCm: '-60', conditions: { windSpeedKmh: 11, windFromClock: clock } })),
     ],
     true,
   ],
@@ -104,23 +120,17 @@ test.each<[what: string, groups: readonly Group[], isTold: boolean]>([
     ],
     false,
   ],
-  ['nobody had entered the wind of', [{ rightCm: '+20', unmeasured: OPEN }], false],
-  ['came before one in an unknown wind', [{ rightCm: '+20' }, { rightCm: '+20', unmeasured: OPEN }], true],
-  ['came before a hit', [{ rightCm: '+20' }, { rightCm: '+4' }], false],
+  ['nobody had entered the wind of', [{ rightCm: '+60', unmeasured: OPEN }], false],
+  ['came before one in an unknown wind', [{ rightCm: '+60' }, { rightCm: '+60', unmeasured: OPEN }], true],
+  ['came before a hit', [{ rightCm: '+60' }, { rightCm: '+4' }], false],
   [
     'came before a hit elsewhere, in a wind that may have hidden it',
     [
-      { rightCm: '+20' },
+      { rightCm: '+60' },
       { rightCm: '+10', distanceM: 700, conditions: { windSpeedKmh: 15, windFromClock: 3 } },
     ],
     true,
   ],
 ])('a group that %s: %#', (_, groups, isTold) => {
   expect(toldAfter(...groups) !== null).toBe(isTold);
-});
-
-test('of a group that went beside in a wind, a calm day learns the side only: nobody knows how much the wind did', () => {
-  expect(toldAfter({ rightCm: '-60', conditions: from(3) })).toMatch(
-    / left at 500 m\. By that, today’s clicks hit left\. Shoot a group here to see how far\.$/,
-  );
 });

@@ -2,7 +2,7 @@ import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { isWindUnmeasured } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad, LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
-import { misjudgedWindRad, worstWindRad } from '../../../ballistics/misjudged-wind';
+import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { unroundedRad } from '../../../ballistics/unrounded';
@@ -10,14 +10,13 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { hasSameZero, isNoGroup, LARGE_MISS_MOA, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
 import { type Beside, scopeBeside } from './wind-or-scope';
 
 /** What a result says of its scope, sideways. */
 interface SidewaysResult extends ShotResult, Beside {
   /** As much may be chance, or a misjudged wind. */
   openRad: number;
-  isFelt: boolean;
 }
 
 /** What is known of the scope and the load, beside results. */
@@ -28,6 +27,8 @@ interface KnownSideways {
   saidAt?: string;
   /** What is dialled beyond the solution, to the right. */
   addedRad?: number;
+  /** The load is known to hit at the zero of now, beside that. */
+  isZeroSure?: boolean;
   /** Shots have shown that it was knocked since it was zeroed. */
   wasKnocked?: boolean;
   /** Whether a shot tells of the load, whatever zero it counted from. */
@@ -46,6 +47,7 @@ export function sidewaysMiss(
     turnedAt = '',
     saidAt = turnedAt,
     addedRad = 0,
+    isZeroSure = true,
     wasKnocked = false,
     tellsOfFlight = () => false,
   }: KnownSideways = {},
@@ -54,24 +56,15 @@ export function sidewaysMiss(
   // Until one was shot since, the last ones here are still worth knowing.
   const isZeroOpen = ofNow.length === 0;
   const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
-  const read = known.flatMap((each) => readSideways(each) ?? []);
+  const read = known.flatMap((each) => {
+    const result = readSideways(each);
+    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
+  });
   if (read.length === 0) return null;
-  const { count, missedRad, spreadRad } = scopeBeside(read);
-  const results = read.slice(0, count);
-  const openRad = SURE_DEVIATIONS * spreadRad;
-  if (!wasKnocked && isOfWind(results, addedRad)) return null;
-  const [last] = results;
-  const offRad = Math.abs(missedRad - addedRad);
-  if (!last || offRad <= openRad) return null;
-  // What was last shot with these clicks, and hit, speaks for them: here in whatever wind, elsewhere unless that may have hidden the miss.
-  const wasHere = isNearlyAt(last.shot.target.distanceM, solution.distanceM);
-  if (isNear(last.missedRad, addedRad) && (wasHere || offRad > last.openRad)) return null;
-  const ofThatSide = results.filter(
-    (result) => !isNear(result.missedRad, addedRad) && result.missedRad > addedRad === missedRad > addedRad,
-  );
-  const here = ofThatSide.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  // From elsewhere, only what must be the scope's tells of these clicks.
-  const telling = offRad < LARGE_MISS_MOA * RADIANS_PER_MOA ? here : ofThatSide;
+  const { count, missedRad, spreadRad } = scopeBeside(read, isZeroSure && !wasKnocked);
+  if (Math.abs(missedRad) <= SURE_DEVIATIONS * spreadRad) return null;
+  const telling = read.slice(0, count).filter((result) => isMiss(result) && result.missedRad * missedRad > 0);
+  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
   if (telling.length === 0) return null;
   // A shot or two take nothing from what a group has shown.
   const groups = telling.filter((result) => !isNoGroup(result));
@@ -79,17 +72,11 @@ export function sidewaysMiss(
   const told = groups.find(isHere) ?? (groups.length > 0 ? surest(groups) : (here[0] ?? surest(telling)));
   const [lastHere] = here;
   const { twistDirection } = told.shot.snapshot.rifle;
-  const solvedRad = solvedWithDrift(solution, twistDirection) + addedRad;
-  const missingRad = askedRad(solution, twistDirection) + missedRad - solvedRad;
-  const ofWindRad = isInWindOf(told, solution) ? 0 : LIKELY_SHARE * openRad;
+  const solvedRad = solvedWithDrift(solution, twistDirection);
   const miss = toldMiss(told, solution, {
     turret: 'wind',
-    solvedRad,
-    missedRads: [missingRad],
-    neededRads:
-      2 * ofWindRad <= LARGE_MISS_MOA * RADIANS_PER_MOA
-        ? [missingRad - ofWindRad, missingRad + ofWindRad]
-        : null,
+    solvedRad: solvedRad + addedRad,
+    missedRads: [askedRad(solution, twistDirection) - solvedRad + missedRad],
     isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
   });
   return miss && lastHere && lastHere !== told && isNoGroup(lastHere)
@@ -105,29 +92,8 @@ const isShotHere =
 /** What is farther off is a miss, and no chance. */
 const SURE_DEVIATIONS = 1.7;
 
-/** Whether felt winds from one side explain how far these results are from where the scope has them hit. */
-const isOfWind = (results: readonly SidewaysResult[], scopeRad: number): boolean =>
-  new Set(results.map(sideOfWind)).size === 1 &&
-  results.every(
-    ({ missedRad, worstWindRad: worstRad, isFelt }) =>
-      isFelt && Math.abs(missedRad - scopeRad) <= 2 * worstRad,
-  );
-
-const sideOfWind = ({ shot }: SidewaysResult): number =>
-  Math.sign(shot.snapshot.calculation.windageRadSigned);
-
-/** The truth is more often than not within this share of what a misjudged wind leaves open. */
-const LIKELY_SHARE = 0.5;
-
-/** Whether the wind of now may be misjudged as that of the group was: then the same clicks centre it, however it blew. */
-function isInWindOf({ shot }: SidewaysResult, solution: BallisticSolution): boolean {
-  const thenRad = shot.snapshot.calculation.windageRadSigned;
-  const isHere = isNearlyAt(shot.target.distanceM, solution.distanceM);
-  return thenRad === 0 || (isHere && Math.sign(thenRad) === Math.sign(solution.windageRadSigned));
-}
-
-const isNear = (missedRad: number, dialledRad: number): boolean =>
-  Math.abs(missedRad - dialledRad) < LEAST_MISS_MOA * RADIANS_PER_MOA;
+const isMiss = ({ missedRad }: SidewaysResult): boolean =>
+  Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA;
 
 const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
   results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
@@ -140,19 +106,18 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
   if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
   const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
-  const openWindRad = misjudgedWindRad(calculation, isCalm);
+  const gustRad = unnoticedWindRad(calculation);
   const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
   const isFelt = !isCalm && calculation.windageRadSigned !== 0;
   const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
   return {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.max(leastMissRad(group, shot.target.distanceM), openWindRad),
-    chanceRad: centreSpreadRad(group, shot.target.distanceM),
+    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
+    chanceRad: Math.hypot(centreSpreadRad(group, shot.target.distanceM), gustRad / 2),
     wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
-    windRad: openWindRad / 2,
-    worstWindRad: (isFelt ? worstWindRad(calculation) : openWindRad) / 2,
-    isFelt,
+    // Nobody notices half as much all day.
+    windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
   };
 }
 

@@ -2,6 +2,7 @@ import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LoadProfile } from '../../../records/record-types';
 import { markedClickText } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
@@ -20,6 +21,8 @@ interface AskedClicks {
    * most, because a wrong velocity asks for others than a wrong G7.
    */
   neededClicks: readonly [least: number, most: number];
+  /** What to dial instead in a level wind, on a slope where that is another number. */
+  inLevelWind?: number;
   /** What was seen of it would contradict these clicks: they are for other air, or follow from all results together. */
   isUntold?: boolean;
 }
@@ -27,6 +30,7 @@ interface AskedClicks {
 /** They are too far apart to dial, or nobody knows them. */
 interface NoClicks {
   neededClicks: null;
+  inLevelWind?: never;
   isUntold?: never;
 }
 
@@ -143,7 +147,7 @@ export const isOfFewShots = (
 /** Null where that is no miss, or nobody knows to which side. */
 export function toldMiss(
   result: ShotResult,
-  { inputs }: Pick<BallisticSolution, 'inputs'>,
+  solution: BallisticSolution,
   {
     turret,
     solvedRad,
@@ -153,27 +157,34 @@ export function toldMiss(
     shotCount = shotCountOf(result),
   }: Missing,
 ): RepeatedMiss | null {
+  const { inputs } = solution;
   const missedRad = leastOf(missedRads);
   const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
-  const clicksOf = (rad: number) => wholeClicks(solvedRad + rad, inputs);
   const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
-  const leastMoa = Math.min(LEAST_MISS_MOA, Math.max(LEAST_MISS_MOA / 2, clickMoa));
-  if (missedMoa < leastMoa || clicksOf(missedRad) === clicksOf(0)) return null;
   const { actualInitialDial: dial } = result.shot;
   // Where the calculated clicks may well be right, they stay the ones to dial.
   const isToDial =
     !isOfOtherZero && !!neededRads && Math.abs(leastOf(neededRads)) >= clickRadians(inputs) / 2;
+  // Half a click is worth one, and worth no word without it.
+  if (missedMoa < Math.max(LEAST_MISS_MOA / 2, isToDial ? clickMoa / 2 : clickMoa)) return null;
+  const clicksOf = (rad: number) => wholeClicks(solvedRad + rad, inputs);
   const beyondSolved = (rad: number) =>
     missedRad > 0 ? Math.max(clicksOf(rad), clicksOf(0) + 1) : Math.min(clicksOf(rad), clicksOf(0) - 1);
+  const levelWindRad = turret === 'elevation' ? moreInLevelWindRad(solution) : 0;
+  const [leastRad, mostRad] = [Math.min(...(neededRads ?? [])), Math.max(...(neededRads ?? []))];
+  const asked: AskedClicks | NoClicks = isToDial
+    ? {
+        neededClicks: [beyondSolved(leastRad), beyondSolved(mostRad)],
+        ...(levelWindRad && { inLevelWind: clicksOf((missedRad > 0 ? leastRad : mostRad) + levelWindRad) }),
+      }
+    : { neededClicks: null };
   return {
     ...result,
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
     isOfFew: isOfFewShots(result, missedRad, shotCount),
     side: SIDES[turret][missedRad > 0 ? 0 : 1],
-    neededClicks: isToDial
-      ? [beyondSolved(Math.min(...neededRads)), beyondSolved(Math.max(...neededRads))]
-      : null,
+    ...asked,
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),

@@ -32,6 +32,8 @@ interface Later {
   air: typeof SUMMER;
   /** What chronographs have measured, and on which days. */
   sessions?: Readonly<Record<string, number>>;
+  /** How warm it was when each velocity of the load was measured. */
+  measuredAtC?: number;
 }
 
 /** What groups of a hot day ask for since, beside what the load truly needs. */
@@ -43,7 +45,7 @@ function askedSince(
 ): { asked: readonly (number | string)[]; needed: number }[] {
   const shooter = createShooter({ conditions: SUMMER });
   shooter.rifle = rifle;
-  const { load } = shooter;
+  const load = { ...shooter.load, muzzleVelocityTemperatureC: later.measuredAtC };
   shooter.load = flying(load, said);
   for (const distanceM of DISTANCES_M) {
     const shot = shooter.fire(distanceM);
@@ -83,9 +85,23 @@ test.each<[string, Later]>([
     'out of a new barrel that was shot in',
     { said: [850], day: '2026-05-20', air: SUMMER, sessions: { '2026-05-01': 838, '2026-05-20': 850 } },
   ],
+  [
+    'of another lot, measured on the same day',
+    { said: [818], day: '2026-05-01', air: SUMMER, sessions: { '2026-04-30': 838, '2026-05-01': 818 } },
+  ],
+  [
+    'of another lot, both measured on colder days',
+    { said: [812], day: '2026-05-20', air: SUMMER, measuredAtC: 22 },
+  ],
 ])('groups that hit say nothing against the clicks for another velocity %s', (_, later) => {
   const asked = askedSince([838], [838], later, later.said).flatMap((each) => each.asked);
   expect(asked).toEqual([]);
+});
+
+test('what was shot with a guessed velocity counts with the one that was measured next, though another lot is in use by now', () => {
+  const sessions = { '2026-05-02': 826, '2026-05-03': 806 };
+  const later = { said: [806], day: '2026-05-03', air: SUMMER, sessions } as const;
+  expect(askedSince([838], [826], later, later.said).flatMap((each) => each.asked)).toEqual([]);
 });
 
 test.each<[string, Flight, Flight, Later]>([
@@ -121,6 +137,6 @@ test.each([
   const shot = shooter.fire(800);
   shooter.load = { ...shooter.load, muzzleVelocityFps: 2662 };
   const solution = { ...shooter.calculate(800).solution, calculatedAt: '2026-05-02T14:00:00.000Z' };
-  const noSession = { isMeasuredAbout: () => false, measuredAtC: () => null };
+  const noSession = { isMeasuredAbout: () => false, measuredAtC: () => null, measuredSince: () => undefined };
   expect(velocitiesThen(solution, shooter.load, shot, noSession)).toEqual(expected);
 });

@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { LoadProfile } from '../../../records/record-types';
 import { firedAt } from '../../../records/shot-time';
 import { isEnteredSinceBarrel } from '../../../records/velocity/measured-velocity';
+import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { temperatureOfVelocity } from '../../../records/velocity/velocity-time';
 import { dayText } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
@@ -13,6 +14,8 @@ export interface MeasuredVelocities {
   isMeasuredAbout(muzzleVelocityFps: number, at: string): boolean;
   /** How warm it was then; null where nobody has said so. */
   measuredAtC(muzzleVelocityFps: number): number | null;
+  /** What was measured first after this time; undefined where nothing was. */
+  measuredSince(at: string): number | undefined;
 }
 
 interface Moment {
@@ -32,10 +35,27 @@ const AS_WARM_C = 5;
 /** Few loads gain more with each degree, or with each per cent of powder, in fps. */
 const FASTER_PER_C = 3;
 const FASTER_PER_PERCENT = 30;
+const USUALLY_FASTER_PER_C = 1.5;
 
 const isAsWarm = (oneC: number, otherC: number): boolean => Math.abs(oneC - otherC) <= AS_WARM_C;
 
 const isSameDay = (one: Moment, other: Moment): boolean => dayText(one.at) === dayText(other.at);
+
+const saidThen = (
+  { snapshot: { calculation, load } }: UsedSolutionShotEvent,
+  { measuredAtC }: MeasuredVelocities,
+): Velocity => {
+  const fps = calculation.inputs.muzzleVelocityFps;
+  return { fps, measuredAtC: temperatureOfVelocity(load) ?? measuredAtC(fps) };
+};
+
+/** The velocity of a shot's own rounds: what was only typed then is corrected by the next measurement, whatever lot is in use by now. */
+export function knownThen(shot: UsedSolutionShotEvent, measured: MeasuredVelocities): Velocity {
+  const said = saidThen(shot, measured);
+  if (said.measuredAtC !== null || measured.isMeasuredAbout(said.fps, firedAt(shot))) return said;
+  const fps = measured.measuredSince(shot.usedAt);
+  return fps === undefined ? said : { fps, measuredAtC: measured.measuredAtC(fps) };
+}
 
 /**
  * What a load's bullets may have flown with when that shot was fired, where its record says another velocity by now: a measured one
@@ -45,15 +65,17 @@ export function velocitiesThen(
   { inputs, calculatedAt }: BallisticSolution,
   load: LoadProfile,
   shot: UsedSolutionShotEvent,
-  { isMeasuredAbout, measuredAtC }: MeasuredVelocities,
+  measured: MeasuredVelocities,
 ): number[] {
-  const { calculation, environment, unmeasured, rifle, load: loadThen } = shot.snapshot;
-  const velocityOf = (fps: number, said: LoadProfile): Velocity => ({
-    fps,
-    measuredAtC: temperatureOfVelocity(said) ?? measuredAtC(fps),
-  });
-  const now = velocityOf(inputs.muzzleVelocityFps, load);
-  const then = velocityOf(calculation.inputs.muzzleVelocityFps, loadThen);
+  const { isMeasuredAbout, measuredAtC } = measured;
+  const { environment, unmeasured, rifle, load: loadThen } = shot.snapshot;
+  const now = {
+    fps: inputs.muzzleVelocityFps,
+    measuredAtC: temperatureOfVelocity(load) ?? measuredAtC(inputs.muzzleVelocityFps),
+  };
+  const [known, said] = [knownThen(shot, measured), saidThen(shot, measured)];
+  // A measurement that says the same as now corrects what was typed: the powder may have done a part of that.
+  const then = isOtherVelocity(known.fps, now.fps) ? known : said;
   // One that only a former barrel had was never true of this shot.
   if (then.fps === now.fps || !isEnteredSinceBarrel(loadThen, rifle)) return [now.fps];
   const isKnown = !unmeasured?.examples.includes('temperatureC');
@@ -61,24 +83,33 @@ export function velocitiesThen(
   const ofNow: Moment = { at: calculatedAt, temperatureC: inputs.environment.temperatureC };
   const wasTrue = ({ fps, measuredAtC: atC }: Velocity, { at, temperatureC }: Moment) =>
     atC !== null && temperatureC !== null ? isAsWarm(atC, temperatureC) : isMeasuredAbout(fps, at);
-  // A new barrel becomes faster, but not within a day.
-  const hasChanged =
-    !isSameDay(ofShot, ofNow) &&
-    wasTrue(then, ofShot) &&
-    wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  // Another lot, a barrel that was shot in, or a chronograph that was off: where the shots hit tells which.
+  const isOfOtherRounds =
+    then.measuredAtC !== null && now.measuredAtC !== null
+      ? isOtherVelocity(
+          then.fps - now.fps,
+          asPowderAllows(then.fps - now.fps, [FASTER_PER_C * (then.measuredAtC - now.measuredAtC)]),
+        )
+      : wasTrue(then, ofShot) && wasTrue(now, { ...ofNow, temperatureC: then.measuredAtC });
+  if (isOfOtherRounds) return [...new Set([now.fps, inWarmthOf(then, ofShot), inWarmthOf(said, ofShot)])];
   const isWarmthOpen = ofShot.temperatureC === null && !isSameDay(ofShot, ofNow);
   const warmerC = (ofShot.temperatureC ?? ofNow.temperatureC!) - ofNow.temperatureC!;
   const fasterFps = [FASTER_PER_C * warmerC, FASTER_PER_PERCENT * percentMorePowder(loadThen, load)];
-  const thenFps =
-    hasChanged || isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
+  const thenFps = isWarmthOpen ? then.fps : now.fps + asPowderAllows(then.fps - now.fps, fasterFps);
   if (thenFps === now.fps) return [now.fps];
   const both = [
     { ...now, isMeasured: wasTrue(now, ofShot) },
     { fps: thenFps, isMeasured: wasTrue(then, ofShot) },
   ];
-  const measured = both.filter(({ isMeasured }) => isMeasured);
-  return (measured.length > 0 ? measured : both).map(({ fps }) => fps);
+  const likely = both.filter(({ isMeasured }) => isMeasured);
+  return (likely.length > 0 ? likely : both).map(({ fps }) => fps);
 }
+
+/** What rounds of a measured velocity had on another day. */
+const inWarmthOf = ({ fps, measuredAtC }: Velocity, { temperatureC }: Moment): number =>
+  measuredAtC === null || temperatureC === null
+    ? fps
+    : fps + USUALLY_FASTER_PER_C * (temperatureC - measuredAtC);
 
 /** As much of a difference as warmer or more powder may have made: the rest was wrong, and is corrected by now. */
 function asPowderAllows(differenceFps: number, fasterFps: readonly number[]): number {

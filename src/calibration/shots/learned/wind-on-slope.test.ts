@@ -75,8 +75,9 @@ test.each([
 ] as const)(
   'at %i m, a miss by %i times what a level wind makes tells of a velocity that hits %s',
   (distanceM, missed, side) => {
-    const { document, fired, message } = afterGroup(distanceM, 'slope', missed);
+    const { shooter, solution, document, fired, message } = afterGroup(distanceM, 'slope', missed);
     expect(message).not.toContain('To zero the scope');
+    expect(repeatedMiss(shooter.ledger, solution, shooter.load)?.side).toBe(side);
     expect(velocityDoubt(document, fired.id)?.side).toBe(side);
   },
 );

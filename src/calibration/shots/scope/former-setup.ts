@@ -1,6 +1,6 @@
 import type { DocumentSettings } from '../../../document/local-data';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../../records/record-types';
-import { barrelOf, isOtherPart, isSameBarrel } from '../../../records/rifle/barrel';
+import { barrelOf, isOtherPart, stillHasBarrel } from '../../../records/rifle/barrel';
 import { hasSameScope, mountedOn, remountedOn } from '../../../records/rifle/mounted';
 import { markedClickText } from '../../../records/rifle/scope-click';
 import { otherRoundText } from '../../../records/rounds/former-recipes';
@@ -31,7 +31,7 @@ export function formerSetupText(
   const name = isOtherPart(before, barrel) && components.find(({ id }) => id === before.part)?.name;
   const former = [
     rifle.scope && !hasSameScope(mountedOn(rifle), mountedOn(now)) ? `scope ${rifle.scope}` : [],
-    isSameBarrel(before, barrel)
+    stillHasBarrel(rifle, now)
       ? []
       : name
         ? `barrel ${name}`

@@ -6,7 +6,14 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound, type Round } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
-import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
+import {
+  isSameSighting,
+  isSameZeroDistance,
+  lastShotWithOther,
+  type Sighting,
+  sightingOf,
+  type ZeroedPair,
+} from '../scope/sighting';
 import { formerZero } from './flight-from-zero';
 import type { Zeroed } from './shown-zeroings';
 import { isApartAtZero, isSightedSo, togetherAtZero, type ZeroResult, zeroResults } from './zero-results';
@@ -29,6 +36,7 @@ export function missBesideOther(
   until?: string,
 ): MissBesideOther | undefined {
   const { loadId, inputs } = solution;
+  if (!isSameZeroDistance(set, inputs)) return undefined;
   const exactRad = placesOf(document, solution, until).get(loadId)?.missingRad;
   if (!exactRad) return undefined;
   const [elevation, wind] = [wholeClicks(exactRad.elevation, inputs), wholeClicks(exactRad.wind, inputs)];
@@ -59,7 +67,11 @@ interface Place {
   missingRad: Angles;
   /** What was seen of it since they were last turned; null where it only follows from another load. */
   seen: readonly ZeroResult[] | null;
+  /** The rifle is zeroed at another distance by now: only what sets the load apart from the others is known. */
+  isOfOtherZero?: boolean;
 }
+
+type ZeroDistance = Pick<Sighting, 'zeroDistanceM'>;
 
 const HITS: Angles = { elevation: 0, wind: 0 };
 const TURRETS = ['elevation', 'wind'] as const;
@@ -75,45 +87,68 @@ const inWholeClicks = ({ elevation, wind }: Angles, click: ZeroedPair['inputs'])
   wind: wholeClicks(wind, click) * clickRadians(click),
 });
 
-/** The places of a rifle’s loads. Whatever turns or knocks its scope moves all of them by the same angle. */
+/**
+ * The places of a rifle’s loads. Whatever turns or knocks its scope moves all of them by the same angle, and so, nearly, does another
+ * distance at which it is zeroed.
+ */
 function placesOf(document: Held, solution: ZeroedPair, until = '\uffff'): ReadonlyMap<string, Place> {
   const { rifleId } = solution;
   const sighting = sightingOf(document, solution);
+  const ofAnyZero = { ...sighting, zeroDistanceM: 0 };
   const places = new Map<string, Place>();
-  const turn = (by: Angles) => {
+  let zeroed: ZeroDistance = sighting;
+  const countFrom = (zero: ZeroDistance) => {
+    if (isSameZeroDistance(zeroed, zero)) return;
+    zeroed = zero;
     for (const [id, { missingRad }] of places)
-      places.set(id, { missingRad: less(missingRad, by), seen: null });
+      places.set(id, { missingRad, seen: null, isOfOtherZero: true });
+  };
+  const turn = (by: Angles) => {
+    for (const [id, { missingRad, isOfOtherZero }] of places)
+      places.set(id, { missingRad: less(missingRad, by), seen: null, isOfOtherZero });
+  };
+  /** Where one load hits at the new distance tells of all that were only known at the former one. */
+  const goOver = (by: Angles) => {
+    for (const [id, { missingRad, isOfOtherZero }] of places)
+      if (isOfOtherZero) places.set(id, { missingRad: less(missingRad, by), seen: null });
   };
   const isStillRound = (loadId: string, round: Partial<Round> = {}) =>
     document.loads.some((load) => load.id === loadId && isSameRound(round, load));
 
   const hear = (word: Zeroing) => {
     const { loadId, isNew, round } = word;
-    const isOfNow = word.rifleId === rifleId && isSameSighting(word, sighting);
-    const before = isOfNow && places.get(loadId);
-    if (isNew && before) turn(inWholeClicks(before.missingRad, solution.inputs));
+    const isOfThis = word.rifleId === rifleId && isSameSighting(word, ofAnyZero);
+    if (isOfThis) countFrom(word);
+    const before = isOfThis ? places.get(loadId) : undefined;
+    if (before?.isOfOtherZero) goOver(before.missingRad);
+    else if (isNew && before) turn(inWholeClicks(before.missingRad, solution.inputs));
     else if (isNew) places.clear();
-    if (isOfNow && isStillRound(loadId, round)) places.set(loadId, { missingRad: HITS, seen: [] });
+    if (isOfThis && isStillRound(loadId, round)) places.set(loadId, { missingRad: HITS, seen: [] });
   };
-  const see = (result: ZeroResult) => {
+  const see = (result: ZeroResult, zero: ZeroDistance) => {
     const { load } = result.shot.snapshot;
     if (!isStillRound(load.id, load)) return;
+    countFrom(zero);
     const before = places.get(load.id);
     const seen = before?.seen ?? [];
     const missingRad = radToCentre(togetherAtZero([...seen, result])!.missingClicks);
     const isApart = (turret: (typeof TURRETS)[number]) =>
       missingRad[turret] !== before?.missingRad[turret] && isApartAtZero(turret, result, seen.at(-1));
     const isKnocked = !!before?.seen && TURRETS.some(isApart);
-    if (isKnocked) turn(less(before.missingRad, missingRad));
+    if (before?.isOfOtherZero) goOver(less(before.missingRad, missingRad));
+    else if (isKnocked) turn(less(before.missingRad, missingRad));
     places.set(load.id, { missingRad, seen: isKnocked ? [result] : [...seen, result] });
   };
 
   /** A rifle’s only load is zeroed whether anybody says so or not. */
   const begin = (shot: UsedSolutionShotEvent) => {
-    const { load } = shot.snapshot;
-    const isZeroed =
-      !places.has(load.id) && isStillRound(load.id, load) && formerZero(document, shot)?.isSure;
-    if (isZeroed) places.set(load.id, { missingRad: HITS, seen: [] });
+    const { load, calculation } = shot.snapshot;
+    countFrom(calculation.inputs);
+    const before = places.get(load.id);
+    const isOpen = !before || before.isOfOtherZero;
+    if (!isOpen || !isStillRound(load.id, load) || !formerZero(document, shot)?.isSure) return;
+    if (before) goOver(before.missingRad);
+    places.set(load.id, { missingRad: HITS, seen: [] });
   };
 
   const ledger = withScopesAsKnown(document, document.calibration);
@@ -125,17 +160,24 @@ function placesOf(document: Held, solution: ZeroedPair, until = '\uffff'): Reado
       return isNew ? isOfScope : saidOf === rifleId && loadId !== '';
     })
     .map((word) => ({ at: word.at, tell: () => hear(word) }));
-  const results = zeroResults(flightLedger(document), rifleId, sighting).map((result) => ({
-    at: result.shot.usedAt,
-    tell: () => see(result),
-  }));
-  const firstShots = document.loads.flatMap(({ id }) => {
-    const shot = ledger.shotEvents.find(
-      (each) => each.snapshot.load.id === id && isSightedSo(each, rifleId, sighting),
-    );
-    return shot ? { at: shot.usedAt, tell: () => begin(shot) } : [];
-  });
+  const ofNow = zeroResults(flightLedger(document), rifleId, sighting);
+  const isOfNow = new Set(ofNow.map(({ shot }) => shot.id));
+  const results = [
+    ...ofNow.map((result) => ({ result, zero: sighting })),
+    ...zeroResults(flightLedger(document), rifleId, ofAnyZero)
+      .filter(({ shot }) => !isOfNow.has(shot.id))
+      .map((result) => ({ result, zero: result.shot.snapshot.calculation.inputs })),
+  ].map(({ result, zero }) => ({ at: result.shot.usedAt, tell: () => see(result, zero) }));
+  const firstShots = document.loads.flatMap(({ id }) =>
+    [ofAnyZero, sighting].flatMap((sighted) => {
+      const shot = ledger.shotEvents.find(
+        (each) => each.snapshot.load.id === id && isSightedSo(each, rifleId, sighted),
+      );
+      return shot ? { at: shot.usedAt, tell: () => begin(shot) } : [];
+    }),
+  );
   const happened = [...firstShots, ...words, ...results].filter(({ at }) => at > since && at < until);
   for (const { tell } of happened.sort((one, other) => compareText(one.at, other.at))) tell();
-  return places;
+  countFrom(sighting);
+  return new Map([...places].filter(([, { isOfOtherZero }]) => !isOfOtherZero));
 }

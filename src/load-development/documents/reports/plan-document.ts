@@ -3,9 +3,11 @@ import { block, flowing, type Part, pieces } from '../../../paper/page-flow';
 import { longTextTablePart, type TextColumn } from '../../../paper/printed-table';
 import { type ReportPage, titled } from '../../../paper/report-pages';
 import { lineWidthMm } from '../../../paper/text-lines';
+import { shortened } from '../../../records/charges/noted-rounds';
 import { paperTime } from '../../../shared/times';
 import { inWords, listed } from '../../../shared/words';
 import { needsOf, needsText } from '../../model/analysis/rule-needs';
+import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import { drawnRounds } from '../../model/plans/drawn-order';
 import { firingOrderOf, orderNotice } from '../../model/plans/firing-order';
 import {
@@ -36,7 +38,9 @@ import {
   type DevelopmentStep,
   type DevelopmentTestPoint,
 } from '../../model/records/plan-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { chargeText } from '../../model/values/quantity';
+import { hasResults } from '../../run-editor/points';
 import { isProposed } from '../../templates/proposed-words';
 import type { DevelopmentReportModel } from './report-model';
 import {
@@ -199,15 +203,38 @@ function drawnPart(step: DevelopmentStep): Part<readonly string[]> {
   };
 }
 
+/** The test points of a run whose rounds still wait to be fired, whatever its status says. */
+const openPoints = (run: DevelopmentRun): string[] =>
+  run.status === 'complete' || run.status === 'stopped'
+    ? []
+    : run.results.flatMap((result) => {
+        const { testPointId, actualShotsFired: fired } = result;
+        const isBegun = fired > 0 && fired < (run.intendedSampleCountsByTestPoint[testPointId] ?? 0);
+        return isBegun || !hasResults(result) ? testPointId : [];
+      });
+
 /** Whoever takes the form to the range has the rounds of a run that isn't shot yet: they may hold something else than was planned. */
 const notedInBoxes = (
-  { runs, roundNotes = {} }: DevelopmentReportModel,
+  { runs, dispositions, roundNotes = {} }: DevelopmentReportModel,
   step: DevelopmentStep,
 ): ChargeWarnings =>
   runs
-    .filter(({ stepId, status }) => stepId === step.id && status !== 'complete' && status !== 'stopped')
-    .map(({ id }) => roundNotes[id] ?? {})
+    .filter(({ id, stepId }) => stepId === step.id && roundNotes[id])
+    .map((run) => {
+      const open = openPoints(runWithout(run, takenBackShots(dispositions)));
+      return Object.fromEntries(Object.entries(roundNotes[run.id]!).filter(([id]) => open.includes(id)));
+    })
     .reduce(joinedWarnings, {});
+
+/** What happened to rounds with this charge isn't planned, but whoever loads it again reads it. */
+function writtenEarlier(
+  { remarks = {} }: DevelopmentReportModel,
+  { id }: DevelopmentTestPoint,
+  inBoxes = '',
+): string {
+  const notes = (remarks[id] ?? []).map(shortened).filter((note) => !inBoxes.includes(note));
+  return notes.length > 0 ? `WRITTEN EARLIER: ${notes.map((note) => `“${note}”`).join(' · ')}` : '';
+}
 
 const byHand = (header: string): TextColumn<unknown> => ({ header, text: () => '' });
 
@@ -236,6 +263,7 @@ function rangeForm(model: DevelopmentReportModel, step: DevelopmentStep, number:
     return [
       ...named,
       inBoxes[point.id],
+      writtenEarlier(model, point, inBoxes[point.id]),
       jammed,
       depthBlank(model.revision, step),
       seatedText(model.revision, step, point),

@@ -26,7 +26,15 @@ export type ReportEntry = Pick<DevelopmentReportModel, 'reportKind' | 'profile' 
   Partial<
     Pick<
       DevelopmentReportModel,
-      'others' | 'runs' | 'dispositions' | 'analyses' | 'aiAudits' | 'warnings' | 'roundNotes' | 'lowerMaxima'
+      | 'others'
+      | 'runs'
+      | 'dispositions'
+      | 'analyses'
+      | 'aiAudits'
+      | 'warnings'
+      | 'roundNotes'
+      | 'remarks'
+      | 'lowerMaxima'
     >
   > & {
     generatedAt?: Instant;
@@ -47,6 +55,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     generatedAt,
     warnings,
     roundNotes,
+    remarks,
     lowerMaxima,
   } = entry;
   const given = {
@@ -82,6 +91,7 @@ export function* createDevelopmentReportModel(entry: ReportEntry): ShownSteps<De
     aiAudits,
     ...(warnings && { warnings }),
     ...(roundNotes && { roundNotes }),
+    ...(remarks && { remarks }),
     ...(lowerMaxima && { lowerMaxima }),
     generatedAt: isoTime(generatedAt || null),
     legalNotice: LOAD_DEVELOPMENT_LEGAL_NOTICE,

@@ -7,6 +7,7 @@ import { paperTime } from '../../../shared/times';
 import { runDevelopmentAnalysis } from '../../model/analysis/run-analysis';
 import { TAKEN_BACK } from '../../model/evidence/taken-back';
 import type { DevelopmentAiAudit, DevelopmentAnalysis } from '../../model/records/outcome-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import { importedShot } from '../../model/runs/shot-with-velocity';
 import { analysisWithCandidate } from '../../model/testing/analysis-fixture';
 import { charge, createReadyPlan, createRun, ladder, quantity } from '../../model/testing/plan-fixture';
@@ -197,17 +198,20 @@ test('whoever takes the range form along reads what the rounds of a run that isn
   const [run] = full.runs!;
   const point = full.revision.steps.find(({ id }) => id === run!.stepId)!.testPoints[0]!;
   const noted = 'LOADED WITH 42.8 gr, ABOVE THE PUBLISHED 42.4 gr';
-  const formOf = (status: 'loaded' | 'complete') =>
+  const unshot = run!.results.map((result) => ({ ...result, actualShotsFired: 0, shots: [], captures: [] }));
+  const formOf = (status: 'loaded' | 'complete', results: DevelopmentRun['results'] = unshot) =>
     createDevelopmentPlanHtml(
       reportOf({
         ...full,
-        runs: [{ ...run!, status }],
+        runs: [{ ...run!, status, results }],
         roundNotes: { [run!.id]: { [point.id]: noted } },
         reportKind: 'plan',
       }),
     );
   expect(formOf('loaded')).toContain(noted);
   expect(formOf('complete')).not.toContain(noted);
+  // Nobody has to say that a run was shot.
+  expect(formOf('loaded', run!.results)).not.toContain(noted);
 });
 
 test('a plan that is printed before a depth was chosen leaves room to write it in', () => {

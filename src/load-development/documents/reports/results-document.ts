@@ -16,7 +16,7 @@ import {
 } from '../../../shared/units';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { toldCycles } from '../../model/analysis/function-cycles';
-import { asMeanText } from '../../model/analysis/group-shots';
+import { ofGroupsText } from '../../model/analysis/group-shots';
 import { distanceOf } from '../../model/analysis/input';
 import { runsShot, stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
@@ -161,8 +161,8 @@ function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettin
 /** How large the group counts by now, whatever was written down of it before. */
 function groupOf(result: DevelopmentPointResult, units: DocumentSettings): string[] {
   const { groupSizeMm, groupSizeMoa } = result;
-  if (groupSizeMm !== null) return [`group ${onTargetText(groupSizeMm, units)}${asMeanText(result)}`];
-  return groupSizeMoa === null ? [] : [`group ${shown(groupSizeMoa)} MOA${asMeanText(result)}`];
+  if (groupSizeMm !== null) return [`group ${onTargetText(groupSizeMm, units)}${ofGroupsText(result)}`];
+  return groupSizeMoa === null ? [] : [`group ${shown(groupSizeMoa)} MOA${ofGroupsText(result)}`];
 }
 
 /** Whose numbers these are, where several steps have some. */

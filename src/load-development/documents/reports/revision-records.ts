@@ -29,6 +29,8 @@ export interface RevisionRecords {
   warnings?: ChargeWarnings;
   /** What was noted of the rounds of each run, where there is any. */
   roundNotes?: Readonly<Record<string, ChargeWarnings>>;
+  /** What was written of each test point and its charge whenever that was loaded, where there is any. */
+  remarks?: Readonly<Record<string, readonly string[]>>;
   /** What is published by now for the powders of which the revision says more, where there are any. */
   lowerMaxima?: Readonly<Record<string, DevelopmentQuantity>>;
 }

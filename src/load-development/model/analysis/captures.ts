@@ -9,6 +9,23 @@ const MEASUREMENTS = Object.keys(NOTHING_MEASURED) as (keyof GroupMeasurements)[
 export const orderedDevelopmentCaptures = (captures: readonly SummaryCapture[]): SummaryCapture[] =>
   [...captures].sort((a, b) => compareText(a.capturedAt, b.capturedAt) || compareText(a.id, b.id));
 
+type Sizes = Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeMoa'>;
+
+/** The capture by which the group got the size that it has; undefined where it has none, or nobody knows. */
+export function sizedBy({
+  captures,
+  groupSizeMm,
+  groupSizeMoa,
+}: Sizes & { captures: readonly SummaryCapture[] }): SummaryCapture | undefined {
+  if (groupSizeMm === null && groupSizeMoa === null) return undefined;
+  const ordered = orderedDevelopmentCaptures(captures);
+  const isOfSize = (capture: Sizes) =>
+    capture.groupSizeMm === groupSizeMm && capture.groupSizeMoa === groupSizeMoa;
+  const last = ordered.findLastIndex(isOfSize);
+  const former = ordered.slice(0, last + 1).findLastIndex((capture) => !isOfSize(capture));
+  return last < 0 ? undefined : ordered[former + 1];
+}
+
 /** When the next one is taken: after all others, because another phone's clock may be ahead. */
 export function timeOfCapture(captures: readonly SummaryCapture[]): string {
   const last = orderedDevelopmentCaptures(captures).at(-1);

@@ -1,5 +1,7 @@
+import { counted } from '../../../shared/words';
 import type { DevelopmentPointResult, DevelopmentRun, GroupMeasurements } from '../records/run-types';
 import { shotsAmong } from '../runs/shots-among';
+import { sizedBy } from './captures';
 
 // More shots make a larger group by that alone. How much larger, is the same for all rounds that scatter alike to every side.
 
@@ -22,17 +24,32 @@ export const growthOfGroup = (fromShots: number, toShots: number): number =>
 /** How far the size of one group is from the next one of the same rounds, as a part of it. */
 export const scatterOfGroups = (shots: number): number => (1 - 0.11 * Math.log(shots)) / expectedSize(shots);
 
-type Fired = Pick<DevelopmentPointResult, 'actualShotsFired' | 'shots' | 'groupsShot'>;
+/** So many times the shots of one group are hardly one: most people shoot a second one then. */
+export const SEVERAL = 1.5;
 
-/** As far as anybody has counted them. */
-export function shotsOfGroup({ actualShotsFired, shots, groupsShot }: Fired): number | null {
-  const count = Math.max(actualShotsFired, shotsAmong(shots));
-  return count > 0 ? Math.max(1, Math.round(count / (groupsShot || 1))) : null;
+const shotsAt = ({ actualShotsFired, shots }: DevelopmentPointResult): number =>
+  Math.max(actualShotsFired, shotsAmong(shots));
+
+/** Of how many shots the size is, where so many have come since it was entered that they are another group; null where it is of all. */
+export function shotsSized(result: DevelopmentPointResult): number | null {
+  const { ofShots } = (!result.groupsShot && sizedBy(result)) || {};
+  return ofShots && shotsAt(result) >= SEVERAL * ofShots ? ofShots : null;
 }
 
-/** Behind the size of a group. */
-export const asMeanText = ({ groupsShot }: Pick<DevelopmentPointResult, 'groupsShot'>): string =>
-  groupsShot && groupsShot > 1 ? ` (mean of ${groupsShot} groups)` : '';
+/** As far as anybody has counted them. */
+export function shotsOfGroup(result: DevelopmentPointResult): number | null {
+  const count = shotsAt(result);
+  if (count === 0) return null;
+  return shotsSized(result) ?? Math.max(1, Math.round(count / (result.groupsShot || 1)));
+}
+
+/** Behind the size of a group that isn't one of all shots. */
+export function ofGroupsText(result: DevelopmentPointResult): string {
+  const { groupsShot } = result;
+  if (groupsShot && groupsShot > 1) return ` (mean of ${groupsShot} groups)`;
+  const sized = shotsSized(result);
+  return sized ? ` (of ${counted(sized, 'shot')})` : '';
+}
 
 /** What most of them had: one long string must not make all others short. */
 export const usualShots = (counts: readonly number[]): number =>

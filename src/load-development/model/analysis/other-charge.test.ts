@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Held } from '../../../records/charges/held-instead';
+import type { Held } from '../../../records/charges/held-rounds';
 import { shootVelocityLadder } from '../testing/shot-step';
 import { runDevelopmentAnalysis } from './run-analysis';
 import { velocityAt } from './told-velocities';

@@ -1,22 +1,9 @@
 import { effectiveDevelopmentDispositions } from '../evidence/dispositions';
 import { isTakingBack, resultWithout, takenBackShots } from '../evidence/taken-back';
 import type { DevelopmentDisposition } from '../records/evidence-types';
-import type { DevelopmentPointResult, DevelopmentShot, GroupMeasurements } from '../records/run-types';
+import type { DevelopmentPointResult, DevelopmentShot } from '../records/run-types';
 import { mayShow } from '../runs/shown-velocity';
-import { orderedDevelopmentCaptures } from './captures';
-
-type Sizes = Pick<GroupMeasurements, 'groupSizeMm' | 'groupSizeMoa'>;
-
-const isSameSize = (one: Sizes, other: Sizes): boolean =>
-  one.groupSizeMm === other.groupSizeMm && one.groupSizeMoa === other.groupSizeMoa;
-
-/** Since when the group has the size that it has; undefined where it has none, or nobody knows. */
-function sizedSince(result: DevelopmentPointResult): string | undefined {
-  if (result.groupSizeMm === null && result.groupSizeMoa === null) return undefined;
-  const captures = orderedDevelopmentCaptures(result.captures);
-  const former = captures.findLastIndex((capture) => !isSameSize(capture, result));
-  return captures[former + 1]?.capturedAt;
-}
+import { sizedBy } from './captures';
 
 /**
  * How many shots were taken back since the size of their group was entered: it may be that of other rounds. A chronograph's may have stood
@@ -26,7 +13,7 @@ export function shotsLostFromGroup(
   result: DevelopmentPointResult,
   dispositions: readonly DevelopmentDisposition[],
 ): number {
-  const sizedAt = sizedSince(result);
+  const sizedAt = sizedBy(result)?.capturedAt;
   if (sizedAt === undefined) return 0;
   const lost = new Set(
     [...effectiveDevelopmentDispositions(dispositions).values()]

@@ -225,7 +225,11 @@ export function neverShot(
   { powderCharge, powder }: Pick<AcceptedLoad['recipe'], 'powderCharge' | 'powder'>,
   held: HeldInstead,
 ): string {
-  const planned = heldInsteadText({ ...held, charge: powderCharge, powder: powder.label });
+  const planned = heldInsteadText({
+    charge: powderCharge,
+    powder: powder.label,
+    isOtherPowder: held.isOtherPowder,
+  });
   const other = heldInsteadText(held);
   return `Nothing was shot with ${planned} here: these rounds held ${other}. To make that a load, plan a test point with ${other}, and shoot it.`;
 }

@@ -236,6 +236,20 @@ export function remarksOn(
     });
 }
 
+/** What was written of each test point and of its charge, by test point: whoever loads them again reads that. */
+export const remarksByPoint = (
+  revision: DevelopmentRevision,
+  records: Records,
+): Readonly<Record<string, readonly string[]>> =>
+  Object.fromEntries(
+    revision.steps.flatMap((step) =>
+      step.testPoints.flatMap(({ id }) => {
+        const own = remarksOn(revision, step, [id], records).filter(({ isWeaker }) => !isWeaker);
+        return own.length > 0 ? [[id, [...new Set(own.flatMap(({ notes }) => notes))]]] : [];
+      }),
+    ),
+  );
+
 interface NotedInPlan extends NotedCharge {
   planId: string;
   powder: string;

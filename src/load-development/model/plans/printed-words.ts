@@ -28,6 +28,12 @@ export function printedAbove(
   return undefined;
 }
 
+/** The same question of rounds with several charges: only where all have one, a button can say which. */
+export function askedOfAll(doubt: Doubt, rounds: readonly RoundCharge[]): Doubt {
+  const charges = new Set(rounds.map(({ mayHold }) => mayHold?.canonicalDecimal));
+  return doubt.isFault && charges.size > 1 ? { ...doubt, kept: 'THE PLANNED CHARGES ARE RIGHT' } : doubt;
+}
+
 /** Why somebody who writes so is asked: it reads like more than is published for the powder that it is about. */
 export function publishedDoubt(
   words: string,
@@ -35,7 +41,8 @@ export function publishedDoubt(
   beside: Pick<KnownBesideWords, 'onlyWithUnit'> = {},
 ): Doubt | undefined {
   const known = mostPublished(rounds, words);
-  return known && notesDoubt(words, { ...known, ...beside });
+  const doubt = known && notesDoubt(words, { ...known, ...beside });
+  return doubt && askedOfAll(doubt, rounds);
 }
 
 /** All that stands above the rounds of a step. */

@@ -1,3 +1,4 @@
+import { UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
 import { powdersNamedIn } from '../../../records/charges/names/powder-names';
 import { grouped } from '../../../shared/grouped';
 import { textOf } from '../../../shared/stored-values';
@@ -26,6 +27,8 @@ import { countsOther, isSameChargeOpen } from './same-charge';
 /** What rounds were found to hold in place of what was planned. */
 export interface HeldInstead {
   charge: DevelopmentQuantity | null;
+  /** Nobody can say how much it is. */
+  isUnknown?: true;
   powder: string;
   isOtherPowder: boolean;
 }
@@ -184,8 +187,8 @@ export const unloadedText = (round: RoundCharge): string => {
 const perhaps = (text: string, isSure: boolean): string => (isSure || !text ? text : `perhaps ${text}`);
 
 /** "41.5 gr", or "perhaps 41.5 gr" where nobody can say that it is in them. */
-export const heldText = ({ charge, mayHold }: RoundCharge): string =>
-  perhaps(chargeText(mayHold), charge !== null);
+export const heldText = ({ charge, mayHold, instead }: RoundCharge): string =>
+  instead?.isUnknown ? UNKNOWN_CHARGE : perhaps(chargeText(mayHold), charge !== null);
 
 const withWarning = (text: string, { warning }: RoundCharge): string =>
   warning ? `${text} · ${warning}` : text;
@@ -195,6 +198,7 @@ export const chargeLine = (round: RoundCharge): string => withWarning(loadedWith
 
 /** "41.5 gr Kestrel N 150", without what there is to say against it. */
 export function loadedWith(round: RoundCharge): string {
+  if (round.instead?.isUnknown) return [UNKNOWN_CHARGE, round.powder].filter(Boolean).join(' of ');
   if (round.isBought) return 'FACTORY AMMUNITION';
   if (isDummy(round)) return 'DUMMY ROUNDS: NO POWDER';
   if (!round.mayHold) return 'POWDER CHARGE NOT SAID IN THIS PLAN';
@@ -209,9 +213,10 @@ const withJam = (text: string, { jammed }: RoundCharge): string => (jammed ? `${
 
 /** What a point's name needs besides its value: "powder 41.5 gr". */
 function chargeBeside(round: RoundCharge): string {
-  const charge = round.mayHold
-    ? `powder ${round.by === 'point' ? loadedWith(round) : heldText(round)}`
-    : 'powder charge not said';
+  const charge =
+    round.mayHold || round.instead?.isUnknown
+      ? `powder ${round.by === 'point' ? loadedWith(round) : heldText(round)}`
+      : 'powder charge not said';
   return withWarning(unloadedText(round) || charge, round);
 }
 

@@ -165,6 +165,14 @@ export function seatedText(plan: Plan & Steps, step: DevelopmentStep, point: Dev
     .join(' · ');
 }
 
+/** The same for whoever stands at the press, also where all bullets sit as the recipe says: "COAL 71.3 mm · CBTO 55.6 mm". */
+export function lengthsToSeat(...round: Parameters<typeof seatedText>): string {
+  const [plan, step] = round;
+  if (isSeatedOtherwise(plan, step)) return seatedText(...round);
+  const told = Object.entries(toldLengths(roundLengths(...round), plan.fixedRecipe));
+  return told.flatMap(([name, text]) => (text ? `${name.toUpperCase()} ${text}` : [])).join(' · ');
+}
+
 /** Of the recipe's COAL, where the magazine takes no such rounds. */
 export const coalDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undefined =>
   excessDoubt({ ...excessOf(fixedRecipe), intoRifling: 0, farJump: 0, fineJump: 0 });

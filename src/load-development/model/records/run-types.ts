@@ -1,3 +1,4 @@
+import type { HeldGrains } from '../../../records/charges/held-rounds';
 import type { DevelopmentQuantity } from '../values/quantity';
 import type { RevisionScope, RunScope } from './record-scopes';
 
@@ -73,8 +74,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   captures: readonly SummaryCapture[];
   functionObservations: readonly FunctionObservation[];
   notes: string;
-  /** What its rounds really held, where somebody has weighed them again. */
-  heldGrains?: number | null;
+  /** What its rounds really held, where somebody has weighed them again, or knows that it wasn't what was planned. */
+  heldGrains?: HeldGrains | null;
   /** Which powder that was, where somebody has found out that it wasn't the planned one. */
   heldPowder?: string;
 }
@@ -113,6 +114,8 @@ export interface SummaryCapture extends GroupMeasurements {
   sourceReference: string | null;
   capturedAt: string;
   notes: string;
+  /** How many shots there were when somebody typed it: others may have come from another phone since. */
+  ofShots?: number;
   /** Nobody has typed it: it stood there before a file, and does again without that. */
   isRestored?: boolean;
   /** The group that went with the last shots of its test point, and comes back with them. */

@@ -1,4 +1,4 @@
-import type { Held } from '../../../records/charges/held-instead';
+import { type Held, knownGrains, NOT_KNOWN, UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { type HeldInstead, NO_LIMITS, type RoundCharge } from '../plans/round-charge';
@@ -26,19 +26,18 @@ export function heldInstead(
   planned?: Pick<RoundCharge, 'mayHold' | 'powder'>,
 ): HeldInstead | null {
   const { mayHold = null, powder = '' } = planned ?? {};
-  const isOtherCharge = !!heldGrains && !(mayHold && isSameCharge(grainsOf(mayHold), heldGrains));
+  const grains = knownGrains(heldGrains);
+  const isOtherCharge = grains > 0 && !(mayHold && isSameCharge(grainsOf(mayHold), grains));
   const isOtherPowder = !!heldPowder && powderKinship(heldPowder, powder) !== 'same';
+  const told = { powder: isOtherPowder ? heldPowder : powder, isOtherPowder };
+  if (heldGrains === NOT_KNOWN) return { ...told, charge: null, isUnknown: true };
   if (!isOtherCharge && !isOtherPowder) return null;
-  return {
-    charge: isOtherCharge ? chargeOfGrains(heldGrains) : mayHold,
-    powder: isOtherPowder ? heldPowder : powder,
-    isOtherPowder,
-  };
+  return { ...told, charge: isOtherCharge ? chargeOfGrains(grains) : mayHold };
 }
 
 /** "42.3 gr", or "41.5 gr Harrier" where the powder is another one, too. */
-export const heldInsteadText = ({ charge, powder, isOtherPowder }: HeldInstead): string =>
-  [chargeText(charge), isOtherPowder && powder].filter(Boolean).join(' ');
+export const heldInsteadText = ({ charge, powder, isOtherPowder, isUnknown }: HeldInstead): string =>
+  [isUnknown ? UNKNOWN_CHARGE : chargeText(charge), isOtherPowder && powder].filter(Boolean).join(' ');
 
 /** The planned rounds as they were loaded for one run. Of another powder, the plan's own limits say nothing. */
 export function asLoaded(
@@ -51,7 +50,8 @@ export function asLoaded(
     const instead = result && heldInstead(result, round);
     if (!instead) return round;
     const { charge, powder, isOtherPowder } = instead;
-    const held = { ...round, charge, mayHold: charge, instead };
+    // Somebody has loaded them, whatever the plan calls them.
+    const held = { ...round, charge, mayHold: charge, instead, isBought: undefined };
     return isOtherPowder ? { ...held, powder, isOfRecipe: false, limits: NO_LIMITS } : held;
   });
 }

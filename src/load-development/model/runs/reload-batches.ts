@@ -88,6 +88,24 @@ export const roundsLeft = (
 export const isEmptied = ({ actualRoundsLoaded, takenApart = 0 }: Held): boolean =>
   actualRoundsLoaded === 0 || takenApart > 0;
 
+/** What somebody says of a box, beside its count or in place of one. */
+export type SaidOfBox = 'none left' | 'some left' | 'filled anew';
+
+/** How many of its rounds are still known to be taken apart once so many are counted: another number is of rounds that are there. */
+const apartOnceCounted = ({ actualRoundsLoaded, takenApart = 0 }: Held, rounds: number): number =>
+  rounds === actualRoundsLoaded ? takenApart : 0;
+
+/** Whether an empty box goes on to count as that with this number of rounds, though it may be full again. */
+export function staysEmpty(
+  box: Held,
+  result: Pick<DevelopmentPointResult, 'actualShotsFired'> | undefined,
+  rounds: number,
+): boolean {
+  const counted = { actualRoundsLoaded: rounds, takenApart: apartOnceCounted(box, rounds) };
+  const isNoMore = rounds > 0 && rounds <= (box.actualRoundsLoaded ?? 0);
+  return isNoMore && roundsLeft(box, result) === 0 && roundsLeft(counted, result) === 0;
+}
+
 const LONGEST_NAME = 24;
 
 const NUMBERS = /\S*\d\S*(?:\s+(?:gr|g|grains?)(?!\p{L}))?/giu;
@@ -169,7 +187,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   randomSource?: RandomSource;
 }): DevelopmentBatch {
   const { actualRoundsLoaded } = entry;
-  const { fingerprint, powderLot: formerLot, takenApart: formerlyApart, ...batch } = entry.batch;
+  const { fingerprint, powderLot: formerLot, takenApart: _, ...batch } = entry.batch;
   const powderLot = (entry.powderLot ?? formerLot ?? '').trim();
   if (
     !Number.isInteger(actualRoundsLoaded) ||
@@ -178,8 +196,7 @@ export function confirmDevelopmentReloadBatch(entry: {
   ) {
     throw new Error(`Actual rounds loaded must be a whole number from 0 to ${MAXIMUM_ROUNDS}.`);
   }
-  const isCountedAnew = actualRoundsLoaded !== batch.actualRoundsLoaded;
-  const takenApart = entry.takenApart ?? (isCountedAnew ? 0 : formerlyApart);
+  const takenApart = entry.takenApart ?? apartOnceCounted(entry.batch, actualRoundsLoaded);
   const gone = roundsGone(batch);
   const confirmation = {
     actualRoundsLoaded,

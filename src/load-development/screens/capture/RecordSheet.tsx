@@ -38,12 +38,6 @@ const NO_CONVERSION = 'Recorded group unit — changing this label does not conv
 
 const asTyped = (unit: string) => unit;
 
-/** What stands at each test point: another one's name is no name for it. */
-const placedIn = ({ rows }: ManualResultRecord) =>
-  rows.flatMap(({ testPointId, label, assessment, notes }) =>
-    [label, assessment, notes].map((note) => ({ note, testPointId })),
-  );
-
 /** What somebody wrote on the range, word for word. */
 export function RecordSheet({ place }: { place: Places['run'] }) {
   const { run, snapshot } = place;
@@ -72,12 +66,9 @@ function OpenSheet({ run, latest }: OpenSheetProps) {
   const record = draft ?? recordSheets.savedRecord(run);
   const isOff = isLocked || outcome.doing !== null;
   /** The words leave the app as they are, in a table that has no other charge. */
-  const { doubtOn, mayStand } = useWrittenWords();
+  const { doubtOn } = useWrittenWords();
 
   async function save(): Promise<string> {
-    const stood = placedIn(recordSheets.savedRecord(run));
-    const placed = placedIn(record).filter(({ note }, i) => note !== stood[i]?.note);
-    if (!(await mayStand(placed))) return '';
     line('shootingDate').onChangeText(AS_DATE.read(record.shootingDate));
     try {
       return await recordSheets.save();

@@ -15,13 +15,7 @@ import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/controlled-intake';
-import {
-  type IntakeField,
-  intakeFieldKey,
-  intakeFields,
-  rowNotesDoubt,
-  rowSizeDoubt,
-} from '../../intake/fields';
+import { type IntakeField, intakeFieldKey, intakeFields, rowSizeDoubt } from '../../intake/fields';
 import { misreadIn } from '../../intake/misread';
 import { isInRun, runWithShots } from '../../intake/review';
 import type { DevelopmentRun } from '../../model/records/run-types';
@@ -31,7 +25,6 @@ import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { usePlannedPowder } from '../written-words';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -77,7 +70,6 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   /** A session of many charges, which the app shares out elsewhere. */
   const isSession =
     ['garmin_csv', 'labradar_legacy_csv'].includes(intake.parser.id) && run.results.length > 1;
-  const powder = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<IntakeField> => {
     const textOf = (field: IntakeField) => {
       const { intake: current, typed } = intakeDesk.getState();
@@ -92,9 +84,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
         const { intake: current } = intakeDesk.getState();
         return (
           judgeField(field, text, undefined, false) ??
-          (current
-            ? (rowSizeDoubt(current, field.key, run) ?? rowNotesDoubt(current, field.key, powder))
-            : undefined)
+          (current ? rowSizeDoubt(current, field.key, run) : undefined)
         );
       },
       order: () =>
@@ -102,7 +92,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
           intakeFields(row, 1, unit).map(({ key }) => key),
         ),
     };
-  }, [intakeDesk, unit, powder, run]);
+  }, [intakeDesk, unit, run]);
   const form = useStoredForm(
     { name: FORM, onStrong: true, readOnly: isBusy, onStoodBy: useWorkbench().standBy, units },
     access,

@@ -29,6 +29,7 @@ import { requirePlace } from '../../workbench/place';
 import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { entriesWithLot } from '../../workflow/loaded-lots';
+import { formerBarrelOf } from '../../workflow/measured-lands';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import {
@@ -211,8 +212,10 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
 
 const TestedPoint = ({ tested, recipe }: { tested: SelectedRecipeValues; recipe: FixedRecipe }) => {
   const { plan, revision, snapshot } = usePlace();
-  const told = toldLengths(tested, recipe);
-  const warnings = plan && revision ? saidOfCharges({ plan, revision, snapshot }) : {};
+  const atHand = plan && revision && { plan, revision, snapshot };
+  const isOfFormerBarrel = atHand ? formerBarrelOf(atHand) !== undefined : false;
+  const told = toldLengths(tested, recipe, isOfFormerBarrel);
+  const warnings = atHand ? saidOfCharges(atHand) : {};
   const warning = tested.point && warnings[tested.point.id];
   return (
     <LdCard>

@@ -2,7 +2,13 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore } from '../../../core/core-context';
-import { Form, type FormState, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
+import {
+  Form,
+  type FormState,
+  type FormTextsAccess,
+  useFormState,
+  useStoredForm,
+} from '../../../ui/form/Form';
 import { fieldProblem, judgeTyped } from '../../../ui/form/fields';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
@@ -10,6 +16,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { revisionName } from '../../model/plans/revision-words';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { isPending } from '../../plan-editor/editing-state';
+import { keepLands, LANDS_KEY } from '../../plan-editor/inputs';
 import type { PlanEditor } from '../../plan-editor/plan-editor';
 import type { PlanField } from '../../plan-editor/plan-field';
 import { mustBeNumber, pointKey } from '../../plan-editor/points';
@@ -26,6 +33,7 @@ import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { LandsInDoubt } from '../LandsInDoubt';
 import { StandingNotice } from '../Notices';
 import { OtherMaxima } from '../OtherMaxima';
 import type { PlaceProps } from '../place-props';
@@ -37,7 +45,7 @@ import { OldSheets } from './OldSheets';
 import { OnTheShelf } from './OnTheShelf';
 import { OtherDrafts } from './OtherDrafts';
 import { PlanSection } from './PlanSection';
-import { PlanEditorContext, useIsPlanPending, usePlanEditor } from './plan-context';
+import { PlanEditorContext, useIsPlanPending, usePlanContent, usePlanEditor } from './plan-context';
 import { RevisionHistory } from './RevisionHistory';
 import { RunsByStep } from './RunsByStep';
 import { SavedReceipt } from './SavedReceipt';
@@ -123,6 +131,7 @@ export function PlanForm({ editor, place }: PlanFormProps) {
           <SuggestionSection planId={plan.id} />
           <SavedReceipt place={place} />
           <AboveByNow place={place} />
+          <LandsToMeasure place={place} />
           <OldSheets place={place} />
           <OnTheShelf place={place} />
           {plan.status === 'abandoned' && <LdNotice warning>{ABANDONED}</LdNotice>}
@@ -149,6 +158,19 @@ function AboveByNow({ place }: PlaceProps<'plan'>) {
       <StandingNotice text={notice} />
       <OtherMaxima place={place} />
     </>
+  );
+}
+
+/** Until it is measured in the barrel of now. */
+function LandsToMeasure({ place }: PlaceProps<'plan'>) {
+  const { edit, isReadOnly } = usePlanEditor();
+  const { guide } = useFormState();
+  const measuredAt = usePlanContent(({ fixedRecipe }) => fixedRecipe.landsMeasuredAt);
+  if (isReadOnly() || measuredAt !== place.revision.fixedRecipe.landsMeasuredAt) return null;
+  return (
+    <LandsInDoubt onEnter={() => guide.goTo(LANDS_KEY)} place={place}>
+      <LdButton compact label="MEASURED: THE SAME AGAIN" onPress={() => edit(keepLands)} />
+    </LandsInDoubt>
   );
 }
 

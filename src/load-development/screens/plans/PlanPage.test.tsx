@@ -411,14 +411,14 @@ test.each<[string, Record<string, number>, string[], string]>([
   [
     'the book gives as much for both, only the charge is asked about',
     { 'Fielding Match 140': 42, 'Lathebrook Monolith 140': 41.5 },
-    [expect.stringMatching(/^41 gr Borealis 40 in each/)],
+    [expect.stringMatching(/^41 gr Varget in each/)],
     '',
   ],
   [
     'the book gives as much only with another powder or bullet of a similar name, it is looked up once',
     {
       'Fielding Match 140': 42,
-      'Lathebrook Monolith 140 with Borealis 40 Magnum': 45,
+      'Lathebrook Monolith 140 with Varget Magnum': 45,
       'Lathebrook 140': 45,
     },
     ['Is 41 gr published for “Lathebrook Monolith 140”, too?'],
@@ -448,10 +448,10 @@ test.each<[string, Record<string, number>, string[], string]>([
   });
   const entries = [
     ...Object.entries(book).map(([rounds, most]) => {
-      const [bullet = '', powder = 'Borealis 40'] = rounds.split(' with ');
+      const [bullet = '', powder = 'Varget'] = rounds.split(' with ');
       return [loadOf(bullet, powder), most] as const;
     }),
-    [loadOf('Fielding Match 140', 'Borealis 30'), 37] as const,
+    [loadOf('Fielding Match 140', 'N133'), 37] as const,
   ];
   const loads = normalizeLoads(
     entries.map(([load]) => load),
@@ -467,7 +467,7 @@ test.each<[string, Record<string, number>, string[], string]>([
     fireEvent.change(screen.getByLabelText(label), { target: { value } });
   await press('Show FIXED RECIPE FOR THIS REVISION');
   await press('Show USER-ENTERED PUBLISHED DATA BOUNDARY');
-  type('Powder', 'Borealis 40');
+  type('Powder', 'Varget');
   type('Published start (gr)', '38');
   type('Published maximum (gr)', '42');
   type('Powder charge (gr)', '41');

@@ -3,6 +3,7 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts } from '../../plan-editor/parts-of-load';
 import { partsOfPlan, planBefore, recipeByNow } from '../../plan-editor/parts-of-plan';
+import { withLandsOfBarrel } from '../../workflow/measured-lands';
 import { countingInstead } from '../../workflow/published-by-plans';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
@@ -18,15 +19,21 @@ export function RecipeOfPlan({ place, isOff }: RecipeOfPlanProps) {
   const { edit, shown } = usePlanEditor();
   const { plans, revisions } = snapshot;
   const before = useMemo(() => planBefore(plan, { plans, revisions }), [plan, plans, revisions]);
+  const from = useMemo(() => before && plans.find(({ id }) => id === before.planId), [before, plans]);
   const isOverruled = useMemo(() => {
-    const its = plans.find(({ id }) => id === before?.planId);
-    if (!before || !its) return false;
+    if (!before || !from) return false;
     const { fixedRecipe, safetyEnvelope } = before;
     return (
-      countingInstead({ plan: its, snapshot }, fixedRecipe, safetyEnvelope.publishedMaxCharge) !== undefined
+      countingInstead({ plan: from, snapshot }, fixedRecipe, safetyEnvelope.publishedMaxCharge) !== undefined
     );
-  }, [before, plans, snapshot]);
-  const recipe = useMemo(() => before && recipeByNow(before, snapshot.powders), [before, snapshot.powders]);
+  }, [before, from, snapshot]);
+  const recipe = useMemo(
+    () =>
+      before &&
+      from &&
+      recipeByNow(withLandsOfBarrel({ plan: from, revision: before, snapshot }), snapshot.powders),
+    [before, from, snapshot],
+  );
   const partsIn = (content: PowderPlan) =>
     recipe ? partsOfPlan(recipe.revision, content, isOverruled || recipe.isOfOther) : [];
   const ofLoad = usePartsOfLoad(place);

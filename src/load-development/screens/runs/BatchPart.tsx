@@ -20,7 +20,7 @@ import type {
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
 import { asLoaded, heldInstead } from '../../model/runs/held-charge';
-import { roundsLeft } from '../../model/runs/reload-batches';
+import { roundsLeft, type SaidOfBox, staysEmpty } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { isBoxUnconfirmed } from '../../run-editor/draft';
 import { batchField } from '../../run-editor/fields';
@@ -54,6 +54,14 @@ const NONE_LEFT = {
   confirm: 'NONE ARE LEFT',
   cancel: 'SOME ARE LEFT',
   isCancelFirst: true,
+};
+
+/** Whoever notes something at an empty box has filled it again, or hasn't. */
+const FILLED_ANEW = {
+  title: 'Is this box full again?',
+  message: 'By its record, nothing is left of what was in there.',
+  confirm: 'NO, STILL EMPTY',
+  cancel: 'DON’T CONFIRM',
 };
 
 const neverLoaded = (rounds: number) => ({
@@ -194,13 +202,13 @@ export function BatchPart(props: BatchPartProps) {
   const isOtherwise = !!round && !!result && !result.actualShotsFired && heldInstead(result, round) !== null;
 
   async function empty() {
-    if (await isConfirmed(dialogs, NONE_LEFT)) await editor.confirmBatch(id, true);
+    if (await isConfirmed(dialogs, NONE_LEFT)) await editor.confirmBatch(id, 'none left');
   }
 
   async function confirm() {
     const { counts, notes } = editor.getState().content.batchDraft.controls;
     const loaded = { rounds: readRounds(counts[id] ?? ''), notes: notes[id] ?? '', lot };
-    if (loaded.notes.trim() !== batch.notes && !(await isNoteSettled(loaded.notes))) return;
+    if (!(await isNoteSettled(loaded.notes))) return;
     if (confirmFormer) {
       if (await confirmFormer(loaded)) onConfirmed();
       return;
@@ -208,9 +216,21 @@ export function BatchPart(props: BatchPartProps) {
     const isMore = (loaded.rounds ?? 0) > (actualRoundsLoaded ?? 0);
     const fired = result?.actualShotsFired ?? 0;
     if (isTaken && isMore && !(await isConfirmed(dialogs, loadedAnew(fired)))) return;
-    await editor.confirmBatch(id);
+    const isOpen = loaded.rounds !== null && staysEmpty(batch, result, loaded.rounds);
+    const said = isOpen ? await saidOfEmpty(loaded.rounds!) : undefined;
+    if (said === null) return;
+    await editor.confirmBatch(id, said);
     if (!editor.getState().batchProblems[id]) onConfirmed();
   }
+
+  /** Null where its owner confirms nothing. */
+  const saidOfEmpty = (rounds: number) =>
+    new Promise<SaidOfBox | null>((answer) => {
+      const label = `YES, WITH ${counted(rounds, 'round').toUpperCase()}`;
+      const another = { label, onPress: () => answer('filled anew') };
+      const stop = () => answer(null);
+      ask(dialogs, { ...FILLED_ANEW, another }, () => answer('none left'), stop);
+    });
 
   /** Whoever types 0 over what was loaded may mean that none are left. */
   function press() {
@@ -219,7 +239,7 @@ export function BatchPart(props: BatchPartProps) {
       void confirm();
       return;
     }
-    const another = { label: 'NO ROUNDS LEFT', onPress: () => void editor.confirmBatch(id, true) };
+    const another = { label: 'NO ROUNDS LEFT', onPress: () => void editor.confirmBatch(id, 'none left') };
     ask(dialogs, { ...neverLoaded(actualRoundsLoaded), another }, () => void confirm());
   }
 
@@ -273,7 +293,7 @@ export function BatchPart(props: BatchPartProps) {
           compact
           disabled={isLocked || isConfirming}
           label="SOME ARE LEFT"
-          onPress={() => void editor.confirmBatch(id, false)}
+          onPress={() => void editor.confirmBatch(id, 'some left')}
         />
       )}
       {problem && (

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
-import { chosenUnit } from '../../../shared/units';
+import { chosenUnit, sizesInChosenUnits } from '../../../shared/units';
 import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -18,7 +18,7 @@ import {
   askedOfGroups,
   chronographSummary,
   firedAt,
-  hasResults,
+  haveRounds,
   moreThanLoaded,
   otherThanLoaded,
   pointSummary,
@@ -107,17 +107,13 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const save = useSaveButton(useRunEditor(), form);
   const units = useChosenUnits();
   const planned = usePlannedRound(result);
-  const isHeldOtherwise = useRunContent((content) => {
-    const { charge, powder } = pointFields(id, at);
-    return [charge, powder].some((field) => ofRun(field).load(content) !== '');
-  });
+  const areMade = useRunContent((content) => haveRounds(content, result));
   const place = usePlace();
   const { snapshot, run } = place;
   const fired = useRunContent((content) => firedAt(content, id));
-  const severalGroups = askedOfGroups(
-    fired,
-    run?.intendedSampleCountsByTestPoint[result.testPointId] ?? fired,
-  );
+  const isSizeTyped = useRunContent(({ draft }) => pointFields(id, at).groupSize.key in draft.entries);
+  const intended = run?.intendedSampleCountsByTestPoint[result.testPointId] ?? fired;
+  const severalGroups = sizesInChosenUnits(askedOfGroups(result, fired, intended, isSizeTyped), units);
   const isSized = useRunContent((content) => ofRun(pointFields(id, at).groupSize).load(content) !== '');
   const isGrouped = useRunContent((content) => ofRun(pointFields(id, at).groups).load(content) !== '');
   const areGroupsInSight = isSized && severalGroups !== '';
@@ -198,7 +194,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {(hasResults(result) || isHeldOtherwise) && <FieldPairs fields={fields.held} />}
+      {areMade && <FieldPairs fields={fields.held} />}
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

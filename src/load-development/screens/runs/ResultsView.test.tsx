@@ -15,6 +15,7 @@ import { withRecipeCharge } from '../../model/plans/recipe-charge';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import type { DevelopmentStep, DevelopmentTestPoint } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
+import { withHeld } from '../../model/runs/held-charge';
 import { batchesOfRun } from '../../model/runs/reload-batches';
 import { updateDevelopmentRun } from '../../model/runs/runs';
 import { charge, createRun, ladder, projectile, rifle } from '../../model/testing/plan-fixture';
@@ -427,16 +428,62 @@ test('the rounds of a factory load stand last, and are added only after one ques
 });
 
 test.each(['Run notes', 'Wind / conditions'])(
-  '%s that tell of more powder than is published are asked about before they are saved',
+  '%s that tell of more powder than is published are asked about before they are saved, and said of the rounds that hold it',
   async (field) => {
-    const { workbench, runs, show } = await openRuns();
+    const { workbench, runs, answer, shown, show } = await openRuns();
     show(runs[0], 'results');
     fireEvent.click(screen.getByRole('button', { name: /^Show .*run 1/i }));
     fireEvent.change(screen.getByLabelText(field), { target: { value: 'All with 45 gr' } });
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
-    screen.getByText(/^“45 gr” is written here, and .* is the most that is published/);
-    expect(workbench.getState().snapshot.runs.map(({ notes, wind }) => notes + wind)).toEqual(['', '']);
+    await vi.waitFor(() =>
+      expect(shown.at(-1)?.message).toMatch(/“45 gr” is written here, and .* is the most/),
+    );
+    const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id)!;
+    expect(saved().notes + saved().wind).toBe('');
+    await act(async () => answer('SOME HOLD 45 GR'));
+    fireEvent.click(await screen.findByRole('switch', { name: 'Point 2' }));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'THESE' })));
+    await vi.waitFor(() => expect(saved().notes + saved().wind).toBe('All with 45 gr'));
+    expect(saved().results.map(({ heldGrains }) => heldGrains)).toEqual([undefined, 45, undefined]);
+  },
+);
+
+test.each([
+  ['Charge', 42.9, '41', '41 GR N 150', 41],
+  ['Charge', 42.9, '', '41 GR N 150', null],
+  ['Powder', 'Harrier', '', '41 GR N 150', ''],
+])(
+  'what rounds were found to hold isn’t taken back unasked, and can be said again: %s %s, then “%s”',
+  async (name, found, typed, planned, kept) => {
+    const { workbench, runs, show } = await openRuns();
+    const [run] = runs;
+    const [point] = run.results;
+    const member = name === 'Charge' ? 'heldGrains' : 'heldPowder';
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', ''));
+    await act(() =>
+      workbench.do.saveRun((each) => withHeld(each, [point!.testPointId], { [member]: found })),
+    );
+    show(run, 'results');
+    const field = () => screen.getByLabelText<HTMLInputElement>(new RegExp(`${name} really in these rounds`));
+    const typeAndSave = async () => {
+      fireEvent.change(field(), { target: { value: typed } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'SAVE RUN CHANGES' })));
+      screen.getByText(new RegExp(`recorded with .*${found}.* Were they loaded with ${planned}`, 'i'));
+    };
+    const held = () =>
+      workbench.getState().snapshot.runs.find(({ id }) => id === run.id)!.results[0]![member];
+    await typeAndSave();
+    fireEvent.click(screen.getByRole('button', { name: /^THEY HOLD / }));
+    expect([field().value, held()]).toEqual([String(found), found]);
+    await typeAndSave();
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name: `YES, ${planned}` })));
+    await vi.waitFor(() => expect(held()).toBe(kept));
+    expect(field().value).toBe(typed);
   },
 );
 
@@ -471,7 +518,7 @@ test('words that are saved without the run are asked about in the same way', asy
   };
   await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toEqual([]);
-  await saveAnd('YES, KEEP THEM');
+  await saveAnd('THE PLANNED CHARGES ARE RIGHT');
   await vi.waitFor(() => expect(workbench.getState().snapshot.evidence).toHaveLength(1));
   expect(screen.getByLabelText<HTMLInputElement>(/^Shooting date/).value).toBe('2006-08-26');
   const labelAt = (place: number) => {
@@ -479,7 +526,7 @@ test('words that are saved without the run are asked about in the same way', asy
     return screen.getByLabelText<HTMLInputElement>(`Point ${place} user label`);
   };
   fireEvent.change(labelAt(2), { target: { value: labelAt(1).value } });
-  await saveAnd('LOOK AGAIN');
+  await saveAnd('CHANGE THEM');
   expect(workbench.getState().snapshot.evidence).toHaveLength(1);
 });
 
@@ -521,26 +568,31 @@ test.each([
   },
 );
 
-test('rounds that hold too much can be loaded anew as planned, and their box says so', async () => {
-  const { workbench, answer, runs, show } = await openRuns();
-  show(runs[0], 'ammunition');
-  await act(() => workbench.do.createBatches());
-  const type = (label: string, value: string) =>
-    fireEvent.change(screen.getByLabelText(label), { target: { value } });
-  type('Batch 1, actual rounds loaded', '5');
-  type('Batch 1, loading notes', 'all 43.3 gr');
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
-  await act(async () => answer('THEY HOLD 43.3 GR'));
-  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
-  await act(async () => answer('DON’T CONFIRM'));
-  await screen.findByText('What is typed here isn’t saved yet.');
-  screen.getByText(/^POINT 1 · 41 gr · LOADED WITH 43\.3 gr, ABOVE THE PUBLISHED /);
-  fireEvent.click(screen.getByRole('button', { name: 'LOADED ANEW, AS PLANNED' }));
-  await act(async () => answer('YES, 41 GR N 150'));
-  await screen.findByText(/^POINT 1 · 41 gr$/);
-  expect(screen.queryByRole('button', { name: 'LOADED ANEW, AS PLANNED' })).toBeNull();
-});
+test.each(['DON’T CONFIRM', 'LOADED, NOT TO BE FIRED'])(
+  'rounds that hold too much can be loaded anew as planned, and their box says only that: %s',
+  async (said) => {
+    const { workbench, answer, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const type = (label: string, value: string) =>
+      fireEvent.change(screen.getByLabelText(label), { target: { value } });
+    type('Batch 1, actual rounds loaded', '5');
+    type('Batch 1, loading notes', 'all 43.3 gr');
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
+    await act(async () => answer('THEY HOLD 43.3 GR'));
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    await act(async () => answer(said));
+    await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 43\.3 gr, ABOVE THE PUBLISHED /);
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    if (said === 'DON’T CONFIRM') screen.getByText('What is typed here isn’t saved yet.');
+    else fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+    fireEvent.click(screen.getByRole('button', { name: 'LOADED ANEW, AS PLANNED' }));
+    await act(async () => answer('YES, 41 GR N 150'));
+    await screen.findByText(/^POINT 1 · 41 gr$/);
+    expect(screen.queryByRole('button', { name: 'LOADED ANEW, AS PLANNED' })).toBeNull();
+  },
+);
 
 test('whoever notes at a box that a bottle held another powder can say so of all that was loaded from it', async () => {
   const { workbench, answer, runs, show } = await openRuns();
@@ -561,6 +613,41 @@ test('whoever notes at a box that a bottle held another powder can say so of all
   await screen.findByText('1 of 3 batches confirmed');
   screen.getByText(/^POINT 3 · 42 gr · LOADED WITH 42 gr Harrier, ABOVE THE PUBLISHED 40\.5 gr/);
 });
+
+test.each([
+  ['taken apart', 0, 'LOADED'],
+  ['fired', 5, '5 LEFT'],
+])(
+  'a box whose rounds were all %s is full again once its owner says so, with as many as before',
+  async (_, fired, told) => {
+    const { workbench, answer, shown, runs, show } = await openRuns();
+    const [run] = runs;
+    show(run, 'ammunition');
+    await act(() => workbench.do.createBatches());
+    const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, run);
+    const shoot = (each: DevelopmentRun) =>
+      updateDevelopmentRun(each, {
+        results: each.results.map((result, i) => (i === 0 ? { ...result, actualShotsFired: fired } : result)),
+      });
+    await act(() => workbench.do.saveRun(shoot));
+    await act(() => workbench.do.confirmBatch(box!.id, 5, '', '', fired ? undefined : 'none left'));
+    const noteAndSay = async (note: string, said: string) => {
+      fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 / }));
+      fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: note } });
+      await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+      fireEvent.click(screen.getByRole('button', { name: /^APPEND LATEST BATCH CONFIRMATION/ }));
+      await vi.waitFor(() => expect(shown.at(-1)?.title).toBe('Is this box full again?'));
+      await act(async () => answer(said));
+    };
+    await noteAndSay('Dented', 'NO, STILL EMPTY');
+    await screen.findByText(fired ? /actual 5 · ALL SHOT$/ : /actual 5 · NO ROUNDS LEFT$/);
+    // Now more than is published by then: whoever fills it is warned of that, too.
+    act(() => hearOfPowder(workbench, 'N 150', 40));
+    await noteAndSay('Once more', 'YES, WITH 5 ROUNDS');
+    await act(async () => answer('LOADED, NOT TO BE FIRED'));
+    await screen.findByText(new RegExp(`actual ${5 + fired} · ${told}$`));
+  },
+);
 
 test('whoever types 0 at a loaded box can say that none are left, and what was loaded stays', async () => {
   const { workbench, answer, runs, show } = await openRuns();

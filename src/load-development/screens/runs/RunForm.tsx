@@ -9,6 +9,7 @@ import { isUnsaved, overtakenFields, toSettle, unconfirmedText, withEntries } fr
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
+import { orReleased } from '../../workflow/released-rounds';
 import { runWordsDoubt } from '../../workflow/run-words';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
@@ -46,10 +47,12 @@ export function RunForm({ editor, place, step }: RunFormProps) {
 
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
-    const wordsDoubt = (text: string, field: EditorField) =>
-      isStoodBy(text)
+    const wordsDoubt = (text: string, { key }: EditorField) => {
+      const doubt = isStoodBy(text)
         ? undefined
-        : runWordsDoubt({ ...place, step, run: withEntries(now()) }, text, field.key);
+        : runWordsDoubt({ ...place, step, run: withEntries(now()) }, text, key);
+      return orReleased(doubt, { ...place, step, run: now().run }, text, key);
+    };
     return {
       subscribe: editor.subscribe,
       textOf: (field) => field.load(now()),

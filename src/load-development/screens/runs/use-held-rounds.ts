@@ -1,8 +1,9 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { type Held, heldLabel } from '../../../records/charges/held-instead';
+import { type Held, heldLabel } from '../../../records/charges/held-rounds';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
+import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
 import type { Places } from '../../workbench/place';
 import { roundsByNow } from '../../workflow/loaded-boxes';
@@ -47,10 +48,15 @@ export function useHeldRounds(place: Places['run']) {
     const isOpen = step !== null && !isStoodBy(note);
     const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    return new Promise((answer) => {
+    const answer = answerTo(doubt.message, note.trim());
+    if (documents.latest().confirmedChanges.includes(answer)) return true;
+    return new Promise((settle) => {
       const another = {
         label: heldLabel(held),
-        onPress: () => answer(keep(held, testPointId)),
+        onPress() {
+          standBy(note);
+          settle(keep(held, testPointId));
+        },
       };
       const question = {
         title: 'What do these rounds hold?',
@@ -61,15 +67,15 @@ export function useHeldRounds(place: Places['run']) {
       };
       const stand = () => {
         standBy(note);
-        documents.update(withConfirmed([answerTo(doubt.message, note.trim())]));
-        answer(true);
+        documents.update(withConfirmed([answer]));
+        settle(true);
       };
-      ask(platform.dialogs, question, stand, () => answer(false));
+      ask(platform.dialogs, question, stand, () => settle(false));
     });
   }
 
-  /** Who was told to take rounds apart loads them once more, as planned. */
-  async function loadAnew(round: RoundCharge): Promise<void> {
+  /** Who was told to take rounds apart loads them once more, as planned. What was noted of the former ones stays as an earlier word. */
+  async function loadAnew(round: RoundCharge, { id, notes, actualRoundsLoaded: rounds }: DevelopmentBatch) {
     const planned = loadedWith(round);
     const question = {
       title: `Do these rounds hold ${planned} now?`,
@@ -80,7 +86,10 @@ export function useHeldRounds(place: Places['run']) {
       isCancelFirst: true,
     };
     if (!(await isConfirmed(platform.dialogs, question))) return;
-    await telling(bench.saveRun((stored) => withHeld(stored, [round.point.id], NONE_OTHERWISE)));
+    const isSaid = await telling(
+      bench.saveRun((stored) => withHeld(stored, [round.point.id], NONE_OTHERWISE)),
+    );
+    if (isSaid && rounds !== null && notes !== '') await telling(bench.confirmBatch(id, rounds, ''));
   }
 
   return { isNoteSettled, loadAnew };

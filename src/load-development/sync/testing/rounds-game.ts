@@ -137,7 +137,7 @@ export async function simulate(seed: number) {
     if (!box) return;
     ledger.set(codeOf(phone, box), 0);
     phone.openRun(records.runs.find(({ id }) => id === box.runId));
-    await phone.does.confirmBatch(box.id, box.actualRoundsLoaded!, 'Taken apart', undefined, true);
+    await phone.does.confirmBatch(box.id, box.actualRoundsLoaded!, 'Taken apart', undefined, 'none left');
     tell(phone, `takes apart what is in ${box.batchCode}`);
   }
 

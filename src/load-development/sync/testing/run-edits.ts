@@ -134,7 +134,8 @@ export const shootMore = inRun(({ does }, { run }) => does.addSample(1 + run.int
 export const loadBatches = inRun(async ({ world, does, name }, { run, snapshot }) => {
   const batch = world.pick(snapshot.developmentBatches.filter(({ runId }) => runId === run.id));
   const { actualRoundsLoaded: loaded } = batch ?? {};
-  if (batch && loaded && world.chance(0.2)) await does.confirmBatch(batch.id, loaded, name, undefined, true);
+  if (batch && loaded && world.chance(0.2))
+    await does.confirmBatch(batch.id, loaded, name, undefined, 'none left');
   else if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name);
   else await does.createBatches();
 });

@@ -25,6 +25,7 @@ import {
   createDevelopmentReloadBatches,
   createDevelopmentRunBatchAllocations,
   roundsLeft,
+  type SaidOfBox,
 } from '../../model/runs/reload-batches';
 import { createDevelopmentRun, type RunEntry, setDevelopmentRunStatus } from '../../model/runs/runs';
 import { countedAnew, takenOver } from '../../model/runs/taken-over';
@@ -201,25 +202,20 @@ export const RUN_OPERATIONS = {
   }),
   confirmBatch: inRun(
     'Confirm loaded batch',
-    (
-      place,
-      batchId: string,
-      actualRoundsLoaded: number,
-      notes: string,
-      lot?: string,
-      areNoneLeft?: boolean,
-    ) => {
+    (place, batchId: string, rounds: number, notes: string, lot?: string, said?: SaidOfBox) => {
       const { snapshot, run } = place;
       const batch = snapshot.developmentBatches.find(({ id, runId }) => id === batchId && runId === run.id);
       if (!batch) throw new Error('This batch is no longer part of the run. Nothing was confirmed.');
       const powderLot = lot === undefined ? lot : otherThanPlanned(lot, batch, snapshot);
       const result = run.results.find(({ testPointId }) => testPointId === batch.testPointId);
+      // The box says how many it ever held: those that were fired, too.
+      const actualRoundsLoaded = said === 'filled anew' ? rounds + (result?.actualShotsFired ?? 0) : rounds;
       const left = roundsLeft({ actualRoundsLoaded }, result);
-      const takenApart = areNoneLeft === undefined ? undefined : areNoneLeft ? left : 0;
+      const takenApart = said && (said === 'none left' ? left : 0);
       const confirmed = countedAnew({ batch, actualRoundsLoaded, notes, powderLot, takenApart }, snapshot);
       // Whoever only counts what is left has loaded nothing.
-      const isOnlyCount = lot === undefined || areNoneLeft !== undefined;
-      const loaded = isOnlyCount ? [] : [{ box: batch, rounds: actualRoundsLoaded, lot }];
+      const isOnlyCount = lot === undefined || said === 'none left' || said === 'some left';
+      const loaded = isOnlyCount ? [] : [{ box: batch, rounds, lot }];
       return { asks: boxesQuestion(place, loaded), keep: kept('developmentBatches', confirmed) };
     },
   ),

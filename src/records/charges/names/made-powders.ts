@@ -54,14 +54,6 @@ const listed = [...SERIES.matchAll(/^(\w+): (.*); ?(.*)\n((?: {2}.*\n)+)/gm)].ma
   ([, series = '', makers = '', before = '', powders = '']) => ({ series, makers, before, powders }),
 );
 
-/** Series out of the same works, or from one seller: a powder of theirs that isn't listed here may be another one's. */
-const OF_ONE_HOUSE: readonly string[][] = [
-  ['hodgdon', 'imr', 'winchester', 'adi'],
-  ['lovexS', 'lovexD', 'shootersWorld', 'accurate'],
-  ['reloder', 'norma', 'reloadSwiss'],
-  ['vectan', 'vectanTubal'],
-];
-
 /** What several makers fill into cans of their own: whoever knows that takes the names for one powder, and others don't. */
 const IN_SEVERAL_CANS: readonly string[][] = [
   ['hodgdon 4831', 'adi 2213'],
@@ -96,7 +88,6 @@ const patterns = listed.map(({ series, makers, before, powders }) => {
   return {
     series,
     whole: new RegExp(`^(${start}*)(${called.flat().join('|')})$`),
-    start: new RegExp(`^(?:${makers.replaceAll(' ', '|')}|${start}+(?=\\d))`),
     powderOf: new Map(called.flatMap((names) => names.map((name) => [name, `${series} ${names[0]}`]))),
   };
 });
@@ -143,9 +134,27 @@ function nameBefore(name: string): string {
   return isOfTin ? words.slice(0, end).join(' ') : '';
 }
 
-/** “MRP II” is an MRP 2, and no MRP. */
-export const withDigits = (name: string): string =>
-  name.replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length));
+/** “MRP II” is an MRP 2, and no MRP, and “S060” an S 60. */
+export const withPlainNumbers = (name: string): string =>
+  name
+    .replace(/(?<=[\s-])i{2,3}(?!\p{L})/giu, (number) => String(number.length))
+    .replace(/(?<![\d.,])0+(?=\d)/g, '');
+
+/** What is written of a tin, beside the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
+export const OF_TIN = new RegExp(
+  `^(?:${[
+    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|kg|g|lbs?|oz',
+    'alte?r?s?|neue?r?s?|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
+    'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
+  ].join('|')})$`,
+);
+
+/** “my old H4350”; but a "can 140" is no N 140. */
+function nameBehind(name: string): string {
+  const words = name.split(/\s+/);
+  const begin = words.findIndex((word) => !OF_TIN.test(word.toLowerCase()));
+  return /^\p{L}/u.test(words[begin] ?? '') ? words.slice(begin).join(' ') : name;
+}
 
 const MAKERS = [...new Set(listed.flatMap(({ makers }) => makers.split(' ')))];
 
@@ -163,9 +172,9 @@ function withMaker(name: string): string {
   return maker ? `${maker} ${rest}` : '';
 }
 
-/** The same of a name without its lot, whatever else its owner has written behind it. */
+/** The same of a name without its lot, whatever else its owner has written beside it. */
 const madePowders = rememberedText((told): readonly string[] => {
-  const name = withDigits(told);
+  const name = nameBehind(withPlainNumbers(told));
   if (name.length > LONGEST_NAME) return soldAs(name);
   const written = [name, nameBefore(name), withMaker(name)];
   return written.map(soldAs).find((sold) => sold.length > 0) ?? [];
@@ -173,14 +182,6 @@ const madePowders = rememberedText((told): readonly string[] => {
 
 /** Whether makers' tins have this name. */
 export const isSold = (name: string): boolean => madePowders(name).length > 0;
-
-/** Whose powder a name tells of: it is listed here, or its maker stands there, or the letters before its number are theirs. */
-const seriesOf = rememberedText((name): readonly string[] => {
-  const listed = madePowders(name).map((powder) => powder.split(' ')[0]!);
-  return listed.length > 0
-    ? listed
-    : patterns.flatMap(({ series, start }) => (start.test(bareLetters(name)) ? series : []));
-});
 
 const haveCommon = (some: readonly string[], others: readonly string[]): boolean =>
   some.some((each) => others.includes(each));
@@ -200,14 +201,3 @@ export const areSoldAsTwo = (one: string, other: string): boolean =>
 
 const areAmong = (groups: readonly string[][], some: readonly string[], others: readonly string[]): boolean =>
   groups.some((group) => haveCommon(group, some) && haveCommon(group, others));
-
-/** Whether two names tell of two makers: "N155" and "RS60", "Vectan SP9" and "Varget". */
-export function areOfTwoMakers(one: string, other: string): boolean {
-  const [series, others] = [seriesOf(one), seriesOf(other)];
-  return (
-    series.length > 0 &&
-    others.length > 0 &&
-    !haveCommon(series, others) &&
-    !areAmong(OF_ONE_HOUSE, series, others)
-  );
-}

@@ -2,7 +2,7 @@ import { rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
 import { isSlip } from './letter-slips';
-import { areOfTwoMakers, madeKinship, makesAnother, withDigits } from './made-powders';
+import { madeKinship, makesAnother, OF_TIN, withPlainNumbers } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -13,14 +13,6 @@ function isWithinOther(one: string, other: string): boolean {
   return short === '' || (long.includes(short) && !/^\d/.test(long.split(short).at(-1)!));
 }
 
-/** What is written of a tin, behind the powder's name. Any other word there may make another product of it: "Magnum", "Short Cut", "XL". */
-const OF_TIN = new RegExp(
-  `^(?:${[
-    'old|new|next|last|first|second|fresh|opened|from|of|the|my|can|tin|box|tub|jar|jug|pot|glass|bucket|keg|bottle|powder|kg|g|lbs?|oz',
-    'alte?r?s?|neue?r?s?|dose|glas|eimer|flasche|pulver|von|vom|aus|oude?|nuwe|nieuwe?|blik|bus|kruit|gammal|ny|burk|krut',
-    'vieille|vieux|nouvelle|nouveau|boîte|poudre|de|vieja|nueva|bote|pólvora|vecchia|nuova|barattolo|polvere',
-  ].join('|')})$`,
-);
 const YEAR = /^(?:19|20)\d\d$/;
 
 /** Whether one name is the other with its maker in front, or with words about its tin behind it: "Kestrel N 150" and "N 150, old can". */
@@ -135,8 +127,7 @@ export const asOfLotThen = (now: string, then: string): string =>
 export const withoutQuotes = (name: string): string => name.replace(/["“”„«»]/g, '');
 
 /** "Kestrel N07, lot 4" is Kestrel N7. */
-const plainName = (name: unknown): string =>
-  withDigits(withoutLot(withoutQuotes(textOf(name)))).replace(/(?<![\d.,])0+(?=\d)/g, '');
+const plainName = (name: unknown): string => withPlainNumbers(withoutLot(withoutQuotes(textOf(name))));
 
 /** "Fenn Rifle 9" may be a Fenn 9. */
 const hasAllWordsOf = (one: string, other: string): boolean => {
@@ -248,26 +239,6 @@ export const isOneName = (one: string, other: string): boolean => {
 export const isSurelyOne = (one: string, other: string): boolean =>
   isOneName(one, other) ||
   (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
-
-/** Whether nobody who knows powders would take one name for the other. A nickname says nothing of what it means. */
-export const areSurelyOthers = (one: string, other: string): boolean =>
-  powderKinship(one, other) === 'other' &&
-  (madeKinship(plainName(one), plainName(other)) === 'other' ||
-    areOfTwoMakers(plainName(one), plainName(other)));
-
-/** Whether both names tell by their numbers that they mean two powders: nobody writes N 150 for N 135. */
-export const areTwoPowders = (one: unknown, other: unknown): boolean =>
-  powderKinship(one, other) === 'other' &&
-  [one, other].every((name) => numbersIn(plainName(name)).length > 0);
-
-/** Dates and ordinals stand in "Oma, Jan 12/26" and "Opa's 2. Dose". */
-const NUMBERED = /(?<!['’]\p{L}*)(?<!\p{L})(\p{L}+)[\s-]?(\d+)(?![\d./])/gu;
-
-/** The numbers by which a name tells a product: 12 of "Fenn 12", and none of "can 12", "Fenn 2027" and "the 2nd". */
-export const productNumbersIn = (name: string): string[] =>
-  [...plainName(name).toLowerCase().matchAll(NUMBERED)].flatMap(([, word = '', number = '']) =>
-    OF_TIN.test(word) || YEAR.test(number) ? [] : number,
-  );
 
 /** Shorter words stand in other powders' names, too. */
 const FEWEST_LETTERS = 4;

@@ -1,10 +1,13 @@
+import { grouped } from '../../../shared/grouped';
 import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
+import { isAmong } from '../../parts/part-names';
+import { isSold } from './made-powders';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
-import { type KnownPowder, type SaidOfName, tellsProduct, whichPowder } from './which-powder';
+import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.
@@ -29,36 +32,46 @@ export const asSamePowder = (name: string, powder: string): KeptAnswer => ({
 /** A question has no room for more. */
 const MOST_NAMED = 2;
 
-/** Each of these once, under whichever names they stand there. */
-const distinctOf = (powders: readonly string[]): string[] =>
-  powders.filter(
-    (powder, at) => !powders.slice(0, at).some((before) => powderKinship(before, powder) === 'same'),
+const isCalled = (known: KnownPowder, name: string): boolean =>
+  isAmong(known.names ?? [], name) || whichPowder(name)(known) === 'same';
+
+/** Each powder once, with all that it is called here: a nickname stands behind what its tin says, once its owner has told which that is. */
+function byPowder(powders: readonly KnownPowder[]): [powder: string, names: string[]][] {
+  const onTins = powders.filter(({ powder }) => isSold(powder));
+  const told = grouped(
+    powders.map(({ powder }) => powder),
+    (name) => [...onTins, ...powders].find((known) => isCalled(known, name))?.powder ?? name,
   );
+  return [...told].map(([powder, names]) => [powder, [...new Set([powder, ...names])]]);
+}
+
+export const distinctPowders = (powders: readonly KnownPowder[]): string[] =>
+  byPowder(powders).map(([powder]) => powder);
 
 /** The same of a name that somebody may have mistyped: to keep it is the answer for all of these. */
 export const anotherPowderQuestion = (name: string, powders: readonly string[]): string =>
-  another(name, listed(distinctOf(powders).map(quoted)));
+  another(name, listed(distinctPowders(powders.map((powder) => ({ powder }))).map(quoted)));
 
 /** Asks which powder a name means that may be one of these. */
-export function powderQuestion(name: string, powders: readonly string[]) {
-  const all = [...new Set(powders)];
-  const distinct = distinctOf(all);
-  const [first = '', ...others] = distinct.map(quoted);
-  const apart = (from: readonly string[]) => from.map((powder) => another(name, quoted(powder)));
+export function powderQuestion(name: string, powders: readonly KnownPowder[]) {
+  const distinct = byPowder(powders);
+  const [first = '', ...others] = distinct.map(([powder]) => quoted(powder));
+  const apart = (from: typeof distinct) =>
+    from.flatMap(([, names]) => names.map((powder) => another(name, quoted(powder))));
   return {
     message: another(
       name,
       others.length < MOST_NAMED ? listed([first, ...others]) : `${first} and ${others.length} others here`,
     ),
     answers: [
-      ...distinct.map((powder) => ({
+      ...distinct.map(([powder]) => ({
         label: `NO, IT IS ${powder.toUpperCase()}`,
         keeps: [
           samePowder(name, powder),
-          ...apart(all.filter((other) => powderKinship(other, powder) === 'other')),
+          ...apart(distinct.filter(([other]) => powderKinship(other, powder) === 'other')),
         ],
       })),
-      { label: 'YES, ANOTHER POWDER', keeps: apart(all) },
+      { label: 'YES, ANOTHER POWDER', keeps: apart(distinct) },
     ],
   } satisfies Doubt;
 }
@@ -99,7 +112,7 @@ export const nicknamesOf = (names: readonly string[], kept: readonly string[]): 
       { own: other, nickname: one },
     ])
     .flatMap(({ own, nickname }) =>
-      !tellsProduct(nickname) && names.some((name) => isOneName(name, own)) ? nickname : [],
+      !isSold(nickname) && names.some((name) => isOneName(name, own)) ? nickname : [],
     );
 
 /** By which answers a name means a powder that is called otherwise, each with the one that takes it back. */

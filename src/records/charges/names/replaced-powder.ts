@@ -14,8 +14,10 @@ const POWDER_FIRST = word(
   'pulver|dosen?|flaschen?|pólvora|polvora|lata|bote|frasco|polvere|barattolo|poudres?',
 );
 const WRONG_BEHIND = word('verwechselt|vertauscht|equivocad[oa]|errad[oa]|sbagliat[oa]|confondues?');
+/** "Feil i boksen" is an error in the box, whatever is in there. */
+const IN = word('in|on|at|with|i|im|auf|op|på|med|ved|dans|sur');
 const WRONG_POWDER = new RegExp(
-  `${WRONG}(?:\\s+${LETTER}+)?\\s+${POWDER}|${POWDER_FIRST}\\s+${WRONG_BEHIND}`,
+  `${WRONG}(?:\\s+(?!${IN})${LETTER}+)?\\s+${POWDER}|${POWDER_FIRST}\\s+${WRONG_BEHIND}`,
   'iu',
 );
 

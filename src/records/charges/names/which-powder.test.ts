@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { normalizeData } from '../../../document/normalize';
-import { answerTo } from '../../called-right';
+import { answerTo, withConfirmed } from '../../called-right';
 import { besideLoadDoubt, chargeCaution } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { comparisonOf, withCompared } from '../load-notices';
 import type { PublishedCharge } from '../published/published-charges';
+import { saidToBeOther } from '../said-to-be-one';
 import { powderQuestion, saidOfNames } from './powder-question';
 import { whichPowder } from './which-powder';
 
@@ -59,6 +60,7 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['N15', 'N150'],
       ['N14O', 'N140'],
       ['VV155', 'N150'],
+      ['N155', 'RS60'],
       ['H4360', 'H4350'],
       ['S060', 'RS60'],
       ['RL15', 'RL15.5'],
@@ -72,6 +74,16 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       // Nobody but their owner knows what these are.
       ['the red can', 'Varget'],
       ['Oma', 'N140'],
+      ['T2', 'N140'],
+      ['A1', 'N140'],
+      ['H43', 'H4350'],
+      ['H50', 'Varget'],
+      ['Boks 2', 'N140'],
+      ['normal one', 'H4350'],
+      ['Winchester tin', 'N140'],
+      // No maker that is known here sells these.
+      ['Korvid 65', 'Tessin 8'],
+      ['Tolm 5', 'N140'],
       ['Can 12', 'N150'],
       ['the 2nd can', 'Tolm 5'],
       ['Oma, 2027', 'Tolm 5'],
@@ -92,7 +104,6 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['A2520', 'N135'],
       ['Vihtavuori 550', 'N555'],
       ['N160', 'RS60'],
-      ['N155', 'RS60'],
       ['RL15', 'N150'],
       ['RL15', 'RL16'],
       ['H4895', 'RS60'],
@@ -101,17 +112,12 @@ test.each<[verdict: 'same' | 'maybe' | 'other', pairs: [string, string][]]>([
       ['Varget', 'Vihtavuori N140'],
       ['Vectan SP9', 'Vihtavuori N140'],
       ['Tubal 7000', 'Varget'],
-      // Nothing is known here of these, but for their maker.
-      ['Ramshot Enforcer', 'N140'],
-      ['Norma bulk', 'H4350'],
       ['Ramshot TAC', 'CFE 223'],
       ['Lovex S060', 'RS60'],
       ['Norma URP', 'MRP'],
       ['S355', 'Somchem S365'],
-      // Neither is known here, but each tells a product.
-      ['Korvid 65', 'Tessin 8'],
-      ['Tolm 5', 'Tessin 8'],
-      ['Tolm 5', 'N140'],
+      ['my old H4350', 'N140'],
+      ['Lovex S060', 'Varget, ny burk'],
     ],
   ],
 ])('as a careful reloader would say, these names mean one powder: %s', (verdict, pairs) => {
@@ -219,6 +225,50 @@ test('a nickname is asked about once, whatever is loaded of it later, or planned
   );
 });
 
+test.each([
+  ['its own bullet', {}],
+  ['a lighter one', { bullet: 'Sitka 155 Palma', bulletWeightGrains: 155 }],
+  ['a heavier one', { bullet: 'Sitka 175 MatchKing', bulletWeightGrains: 175 }],
+])('what somebody enters for a nickname, behind %s, says nothing of what it means', (_, members) => {
+  const plans = [plan('H4350', 41.5), plan('gold tin', 44, members)];
+  const asked = askedIn(account(plans, loadOf('gold tin', 43)));
+  for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
+    expect(told).toContain('Is “gold tin” another powder than “H4350”?');
+  const same = answered(asked, 'NO, IT IS H4350');
+  expect(askedIn(account(plans, loadOf('gold tin', 43), same)).inFile).toMatch(/maximum of 41\.5 gr/);
+  // Once it is known, no other tin is asked about.
+  const beside = [...plans, plan('red tin', 40)];
+  expect(askedIn(account(beside, loadOf('gold tin', 41), same)).inFile).toBe('');
+});
+
+test('whoever called a nickname another powder reads that beside a new charge, and can take it back', () => {
+  const plans = [plan('H4350', 41.5), plan('N160', 40), plan('the blue one', 44)];
+  const asked = askedIn(account(plans, loadOf('the blue one', 43)));
+  const told = ({ loads, publishedCharges, confirmedChanges }: ReturnType<typeof account>, grains: number) =>
+    saidToBeOther(grains, { ...knownCharge(loads[0], publishedCharges), answers: confirmedChanges });
+  const apart = account(plans, loadOf('the blue one', 43), answered(asked, 'YES'));
+  expect(told(apart, 40)).toEqual([]);
+  const [said] = told(apart, 43);
+  expect(said?.message).toMatch(/^You said that the blue one is another powder than N160\. .* gives 40 gr/);
+  const back = normalizeData(withConfirmed(said!.answer.keeps)(apart));
+  expect(askedIn(back).inFile).toMatch(/^43 gr exceeds the published maximum of 40 gr/);
+});
+
+test('a powder is offered once, whatever else its owner has called it', () => {
+  const plans = [plan('red tin', 41), plan('H4350', 41.5), plan('N160', 42)];
+  const { keeps } = powderQuestion('red tin', [{ powder: 'H4350' }]).answers[0]!;
+  const told = { confirmedChanges: keeps.map((each) => answerTo(each, '43')) };
+  const asked = askedIn(account(plans, loadOf('white jar', 43), told));
+  expect(asked.inForm?.answers?.map(({ label }) => label)).toEqual([
+    'NO, IT IS H4350',
+    'NO, IT IS N160',
+    'YES, ANOTHER POWDER',
+  ]);
+  const { confirmedChanges } = answered(asked, 'YES');
+  const apart = { confirmedChanges: [...told.confirmedChanges, ...confirmedChanges] };
+  expect(askedIn(account(plans, loadOf('white jar', 43), apart)).inFile).toBe('');
+});
+
 test('where two phones were told otherwise of one name, its owner is asked again', () => {
   const plans = [plan('Harrier', 41.5)];
   const asked = askedIn(account(plans, loadOf('Oma', 43)));
@@ -229,10 +279,11 @@ test('where two phones were told otherwise of one name, its owner is asked again
     );
 });
 
-test.each(['', '?', 'same', 'the usual'])(
+test.each(['', '?', 'same', 'the usual', 'new tin', 'the other one'])(
   '“%s” names no powder, and each such load is asked for it',
   (name) => {
-    const asked = askedIn(account([plan('Harrier', 40)], loadOf(name, 41)));
+    // What was entered for it then says nothing of today’s.
+    const asked = askedIn(account([plan('Harrier', 40), plan(name, 45)], loadOf(name, 41)));
     for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
       expect(told).toMatch(/No powder is named for 41 gr/);
   },
@@ -241,13 +292,12 @@ test.each(['', '?', 'same', 'the usual'])(
 test.each([
   ['its own number, and its maker’s initial', 'H4831', 46, {}],
   ['its own maximum behind another bullet', 'N560', 46, {}],
-  ['its own maximum, and another word before its number', 'Sula 20', 46, {}],
   ['its bullet’s initials', 'Varget', 44, { bullet: '168 SMK' }],
 ])('a powder that is known by %s is held to no other one’s maximum', (_, powder, grains, members) => {
   const plans = [
     ...[plan('H4831', 47), plan('IMR 4831', 44.5)],
     ...[plan('N560', 46, { bullet: 'Karoo Solid', bulletWeightGrains: 180 })],
-    ...[plan('Sula 20', 46), plan('Rana 20', 44)],
+    plan('Oma', 44),
     ...[plan('Varget', 44.6), plan('Varget', 43, { planId: 'b', bullet: 'Bracken 168 TTSX' })],
   ];
   expect(askedIn(account(plans, loadOf(powder, grains, members))).inFile).toBe('');
@@ -269,7 +319,7 @@ test.each([
   ['green pot', '“Oma”'],
   ['"green pot"', '„Oma“'],
 ])('the answer is known again for names in quotes: %s and %s', (name, powder) => {
-  const kin = powderQuestion(name, [powder]).answers.map(({ keeps }) =>
+  const kin = powderQuestion(name, [{ powder }]).answers.map(({ keeps }) =>
     whichPowder(name)({ powder, saidOfNames: saidOfNames({ powder }, keeps) }),
   );
   expect(kin).toEqual(['same', 'other']);

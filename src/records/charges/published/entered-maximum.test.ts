@@ -179,7 +179,7 @@ describe('what somebody enters of their book', () => {
   test('counts beside a lower one for rounds whose powder has a nickname, too, once that is said to be the same', () => {
     const said = { ...LOAD, id: 'p 1', planId: 'p', plan: 'Ladder', mostGrains: 42 };
     const friends = { ...document.loads[0]!, id: 'l2', publishedCharge: said };
-    const [same] = powderQuestion('Oma', ['Varget']).answers;
+    const [same] = powderQuestion('Oma', [{ powder: 'Varget' }]).answers;
     const own = normalizeData({
       ...{ ...entered(document, 44.5), loads: [document.loads[0]!, friends] },
       confirmedChanges: same!.keeps,

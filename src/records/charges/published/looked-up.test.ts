@@ -66,7 +66,7 @@ const answered = (document: LocalData, label: string): LocalData => {
 };
 
 const QUESTION =
-  'Your book gives 56 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. For which of the two was that looked up?';
+  'Your book gives 56 gr as the most for Tarrok 9 behind 180 gr Raven in .300 WSM. These rounds are for .308 Win. Which of the two names had you looked up?';
 
 test.each([
   ['its form', byForm],
@@ -179,22 +179,22 @@ const told = (document: LocalData, id: string, label: string): LocalData =>
   );
 
 test('a can that turns out to hold another powder has no maximum until its owner says for which of the two they had looked it up', () => {
-  const before = entered(shelf({ id: 'old', powder: 'Korvid 65' }), 'old', 41);
-  const renamed = calledSo(before, partOf(before, 'old', 'powder'), 'Korvid 66');
+  const before = entered(shelf({ id: 'old', powder: 'N165' }), 'old', 41);
+  const renamed = calledSo(before, partOf(before, 'old', 'powder'), 'N160');
   expect(questionAt(renamed, 'old')?.message).toBe(
-    'Your book gives 41 gr as the most for Korvid 65 behind 168 gr Raven. These rounds have Korvid 66. For which of the two was that looked up?',
+    'Your book gives 41 gr as the most for N165 behind 168 gr Raven. These rounds have N160. Which of the two names had you looked up?',
   );
   expect(bookAt(renamed, 'old')).toBeUndefined();
-  expect(bookAt(told(renamed, 'old', 'LOOKED UP FOR KORVID 66'), 'old')).toBe(41);
+  expect(bookAt(told(renamed, 'old', 'LOOKED UP FOR N160'), 'old')).toBe(41);
 
-  const ofFormer = told(renamed, 'old', 'LOOKED UP FOR KORVID 65');
+  const ofFormer = told(renamed, 'old', 'LOOKED UP FOR N165');
   expect([questionAt(ofFormer, 'old')?.answers?.length ?? 0, bookAt(ofFormer, 'old')]).toEqual([
     0,
     undefined,
   ]);
 
   // A real can of the other one comes onto the shelf: each has a line of its own in the book, whichever is corrected.
-  const form = { ...loadSaving.formOf(loadIn(ofFormer, 'old')), name: 'new', powder: 'Korvid 65' };
+  const form = { ...loadSaving.formOf(loadIn(ofFormer, 'old')), name: 'new', powder: 'N165' };
   const bought = normalizeData(loadSaving.change(form, 'new', () => true)(ofFormer));
   const both = entered(bought, 'old', 39);
   const corrected = entered(both, 'new', 42);
@@ -219,7 +219,7 @@ test('what was said of a powder’s wrong name ends with that name', () => {
     { id: 'b', powder: 'Rana N20' },
     { id: 'c', powder: 'Rana 30' },
   );
-  const same = powderQuestion('Rana N20', ['Rana 20']).answers[0]!.keeps;
+  const same = powderQuestion('Rana N20', [{ powder: 'Rana 20' }]).answers[0]!.keeps;
   const before = normalizeData(withConfirmed(same)(entered(entered(all, 'a', 23.5), 'c', 25)));
   const renamed = calledSo(before, partOf(before, 'b', 'powder'), 'Rana 30');
   const corrected = entered(renamed, 'a', 23.4);
@@ -237,8 +237,8 @@ test('that one rifle always fired another cartridge says nothing of the two cart
 });
 
 test('what is one by two names has one maximum', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
-  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Osprey 40 Sport');
+  const before = entered(shelf({ id: 'a', powder: 'Varget' }), 'a', 43);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Varget Short');
   const one = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 43]);
   // Whoever corrects it has read it by the name of today.
@@ -297,16 +297,16 @@ test('a lead bullet’s maximum is no permission for what turns out to be a copp
 
 test('a load that came in a file keeps what it knows of its powder’s names when that is renamed here', () => {
   const load = {
-    ...loadIn(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a'),
-    ...{ componentAttachments: [], partNames: [['Norrsken N150', 'Norrsken N140']] },
+    ...loadIn(shelf({ id: 'a', powder: 'N140' }), 'a'),
+    ...{ componentAttachments: [], partNames: [['N150', 'N140']] },
     ...{ powderChargeGrains: 43, cartridge: '.308 Win' },
   };
   const rounds = { rifleId: 'r', cartridge: '.308 Win', bullet: 'Raven', bulletWeightGrains: 168 };
-  const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'Norrsken N150', mostGrains: 41 };
+  const publishedCharge = { ...rounds, planId: 'p', plan: 'Theirs', powder: 'N150', mostGrains: 41 };
   const heard = normalizeData(withLoadMade(shelf(), { ...load, publishedCharge } as unknown as LoadProfile));
-  const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'Norrsken N135');
+  const renamed = calledSo(heard, partOf(heard, 'a', 'powder'), 'N135');
   const question = questionAt(renamed, 'a');
-  expect(question?.message).toContain('gives 41 gr as the most for Norrsken N150');
+  expect(question?.message).toContain('gives 41 gr as the most for N150');
   // Nobody here knows what somebody else had looked up.
   expect(question?.answers?.map(({ label }) => label)).toEqual(['I GO BY MY OWN BOOK']);
   const own = told(renamed, 'a', 'I GO BY MY OWN BOOK');
@@ -317,17 +317,17 @@ test('a load that came in a file keeps what it knows of its powder’s names whe
 });
 
 test('what was looked up for another powder is called that, and asks nothing of this one', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Norrsken N150' }), 'a', 40.5);
-  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'Norrsken N160');
-  const ofFormer = told(renamed, 'a', 'LOOKED UP FOR NORRSKEN N150');
+  const before = entered(shelf({ id: 'a', powder: 'N150' }), 'a', 40.5);
+  const renamed = calledSo(before, partOf(before, 'a', 'powder'), 'N160');
+  const ofFormer = told(renamed, 'a', 'LOOKED UP FOR N150');
   const { publishedCharges } = ofFormer;
   const asked = besideLoadDoubt(42, { ...knownCharge(loadIn(ofFormer, 'a'), publishedCharges), ofLoad: 0 });
-  expect(asked?.message ?? '').not.toMatch(/N160” another powder than “Norrsken N160/);
+  expect(asked?.message ?? '').not.toMatch(/N160” another powder than “N160/);
 });
 
 test('a maximum that is entered for one name raises none of another, though a slip made them one', () => {
   const all = shelf({ id: 'a', powder: 'Tessin 8' }, { id: 'b', powder: 'Korvid 65' });
-  const same = powderQuestion('Korvid 65', ['Tessin 8']).answers[0]!.keeps;
+  const same = powderQuestion('Korvid 65', [{ powder: 'Tessin 8' }]).answers[0]!.keeps;
   const before = normalizeData(withConfirmed(same)(entered(all, 'a', 38)));
   expect([bookAt(before, 'b'), bookAt(entered(before, 'b', 41), 'a')]).toEqual([38, 38]);
 });
@@ -350,7 +350,7 @@ test.each([
     const load = loadIn(one, 'a');
     const keeps =
       part === 'powder'
-        ? powderQuestion(now, [before]).answers[0]!.keeps
+        ? powderQuestion(now, [{ powder: before }]).answers[0]!.keeps
         : asSameBullet({ ...load, bullet: now }, load)!.keeps;
     const id = partOf(one, 'a', part === 'powder' ? 'powder' : 'projectile');
     const renamed = calledSo(normalizeData(withConfirmed(keeps)(one)), id, now);
@@ -372,7 +372,7 @@ test('whoever has called a powder another one by a slip can say that it is the s
     'a',
     39,
   );
-  const slip = powderQuestion('Norsken 204', ['Norrsken 204']).answers.at(-1)!.keeps;
+  const slip = powderQuestion('Norsken 204', [{ powder: 'Norrsken 204' }]).answers.at(-1)!.keeps;
   const apart = normalizeData(withConfirmed(slip)(both));
   const question = questionAt(apart, 'b');
   const back = question?.answers?.find(({ label }) => label === 'IT IS NORRSKEN 204 AFTER ALL');
@@ -383,10 +383,10 @@ test('whoever has called a powder another one by a slip can say that it is the s
 });
 
 test('that two names mean one outlives a correction of their maximum, and can be taken back', () => {
-  const both = entered(shelf({ id: 'a', powder: 'Osprey 40' }), 'a', 43);
-  const renamed = calledSo(both, partOf(both, 'a', 'powder'), 'Osprey 40 Sport');
+  const both = entered(shelf({ id: 'a', powder: 'Varget' }), 'a', 43);
+  const renamed = calledSo(both, partOf(both, 'a', 'powder'), 'Varget Short');
   const one = entered(told(renamed, 'a', 'ONE POWDER BY TWO NAMES'), 'a', 42);
-  const ofFormer = { ...loadIn(one, 'a'), powder: 'Osprey 40', partNames: [] };
+  const ofFormer = { ...loadIn(one, 'a'), powder: 'Varget', partNames: [] };
   expect(knownCharge(ofFormer, one.publishedCharges).published?.mostGrains).toBe(42);
 
   const early = told(renamed, 'a', 'ONE POWDER BY TWO NAMES');
@@ -394,7 +394,7 @@ test('that two names mean one outlives a correction of their maximum, and can be
     ...knownCharge(loadIn(early, 'a'), early.publishedCharges),
     answers: early.confirmedChanges,
   });
-  expect(said).toMatchObject({ message: 'You said that Osprey 40 Sport is Osprey 40.' });
+  expect(said).toMatchObject({ message: 'You said that Varget Short is Varget.' });
   expect(bookAt(normalizeData(withConfirmed(said!.answer.keeps)(early)), 'a')).toBeUndefined();
 });
 
@@ -421,13 +421,13 @@ test('a correction of one powder’s maximum says nothing of another that had it
 });
 
 test('once a part is called again as it was, nobody knows which of two words was the slip', () => {
-  const before = entered(shelf({ id: 'a', powder: 'Norrsken N140' }), 'a', 39);
+  const before = entered(shelf({ id: 'a', powder: 'N140' }), 'a', 39);
   const can = partOf(before, 'a', 'powder');
-  const slip = told(calledSo(before, can, 'Norrsken N150'), 'a', 'LOOKED UP FOR NORRSKEN N150');
+  const slip = told(calledSo(before, can, 'N150'), 'a', 'LOOKED UP FOR N150');
   expect(bookAt(slip, 'a')).toBe(39);
-  const back = calledSo(slip, can, 'Norrsken N140');
+  const back = calledSo(slip, can, 'N140');
   expect(bookAt(back, 'a')).toBeUndefined();
-  expect(bookAt(told(back, 'a', 'LOOKED UP FOR NORRSKEN N140'), 'a')).toBe(39);
+  expect(bookAt(told(back, 'a', 'LOOKED UP FOR N140'), 'a')).toBe(39);
 });
 
 test('one tin’s maximum is no permission for another that once had its name', () => {
@@ -451,7 +451,7 @@ test('a load of a rifle that always fired a smaller case is compared with what h
 
 test('a tin that its owner knows by a nickname stays that one when its label is read again', () => {
   const all = shelf({ id: 'a', powder: 'Svarta burken' }, { id: 'b', powder: 'Norrsken N170' });
-  const same = powderQuestion('Norrsken N170', ['Svarta burken']).answers[0]!.keeps;
+  const same = powderQuestion('Norrsken N170', [{ powder: 'Svarta burken' }]).answers[0]!.keeps;
   const before = normalizeData(withConfirmed(same)(entered(all, 'a', 39)));
   expect(bookAt(before, 'b')).toBe(39);
   const renamed = calledSo(before, partOf(before, 'b', 'powder'), 'Norrsken N204');

@@ -5,7 +5,7 @@ import { mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import type { LineInDoubt } from '../known-charge';
 import { areSoldAsTwo } from '../names/made-powders';
-import { areTwoPowders, isOneName, withoutQuotes } from '../names/powder-names';
+import { isOneName, withoutQuotes } from '../names/powder-names';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
@@ -66,9 +66,7 @@ export function answersToLent(
 
 /** Whether nobody who knows both names would take one for the other. */
 export const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): boolean =>
-  part === 'cartridge'
-    ? !mayBeSameCartridge(one, other)
-    : part === 'powder' && (areSoldAsTwo(one, other) || areTwoPowders(one, other));
+  part === 'cartridge' ? !mayBeSameCartridge(one, other) : part === 'powder' && areSoldAsTwo(one, other);
 
 interface LookedUp {
   name: string;

@@ -122,7 +122,7 @@ test('a friend is held to what every rifle may have', () => {
   const document = { ...lowerFirst(), activeRifleId: 'New', activeLoadId: 'of New' };
   const sent = personalProfileExport(document).load.publishedCharge;
   expect(sent).toMatchObject({ mostGrains: 45 });
-  expect(JSON.stringify({ ...sent, rifleId: '' })).not.toMatch(/"New"|:50/);
+  expect(JSON.stringify({ ...sent, rifleId: '' })).not.toMatch(/"New"|:50[,}]/);
 });
 
 test('what a plan for another rifle gives leaves the number of this one alone', () => {

@@ -4,7 +4,7 @@ import { partKind } from '../../catalog/categories';
 import { isOneBullet } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import { bulletWeight } from '../../parts/part-values';
-import { isSurelyCalled } from '../../parts/surely-called';
+import { areOneLine } from '../../parts/surely-called';
 import type { ComponentRecord } from '../../record-types';
 import { isOneByAnswer } from '../names/one-by-answer';
 import { mayBeSamePowder } from '../names/powder-names';
@@ -60,7 +60,7 @@ export function calledToo(
   const isKnown =
     (isSure && !isSaidToBeOne) ||
     isAmong(said.alsoLookedUpFor ?? [], name) ||
-    isSurelyCalled(part, said[part], name, said.bulletWeightGrains);
+    areOneLine(part, said[part], name, said.bulletWeightGrains);
   if (!said.enteredFor && isKnown) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
   // What somebody has compared it with, they did under its first name.

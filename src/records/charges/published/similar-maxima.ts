@@ -4,8 +4,8 @@ import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import { isAmong } from '../../parts/part-names';
 import type { Recipe, Said } from '../known-charge';
-import { areTwoPowders } from '../names/powder-names';
-import { shareOnlyNumber, type whichPowder } from '../names/which-powder';
+import { isSold } from '../names/made-powders';
+import type { whichPowder } from '../names/which-powder';
 import { isCartridgeInDoubt, mayBePublishedFor } from './counting-maxima';
 import {
   besideHeavier,
@@ -67,19 +67,26 @@ function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
     .map(inOtherCartridge);
 }
 
+/**
+ * Whether nothing here tells which product the load's powder is. A nickname has no line in any book: what was entered for it says nothing of what
+ * it means.
+ */
+const isNickname = ({ load, beside, kinOf }: RoundsAtHand): boolean =>
+  !isSold(textOf(load.powder)) && !beside.some((said) => isSold(said.powder) && kinOf(said) === 'same');
+
 /** What contradicts the load's own maximum: two plans differ, and nobody knows which of them has the slip. */
 export function contradicting(rounds: RoundsAtHand, published: PublishedCharge): Said[] {
   const { load, beside, kinOf } = rounds;
   const isLess = ({ mostGrains }: PublishedCharge) => mostGrains < published.mostGrains;
-  const ofOwn = beside.filter((said) =>
-    kinOf(said) === 'same'
-      ? isLighterOfLine(said, load) || isWrongBeside(said, published)
-      : // “Hodgdon 4350” with less may be the H4350 of a newer manual.
-        kinOf(said) === 'alike' &&
-        said.powder !== '' &&
-        !shareOnlyNumber(said.powder, textOf(load.powder)) &&
-        isOneBullet(said, load),
-  );
+  const mayBeAny = isNickname(rounds);
+  const ofOwn = beside.filter((said) => {
+    const kin = kinOf(said);
+    if (kin === 'same') return isLighterOfLine(said, load) || isWrongBeside(said, published);
+    if (said.powder === '') return false;
+    if (mayBeAny) return ['alike', 'unheard'].includes(kin) && tellsOfBullet(said, load);
+    // “Hodgdon 4350” with less may be the H4350 of a newer manual.
+    return kin === 'alike' && isOneBullet(said, load);
+  });
   // A plan's own rounds are held to these as well: its boxes and the load that comes of them tell one maximum.
   const ofPerhapsOwn = [...beside, ...inPerhapsOwnCartridge(rounds)].filter(
     (said) => kinOf(said) === 'same' && mayBeOneBullet(said, load),
@@ -94,7 +101,8 @@ export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
   const ofAny = lowest(ofBullet.filter((said) => kinOf(said) !== 'other'));
-  const close = byOwn?.powder === '' ? ofAny : byOwn;
+  const mayBeAny = isNickname(rounds);
+  const close = byOwn && ofAny && (byOwn.powder === '' || mayBeAny) ? lowest([ofAny, byOwn]) : byOwn;
   const inPerhapsOwn = Object.values(leftToBullet(inPerhapsOwnCartridge(rounds), load, leaving));
   const ofKin = [close, byHeavier, ...inPerhapsOwn].flatMap((said) => (said ? asClose(said) : []));
   if (close) return ofKin;
@@ -103,14 +111,12 @@ export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
     .filter((said) => kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)
     .map((said) => ({ ...inOtherCartridge(said), leavesGrains: said.mostGrains * UNLIKE_ANY_CARTRIDGE }));
-  const isOwnKnown = inPerhapsOwn.some((said) => said && kinOf(said) === 'same');
+  const isOwnKnown = !mayBeAny && [byHeavier, ...inPerhapsOwn].some((said) => said && kinOf(said) === 'same');
   // A powder that no plan knows may be one of theirs under a wholly wrong name. Any other speaks for itself.
   const ofUnheard = ofBullet.length > 0 ? ofAny : lowest(inOtherCases(rounds, others, leaving));
-  const isMaybeOwn =
-    ofUnheard && ofBullet.length > 0 && !areTwoPowders(ofUnheard.powder, textOf(load.powder));
   return [
     ...ofKin,
-    isOwnKnown || !ofUnheard ? [] : isMaybeOwn ? asClose(ofUnheard) : ofUnheard,
+    isOwnKnown || !ofUnheard ? [] : ofBullet.length > 0 ? asClose(ofUnheard) : ofUnheard,
     most ?? [],
   ].flat();
 }

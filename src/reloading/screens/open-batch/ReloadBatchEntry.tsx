@@ -171,7 +171,7 @@ const EntryRounds = ({ places, fields }: RoundsProps) =>
 
 function EntryRound({ place, fields }: Pick<RoundsProps, 'fields'> & { place: RoundPlace }) {
   const inputs = useMemo(
-    () => [ENTRY_REFERENCES.ofRound(place, fields), ...fields.map((field) => entryValueInput(field, place))],
+    () => [ENTRY_REFERENCES.ofRound(place), ...fields.map((field) => entryValueInput(field, place))],
     [place, fields],
   );
   return (

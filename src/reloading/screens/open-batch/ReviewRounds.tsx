@@ -165,8 +165,7 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
 });
 
 function RoundNumber({ place }: { place: RoundPlace }) {
-  const { fields } = useStore(useEditedBatch().editor, ({ batch }) => batch.template);
-  const input = useMemo(() => REVIEW_REFERENCES.ofRound(place, fields), [place, fields]);
+  const input = useMemo(() => REVIEW_REFERENCES.ofRound(place), [place]);
   return <FormInput field={input} />;
 }
 

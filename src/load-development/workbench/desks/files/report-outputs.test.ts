@@ -5,6 +5,7 @@ import { clock } from '../../../../platform/clock';
 import { delimitedCells, filledLines } from '../../../../shared/delimited-text';
 import { sha256Bytes } from '../../../../shared/sha256';
 import { systemTimers } from '../../../../shared/timers';
+import { nowAfter } from '../../../../shared/times';
 import { memorySecureStore } from '../../../../testing/test-platform';
 import { pointPowder } from '../../../model/plans/plan-powders';
 import { charge, createRun, ladder } from '../../../model/testing/plan-fixture';
@@ -247,6 +248,27 @@ test('results tell what was noted of the boxes that they were shot from', async 
     expect(text).toContain('41.5 gr · POWDER lot B 87 · NOTED: “Tin empty, took the other one”');
     expect(text).not.toMatch(/4[12] gr · NOTED/);
   }
+});
+
+test('the form to load by tells what is planned, and what was written of its charges, but not from which tin they once were', async () => {
+  const { workbench, outputs, place, files, sent } = await openResults();
+  await workbench.do.createBatches();
+  const boxes = workbench.getState().snapshot.developmentBatches;
+  const boxOf = (charge: string) =>
+    boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === charge)!;
+  await workbench.do.confirmBatch(boxOf('41.5').id, 5, '', 'B 87');
+  await workbench.do.saveRun((run) => ({
+    ...run,
+    results: run.results.map((result) =>
+      result.testPointId === boxOf('42').testPointId ? { ...result, notes: 'Ejector marks' } : result,
+    ),
+    updatedAt: nowAfter(run.updatedAt),
+  }));
+  await outputs.plan.share(place());
+  const text = new TextDecoder().decode(await files.readBytes(sent[0]!));
+  expect(text).toContain('42 gr N 150 · WRITTEN EARLIER: “Ejector marks”');
+  expect(text.match(/WRITTEN EARLIER/g)).toHaveLength(1);
+  expect(text).not.toContain('B 87');
 });
 
 test('no plan is handed out above a maximum that another phone has lowered since the button was drawn', async () => {

@@ -22,13 +22,17 @@ import { createDevelopmentResultsCsv } from '../../../documents/reports/results-
 import { createDevelopmentResultsHtml } from '../../../documents/reports/results-document';
 import { createDevelopmentResultsXlsx } from '../../../documents/reports/results-workbook';
 import type { RevisionRecords } from '../../../documents/reports/revision-records';
+import { isSound } from '../../../kinds/record-members';
+import { remarksByPoint } from '../../../model/evidence/remarks';
 import { withPowderByNow } from '../../../model/plans/powder';
+import { joinedWarnings } from '../../../model/plans/round-charge';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { assertPlanStillPublished, lowerMaxima } from '../../../workflow/limits';
 import { notedOfRun, saidOfCharges } from '../../../workflow/loaded-boxes';
+import { landsWarnings, withLandsOfBarrel } from '../../../workflow/measured-lands';
 import { printedAnswer } from '../../../workflow/old-sheets';
 import { planBlocker } from '../../../workflow/readiness';
 import { runsByName } from '../../../workflow/run-names';
@@ -81,11 +85,35 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   };
 }
 
+/** Years of other plans say nothing of its rounds. */
+function ofPlan({ plan, snapshot }: PlanPlace) {
+  const isOwn = ({ planId }: { planId: string }) => planId === plan.id;
+  const { powders, revisions, runs, developmentBatches, dispositions, evidence } = snapshot;
+  return {
+    powders,
+    revisions: revisions.filter(isSound).filter(isOwn),
+    runs: runs.filter(isOwn),
+    developmentBatches: developmentBatches.filter(isOwn),
+    dispositions: dispositions.filter(isOwn),
+    evidence: evidence.filter(isOwn),
+  };
+}
+
 function* planReport(place: PlanPlace): ShownSteps<DevelopmentReportModel> {
   const blocker = planBlocker({ ...place, safetyAcknowledgement: place.acknowledgement });
   if (blocker) throw new Error(blocker);
   assertPlanStillPublished(place);
-  return yield* createDevelopmentReportModel({ ...recordsAt(place), aiAudits: [], reportKind: 'plan' });
+  const remarks = remarksByPoint(place.revision, ofPlan(place));
+  const { revision, warnings, ...records } = recordsAt(place);
+  const toLoadBy = { ...place, revision };
+  return yield* createDevelopmentReportModel({
+    ...records,
+    revision: withLandsOfBarrel(toLoadBy),
+    warnings: joinedWarnings(warnings ?? {}, landsWarnings(toLoadBy)),
+    ...(!isEmpty(remarks) && { remarks }),
+    aiAudits: [],
+    reportKind: 'plan',
+  });
 }
 
 const resultsReport = (place: PlanPlace): ShownSteps<DevelopmentReportModel> =>
