@@ -82,7 +82,7 @@ test('whoever says that a maximum of one rifle still holds says it of that alone
   const rifles = ['r', 'old'].map((id) => ({ id, name: id, caliber: '.308 Winchester', ...TIMES }));
   const document = normalizeData({ rifles, loads: [LOAD] });
   const apart = withMaximumOfRifle(document.loads[0]!, 43, undefined, 41);
-  const renamed = after(document, apart, withLoad({ powder: 'Smyril 20' }));
+  const renamed = after(document, apart, withLoad({ powder: 'Varget' }));
   const [yes] = saidOfEnded(endedWarnings(renamed, WARNED)[0]!, renamed).answers;
   expect(yes!.label).toBe('YES, 43 GR FOR R, 41 GR FOR OTHERS');
   const { publishedCharges } = after(renamed, yes!.change);
