@@ -6,7 +6,7 @@ import { maximumNotice, saidOfMaximum } from '../charge-doubts';
 import { knownCharge } from '../known-charge';
 import { NO_ROUNDS } from '../warned-rounds';
 import { lowerOfOthers } from './entered-maximum';
-import { leftWithout, withoutMaximum } from './maximum-of-rifle';
+import { leftWithout, withMaximumOfRifle, withoutMaximum } from './maximum-of-rifle';
 import { meantBesidePlans, meantByMaximum } from './meant-maximum';
 import { publishedWhereFired } from './rifle-maxima';
 import { statementOf } from './statement-of';
@@ -192,6 +192,11 @@ test('what a plan overrules for its rifle goes on to hold where another one fire
     mostIn({ ...planned, publishedCharges: publishedWhereFired(publishedCharges, rifleId) }, 'New');
   expect([mostFiredIn('New'), mostFiredIn('Old'), mostFiredIn('Third')]).toEqual([[50], [45], [45]]);
   expect(personalProfileExport(planned).load.publishedCharge).toMatchObject({ mostGrains: 45 });
+  // One that may have more of its own is held to that.
+  const apart = withMaximumOfRifle(loadOf(document, 'Old'), 48)(document);
+  const [own] = normalizeData(apart).publishedCharges;
+  const inOld = publishedWhereFired([own!, { ...plan, overrules: [statementOf(own!)] }], 'Old');
+  expect(mostIn({ ...planned, publishedCharges: inOld }, 'New', 'Old', 'Third')).toEqual([48, 48, 45]);
 });
 
 test('whoever loads for another rifle reads for which one a maximum was entered, until they have looked it up for that', () => {

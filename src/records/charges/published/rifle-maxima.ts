@@ -139,15 +139,21 @@ export function withOwnOfRifles(
 
 type Published = readonly PublishedCharge[];
 
+type TellOne = (
+  said: PublishedCharge,
+  rifleId: string,
+  all: Published,
+) => PublishedCharge | PublishedCharge[];
+
 /** Hardly anybody has such a rifle: all others keep the very list. */
-function byRifle(tell: (said: PublishedCharge, rifleId: string, all: Published) => PublishedCharge) {
+function byRifle(tell: TellOne) {
   const told = remembered((all: Published) =>
     all.some(({ forRifles, overrules }) => forRifles || overrules)
       ? rememberedText(
           (rifleId): Published =>
             preferStored(
               all,
-              all.map((said) => tell(said, rifleId, all)),
+              all.flatMap((said) => tell(said, rifleId, all)),
             ),
         )
       : () => all,
@@ -164,35 +170,32 @@ function forOthers({ forRifles = [], ...line }: PublishedCharge): PublishedCharg
   return more.length > 0 ? { ...line, moreFor: more.map(({ rifle }) => rifle) } : line;
 }
 
-const ownOf = ({ forRifles = [] }: PublishedCharge, rifleId: string): ToldOfRifle | undefined =>
-  forRifles.find((each) => each.rifleId === rifleId);
-
-/** What is published, as one rifle is held to it. */
-export const publishedInRifle = byRifle((said, rifleId, all) => {
-  if (!said.forRifles) return said;
-  const own = ownOf(said, rifleId);
-  if (!own) return forOthers(said);
+function inRifle(said: PublishedCharge, rifleId: string, all: Published): PublishedCharge {
+  const { forRifles, ...line } = said;
+  const own = forRifles?.find((each) => each.rifleId === rifleId);
+  if (!own) return forRifles ? forOthers(said) : said;
   const { id, mostGrains, overrules = [], rifle: onlyFor } = own;
-  if (mostGrains === said.mostGrains) return { ...forOthers(said), id, rifleId, overrules };
-  const { forRifles: _, moreFor: __, ...line } = said;
+  if (mostGrains === line.mostGrains) return { ...forOthers(said), id, rifleId, overrules };
   // A plan for another rifle has copied what holds there. Another number comes from elsewhere, and is compared.
   const copied = all.filter(
     (other) => isOfOtherRifle(rifleId)(other) && other.mostGrains === line.mostGrains,
   );
   return { ...line, id, rifleId, mostGrains, onlyFor, overrules: [...overrules, ...copied.map(statementOf)] };
-});
+}
+
+/** What is published, as one rifle is held to it. */
+export const publishedInRifle = byRifle(inRifle);
 
 /** All that holds in a rifle: what was set aside for another one does, too. */
 export function statementsIn(all: Published, rifleId: string): string[] {
-  const aside = publishedInRifle(all, rifleId).flatMap((said) =>
-    said.rifleId === rifleId ? (said.overrules ?? []) : [],
-  );
-  return all.map(statementOf).filter((id) => !aside.includes(id));
+  const known = publishedInRifle(all, rifleId);
+  const aside = known.flatMap((said) => (said.rifleId === rifleId ? (said.overrules ?? []) : []));
+  return known.map(statementOf).filter((id) => !aside.includes(id));
 }
 
 /**
- * The same for rounds that were loaded for another rifle, and may be fired in this one: of the two numbers, the lower one holds, whatever was
- * confirmed for the other rifle.
+ * The same for rounds that were loaded for another rifle, and may be fired in this one: what a line gives here stands beside what it gives there,
+ * and holds whatever was confirmed for the other rifle.
  */
 export const publishedWhereFired = byRifle((said, rifleId, all) => {
   const asHere = <Word extends Pick<PublishedCharge, 'rifleId' | 'overrules'>>(word: Word): Word => {
@@ -200,15 +203,7 @@ export const publishedWhereFired = byRifle((said, rifleId, all) => {
     const holding = statementsIn(all, rifleId);
     return { ...word, overrules: word.overrules.filter((id) => !holding.includes(id)) };
   };
-  if (!said.forRifles) return asHere(said);
-  const own = ownOf(said, rifleId);
-  const { mostGrains } = own ?? said;
-  const { id, rifle } = own ?? { id: statementOf(said), rifle: '' };
-  return {
-    ...forOthers(said),
-    mostGrains: Math.min(said.mostGrains, mostGrains),
-    forRifles: said.forRifles.map((each) =>
-      asHere(each.mostGrains > mostGrains ? { ...each, id, rifle, mostGrains } : each),
-    ),
-  };
+  return said.forRifles
+    ? [{ ...said, forRifles: said.forRifles.map(asHere) }, inRifle(said, rifleId, all)]
+    : asHere(said);
 });
