@@ -37,7 +37,7 @@ test.each([
   expect([most(one), most(two)]).toEqual([holds, holds]);
   const read = ({ document }: Owned) => document().overruledEdits.filter((edit) => typeof edit === 'string');
   expect([read(one), read(two)].map((texts) => texts.length)).toEqual([told, told]);
-  if (told) expect(read(two)[0]).toContain('22.5 gr and 24.2 gr. The lower one holds');
+  if (told) expect(read(two)[0]).toContain('22.5 gr and 24.2 gr. The lower one was taken');
 });
 
 test.each([

@@ -76,7 +76,7 @@ export const outlivedMaxima = (local: LocalData, joined: LocalData): string[] =>
         : []),
       ...(besideGrains && besideGrains !== own.besideGrains
         ? [
-            `Two phones have entered what your book gives for ${rounds}: ${weighed(said.mostGrains)} and ${weighed(besideGrains)}. The lower one holds until you have looked it up once more, and corrected it at a load if the other one is right.`,
+            `Two phones have entered what your book gives for ${rounds}: ${weighed(said.mostGrains)} and ${weighed(besideGrains)}. The lower one was taken. Look it up once more, and correct it at a load if the other one is right.`,
           ]
         : []),
     ];

@@ -50,7 +50,13 @@ export const lastShotAtSheet = (
     .get(targetId)
     ?.findLast(({ id }) => !isMistake(ledger, id));
 
-/** Whether a sheet was planned for a shot that has been fired: no other one goes at it. */
-export const isPlannedSheetDone = (ledger: CalibrationLedger, targetId: string): boolean =>
-  lastShotAtSheet(ledger, targetId) !== undefined &&
-  ledger.rangeDays.some(({ rows }) => rows.some((row) => row.targetId === targetId));
+/** Whether nobody prints a sheet once more: what hit it is known, or it was planned for the shot that has been fired at it. */
+export function isSheetDone(ledger: CalibrationLedger, targetId: string): boolean {
+  const shot = lastShotAtSheet(ledger, targetId);
+  if (!shot) return false;
+  const result = effectiveObservationForShot(ledger, shot.id);
+  return (
+    (result !== null && result.rawEvidence.method !== 'not_inspected') ||
+    ledger.rangeDays.some(({ rows }) => rows.some((row) => row.targetId === targetId))
+  );
+}

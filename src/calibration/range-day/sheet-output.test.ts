@@ -9,6 +9,7 @@ import { createPrintableTarget, type PrintableTarget } from '../../targets/calib
 import type { PrintableTargetOutput } from '../../targets/calibration/target-output';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import { normalizeTargetPhotoWorkspaceState } from '../../targets/photos/workspace/restore';
+import type { DopeObservation } from '../ledger/ledger-types';
 import { storedLedger } from '../testing/ledger-fixture';
 import { createSheetOutput } from './sheet-output';
 
@@ -215,6 +216,43 @@ test('a printed sheet that nobody has shot at stays the same one when the app is
   expect(printedTargets()).toMatchObject([{ printedForM: 300, context: { distanceLabel: '300 m' } }]);
   change((document) => ({ ...document, rifles: [{ ...exampleRifle, name: 'Another' }] }));
   expect(sheet.usedUpText()).toMatch(/^You printed it for another rifle, load or distance: keep it for that/);
+});
+
+test('once what hit a sheet is known, the next paper is another one, for the rifle’s zero of now', async () => {
+  const { sheet, inUse, asked, change, first } = openOutput();
+  const { shotEvents, dopeObservations } = storedLedger();
+  const [shot] = shotEvents;
+  const withResults = (results: typeof dopeObservations) =>
+    change((document) => ({
+      ...document,
+      rifles: [{ ...exampleRifle, zeroDistanceM: 200 }],
+      loads: [exampleLoad],
+      activeRifleId: exampleRifle.id,
+      activeLoadId: exampleLoad.id,
+      calibration: {
+        ...document.calibration,
+        shotEvents: [
+          {
+            ...shot!,
+            targetId: first.targetId,
+            snapshot: { ...shot!.snapshot, rifle: exampleRifle, load: exampleLoad },
+          },
+        ],
+        dopeObservations: results,
+      },
+    }));
+  // Nobody has looked at it yet.
+  withResults(dopeObservations);
+  expect(sheet.usedUpText()).toBe('');
+  const rawEvidence = { method: 'measured_impact' } as DopeObservation['rawEvidence'];
+  withResults(dopeObservations.map((result) => ({ ...result, rawEvidence })));
+  expect(sheet.usedUpText()).toMatch(/^It belongs to other shots/);
+  const printing = sheet.runTargetAction('print');
+  await nextTurn(systemTimers);
+  asked[0]?.end();
+  await printing;
+  expect(inUse.getState().targetId).not.toBe(first.targetId);
+  expect(inUse.getState().context).toMatchObject({ distanceLabel: '200 m' });
 });
 
 test('a planned sheet stays the same one when the app was opened again before it is printed once more', async () => {

@@ -12,7 +12,7 @@ import { createPrintableTarget, type PrintableTarget } from '../../targets/calib
 import { printedLink, withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink, type TargetLink } from '../../targets/photos/target-link';
 import type { Targets } from '../../targets/targets';
-import { isPlannedSheetDone } from '../ledger/standing-shots';
+import { isSheetDone } from '../ledger/standing-shots';
 import {
   chosenDistanceM,
   distancesOfSheet,
@@ -92,7 +92,7 @@ export function createSheetOutput({ targets: { inUse, sheets }, documents, dialo
     const document = documents.latest();
     const { targetId } = inUse.getState();
     // After a Range Day its last sheet is still in use, but no further shot could be photographed on it.
-    if (isPlannedSheetDone(document.calibration, targetId) || isSheetOfAnother(document, targetId)) {
+    if (isSheetDone(document.calibration, targetId) || isSheetOfAnother(document, targetId)) {
       return 'It belongs to other shots. The next paper gets an ID of its own.';
     }
     if (!isPrintedForAnother()) return '';

@@ -93,6 +93,7 @@ type RoundParts = Pick<RifleProjectileProfile, 'rifle' | 'projectile'>;
 /** A plan with the maxima that count by now, all powders that it ever had, and what it is for. */
 export type SeenPlan = PowderPlan & {
   everPlanned?: readonly string[];
+  limitsBefore?: readonly ChargeLimits[];
   profile?: RoundParts;
   /** With the maxima that stand in it. */
   entered?: PowderPlan;
@@ -402,7 +403,12 @@ export function besideStart(maximum: number, start: number | null, plan: SeenPla
       ? { message: `${told} Is the point in its place?`, instead: String(meant) }
       : { message: `${told} Is it what your source says?` };
   }
-  if (maximum <= FARTHEST_ABOVE_START * start) return undefined;
+  const isSaidBefore = plan.limitsBefore?.some(
+    ({ publishedStartCharge, publishedMaxCharge }) =>
+      [publishedStartCharge, publishedMaxCharge].map((said) => said && grainsOf(said)).join() ===
+      [start, maximum].join(),
+  );
+  if (isSaidBefore || maximum <= FARTHEST_ABOVE_START * start) return undefined;
   const percent = roundTo((maximum / start - 1) * 100, 0);
   return {
     message: `${weighed(maximum)} is ${percent} % above the published start of ${weighed(start)}, and manuals rarely go more than 15 % above theirs. Is it what your source says?`,

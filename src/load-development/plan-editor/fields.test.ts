@@ -263,6 +263,7 @@ test('a step in grams that was turned into grains is not taken for grams once mo
 
 const inMm = (typed: string, variable: 'coal_mm' | 'cbto_mm' = 'cbto_mm') => quantity(typed, 'mm', variable);
 const JAMMED = 'These bullets are pressed 2 mm into the rifling';
+const DEEP = 'These bullets are seated 4.92 mm deeper than the others of this test. Too deep in its case,';
 
 test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
   ['no jump beside the lands', { cbto: inMm('55.5') }, ['55.5'], []],
@@ -282,19 +283,24 @@ test.each<[string, Partial<FixedRecipe>, string[], string[]]>([
   ],
   ['a ladder into the lands', {}, ['55', '57', '58'], [`Point 3, value: ${JAMMED}`]],
   ['a ladder to a jam that is meant', {}, ['55', '56.4'], []],
-])('before a plan is saved, rounds that are too long are asked about: %s', (_, lengths, depths, expected) => {
-  const { plan, revision } = createReadyPlan([ladder(depths, { variable: 'cbto_mm' })]);
-  const limits = { magazineMaxCoal: inMm('73', 'coal_mm'), landsContactCbto: inMm('56') };
-  const fixedRecipe = { ...revision.fixedRecipe, ...limits, ...lengths };
-  const state = editingStateOf(plan, { ...revision, fixedRecipe });
-  const found = measuredFields(state).flatMap((field) => {
-    const problem = judgeField(field, field.load(state), state, false);
-    // A CBTO of 79 thou too much is no way out of a jump that doesn't fit.
-    expect(problem?.instead).toBeUndefined();
-    return problem ? `${field.fullName ?? field.label}: ${problem.message}` : [];
-  });
-  expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
-});
+  ['a ladder with a slip', {}, ['55.4', '50.48', '55.56', '55.64'], [`Point 2, value: ${DEEP}`]],
+  ['one by 40 thou, as many test', {}, ['55.7', '54.68', '53.67', '52.65'], []],
+])(
+  'before a plan is saved, rounds that are too long or short are asked about: %s',
+  (_, lengths, depths, expected) => {
+    const { plan, revision } = createReadyPlan([ladder(depths, { variable: 'cbto_mm' })]);
+    const limits = { magazineMaxCoal: inMm('73', 'coal_mm'), landsContactCbto: inMm('56') };
+    const fixedRecipe = { ...revision.fixedRecipe, ...limits, ...lengths };
+    const state = editingStateOf(plan, { ...revision, fixedRecipe });
+    const found = measuredFields(state).flatMap((field) => {
+      const problem = judgeField(field, field.load(state), state, false);
+      // A CBTO of 79 thou too much is no way out of a jump that doesn't fit.
+      expect(problem?.instead).toBeUndefined();
+      return problem ? `${field.fullName ?? field.label}: ${problem.message}` : [];
+    });
+    expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
+  },
+);
 
 test.each<[typed: string, unit: string, asked?: string]>([
   ['71.1', 'mm', 'would jump 71.1 mm to the rifling'],
@@ -383,10 +389,13 @@ test.each([
       ...revision,
       safetyEnvelope: { ...revision.safetyEnvelope, ...envelope },
     });
-    const found = measuredFields(state).flatMap(
-      (field) => judgeField(field, field.load(state), state, false)?.message ?? [],
-    );
-    expect(found).toEqual(expected.map((text) => expect.stringContaining(text)));
+    const foundIn = (seen: object) =>
+      measuredFields(state).flatMap(
+        (field) => judgeField(field, field.load(state), seen, false)?.message ?? [],
+      );
+    expect(foundIn(state)).toEqual(expected.map((text) => expect.stringContaining(text)));
+    // An earlier plan says it, too.
+    expect(foundIn({ ...state, limitsBefore: [limits] })).toEqual([]);
   }
 });
 

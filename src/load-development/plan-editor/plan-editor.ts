@@ -8,6 +8,7 @@ import type { Powder } from '../model/plans/powder';
 import { recipeCharge } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
 import type {
+  ChargeLimits,
   DevelopmentPlan,
   DevelopmentRevision,
   DevelopmentSafetyAcknowledgement,
@@ -81,11 +82,13 @@ export interface OpenedPlan {
   carried?: PlanEditorState;
   /** All powders that the plan ever had: its names may tell of them. */
   everPlanned?: readonly string[];
+  /** What saved plans say is published: nobody is asked twice whether their source says so. */
+  limitsBefore?: readonly ChargeLimits[];
 }
 
 /** One revision of a plan while somebody changes it. Every key is stored at once, whether or not it is a value yet. */
 export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
-  const { plan, revision, restored, carried, everPlanned } = opened;
+  const { plan, revision, restored, carried, everPlanned, limitsBefore } = opened;
   const saved = editingStateOf(plan, revision);
   const store = createStore<EditorState>(() => ({
     content: carried ?? restored?.state ?? saved,
@@ -251,7 +254,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     /** What the texts of a plan are judged beside. */
     seen: (content: PlanEditorState) => ({
       ...heldByNow(content),
-      ...{ entered: content, everPlanned, profile: ports.profile() },
+      ...{ entered: content, everPlanned, limitsBefore, profile: ports.profile() },
     }),
     edit,
     commitHint,

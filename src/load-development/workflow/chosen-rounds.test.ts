@@ -94,6 +94,17 @@ test.each([
   },
 );
 
+test('a bullet that is seated far deeper than the others of its test is told on its box', () => {
+  const depths = ['56.75', '51.85', '56.95'];
+  const { revision } = planned(ladder(depths, { variable: 'cbto_mm', kind: 'seating_depth' }));
+  const boxes = roundCharges(revision, revision.steps[0]!).map(boxText);
+  expect(boxes.map((box) => / · (\S+ mm deeper .*)/.exec(box)?.[1])).toEqual([
+    undefined,
+    '4.9 mm deeper than the others of this test: HIGHER PRESSURE',
+    undefined,
+  ]);
+});
+
 test.each([
   ['57.60', false],
   ['56.40', true],

@@ -1,4 +1,4 @@
-import { holdsResults, isGivenUp } from '../model/analysis/run-evidence';
+import { isGivenUp } from '../model/analysis/run-evidence';
 import { revisionName } from '../model/plans/revision-words';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -49,14 +49,8 @@ export function workflowStageChoices(question: StageQuestion): WorkflowStageChoi
     const choice = { key: `run:${run.id}`, label: label.filter(Boolean).join(' · '), blocker: null };
     return [{ ...choice, stepId: step.id, runId: run.id, kind: 'existing_run' }];
   });
-  /** Rounds that nobody has fired yet may be loaded anew, as the plan says by now. */
-  const isBegun = (step: string) =>
-    runs.some((run) =>
-      run.revisionId === revision.id
-        ? run.stepId === step
-        : holdsResults(run, snapshot.dispositions) &&
-          existing.some(({ runId, stepId }) => runId === run.id && stepId === step),
-    );
+  /** Whoever has changed the plan may load by that, whatever was loaded and shot before. */
+  const isBegun = (step: string) => runs.some((run) => run.revisionId === revision.id && run.stepId === step);
   if (stage === 'RESULTS' || stage === 'ANALYSIS' || stage === 'NEXT_DECISION') return existing;
 
   const made = revision.steps.flatMap(({ id: stepId, name }): WorkflowStageChoice[] => {

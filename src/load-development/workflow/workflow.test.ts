@@ -205,7 +205,7 @@ test('a stage offers the runs there are, and what its other steps could begin wi
     ['existing_run'],
   ]);
   expect(workflowStageChoices({ ...question, stage: 'RESULTS', verifiedAccountId: 'friend' })).toEqual([]);
-  // After a change of the plan, only what was shot before isn't offered as new.
+  // After a change of the plan, new rounds are offered also of what was shot before.
   const changed = reviseDevelopmentPlan({
     plan,
     current: revision,
@@ -219,7 +219,7 @@ test('a stage offers the runs there are, and what its other steps could begin wi
       ({ kind }) => kind,
     );
   expect(offeredAfter(planned)).toEqual(['existing_run', 'new_run', 'new_run']);
-  expect(offeredAfter({ ...planned, results })).toEqual(['existing_run', 'new_run']);
+  expect(offeredAfter({ ...planned, results })).toEqual(['existing_run', 'new_run', 'new_run']);
   // Nobody has to go on with a run that was begun by mistake.
   const stopped = [{ ...planned, status: 'stopped' as const }];
   expect(

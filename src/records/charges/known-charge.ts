@@ -1,6 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { rememberedFor } from '../../shared/remembered';
-import { membersOf, numberOrNull, textOf } from '../../shared/stored-values';
+import { numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, isOfGrams, weighed } from '../../shared/units';
 import { bareName, capitalized, listed } from '../../shared/words';
 import { isSameCartridge } from '../cartridges/same-cartridge';
@@ -17,7 +17,7 @@ import {
 import { isAmong } from '../parts/part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
-import { type TouchingLengths, testedMm, type UsualLengths } from '../rounds/round-lengths';
+import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
@@ -255,12 +255,7 @@ export function knownCharge(
       ? [...after(found)].find((said) => !isSaidWith(found)(said))
       : undefined;
   const similar = published && isInDoubt(published) ? asInDoubt(published, load, known) : (next ?? found);
-  const tested = load.acceptedLoadProvenance?.recipe;
   return {
-    lengths: tested && {
-      ...testedMm(tested, membersOf(tested.fixedRecipeSnapshot)),
-      rounds: 'those that its load was tested with',
-    },
     cartridge: load.cartridge,
     bulletWeightGrains: load.bulletWeightGrains,
     velocityFps: load.muzzleVelocityFps,

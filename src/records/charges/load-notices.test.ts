@@ -56,3 +56,17 @@ test('a number that its owner has said to be no charge is warned of no more, unl
     expect.stringContaining('“48,5” is written here'),
   ]);
 });
+
+test.each([
+  ['Kestrel 15, 48 gr, CCI 200', 47],
+  ['Harrier, 46.5 gr', 46],
+  ['46.5 gr', 46],
+  ['Kestrel 15, 46.5 gr', null],
+  ['Harrier, 45.5 gr, groups of 48', null],
+])('a load whose recipe stands only in its notes is held to that: %s', (notes, mostGrains) => {
+  const { load, document } = openLoad(0, notes);
+  const other = { ...document.publishedCharges[0]!, powder: 'Harrier', mostGrains: 46 };
+  const notice = loadNotice({ ...load, powder: '' }, [...document.publishedCharges, other]);
+  if (mostGrains) expect(notice).toContain(`and ${mostGrains} gr is the most that is published`);
+  else expect(notice).toBe('');
+});

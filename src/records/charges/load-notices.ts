@@ -19,7 +19,14 @@ import {
   type Recipe,
 } from './known-charge';
 import type { PublishedCharge } from './published/published-charges';
-import { mostFor, namedNotices, type WordsNotice, writtenAbove } from './words';
+import {
+  aboveNotice,
+  mostFor,
+  namedNotices,
+  type WordsNotice,
+  withPowderOfWords,
+  writtenAbove,
+} from './words';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -37,6 +44,17 @@ export const knownOfStored = (load: Recipe, publishedCharges: readonly Published
 /** All of a load that somebody may load by. */
 const wordsOf = ({ name, notes, powder, primer, brass }: NamedLoad): string[] =>
   [name, notes, powder, primer, brass].map(textOf);
+
+/** What is in the rounds of a load: some people write all of it into its name or notes. */
+export const recipeBesideWords = (load: NamedLoad, publishedCharges: readonly PublishedCharge[]): Recipe =>
+  withPowderOfWords(wordsOf(load).join(' '), load, publishedCharges);
+
+/** Where no charge is recorded, whoever loads or fires goes by the one in these words. */
+function noticeOfWordsAlone(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
+  const known = knownCharge(recipeBesideWords(load, publishedCharges), publishedCharges);
+  const above = writtenAbove(wordsOf(load), { ...known, published: mostFor(known), onlyWithUnit: true });
+  return above ? aboveNotice(above) : '';
+}
 
 /**
  * By which a load remembers that its owner stands by a name or notes that tell of more than is published, whoever says the same number later.
@@ -112,6 +130,7 @@ export const isToCompare = (load: NamedLoad, publishedCharges: readonly Publishe
  */
 export function loadNotice(load: NamedLoad, publishedCharges: readonly PublishedCharge[]): string {
   const { powderChargeGrains: grains, notes, ...others } = load;
+  if (!grains) return noticeOfWordsAlone(load, publishedCharges);
   const known = knownOfStored(load, publishedCharges);
   const onlyWithUnit = isWrittenKnowingly(load, publishedCharges);
   return (

@@ -2,7 +2,14 @@ import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
-import { isAboveMaximum, type KnownCharge, knownCharge, type Published, saidWords } from './known-charge';
+import {
+  isAboveMaximum,
+  type KnownCharge,
+  knownCharge,
+  type Published,
+  type Recipe,
+  saidWords,
+} from './known-charge';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed, unknownNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';
@@ -21,7 +28,7 @@ import { toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
-import { loadsInGrams } from './published/published-charges';
+import { loadsInGrams, type PublishedCharge } from './published/published-charges';
 
 // Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
 // where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
@@ -109,14 +116,25 @@ function keptBeside({ ofLoad, published }: KnownBesideWords): Pick<Doubt, 'kept'
   return isSound ? { kept: `THE CHARGE IS ${weighed(ofLoad).toUpperCase()}`, isFault: true } : {};
 }
 
+/** Where a load names no powder, its words may: somebody has copied the whole recipe into its notes. */
+export function withPowderOfWords(
+  words: string,
+  recipe: Recipe,
+  publishedCharges: readonly PublishedCharge[],
+): Recipe {
+  if (recipe.powder) return recipe;
+  const powders = new Set(publishedCharges.map(({ powder }) => powder));
+  const [powder, ...others] = powdersNamedIn(words, [...powders]);
+  return powder && others.length === 0 ? { ...recipe, powder } : recipe;
+}
+
 /** A load without a powder is held to the least that any takes, unless its words say which it is. */
 function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWords {
   const { published: own, of } = known;
-  if (own || !of || of.recipe.powder) return known;
-  const powders = new Set(of.publishedCharges.map(({ powder }) => powder));
-  const [powder, ...others] = powdersNamedIn(words, [...powders]);
-  if (!powder || others.length > 0) return known;
-  const { published, similar } = knownCharge({ ...of.recipe, powder }, of.publishedCharges);
+  if (own || !of) return known;
+  const recipe = withPowderOfWords(words, of.recipe, of.publishedCharges);
+  if (recipe === of.recipe) return known;
+  const { published, similar } = knownCharge(recipe, of.publishedCharges);
   return { ...known, published, similar };
 }
 

@@ -8,7 +8,7 @@ import { APP_NOTES } from '../app-notes';
 import { answerTo, withConfirmed } from '../called-right';
 import { maximumNotice } from '../charges/charge-doubts';
 import { knownCharge } from '../charges/known-charge';
-import { askedAtLoad, comparisonOf, withCompared } from '../charges/load-notices';
+import { askedAtLoad, comparisonOf, loadNotice, withCompared } from '../charges/load-notices';
 import { powderQuestion } from '../charges/names/powder-question';
 import type { WordsNotice } from '../charges/words';
 import { memoryDocuments } from '../testing/memory-documents';
@@ -315,6 +315,28 @@ describe('on the way out and in', () => {
     for (const load of [loads[0], typed]) {
       expect(maximumNotice(42, knownCharge(load, publishedCharges))).toMatch(exceeds);
     }
+  });
+
+  test('a recipe that stands only in a load’s notes is held to its maximum at both ends, too', async () => {
+    const { shown, phone: _, ...ports } = phone();
+    const sender = senderDocuments();
+    const recipe = { bullet: 'Match 140', bulletWeightGrains: 140, powder: '', powderChargeGrains: 0 };
+    const ofPlan = { planId: 'plan-1', plan: 'Ladder', rifleId: 'r1', cartridge: '6.5 Creedmoor' };
+    sender.update((now) => ({
+      ...now,
+      loads: now.loads.map((load) => ({ ...load, ...recipe, notes: 'N 150, 43 gr, CCI 200' })),
+      publishedCharges: [{ ...ofPlan, ...recipe, powder: 'N 150', mostGrains: 41.5 }],
+    }));
+    const told = '“43 gr” is written here, and 41.5 gr is the most that is published for N 150 by now.';
+    void exportPersonalProfile({ ...ports, documents: sender });
+    await vi.waitUntil(() => shown.length > 0);
+    expect(shown[0]?.message).toContain(told);
+    const copy = personalProfileCopy(JSON.stringify(personalProfileExport(sender.latest())));
+    expect(copy.summary).toContain(told);
+    const friend = memoryDocuments();
+    friend.update(copy.addTo);
+    const { loads, publishedCharges } = friend.latest();
+    expect(loadNotice(loads[0]!, publishedCharges)).toContain(told);
   });
 
   test('that a nickname means a powder of the book holds for a load on its friend’s phone, too', () => {

@@ -3,7 +3,8 @@ import type { LocalData, StoredRecord } from '../../document/local-data';
 import { textOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
 import { activeLoad, activeRifle } from '../active-pair';
-import { knownCharge, surelyPublished } from '../charges/known-charge';
+import { knownCharge, type Recipe, surelyPublished } from '../charges/known-charge';
+import { recipeBesideWords } from '../charges/load-notices';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { ANY_OTHER_RIFLE, publishedWhereFired } from '../charges/published/rifle-maxima';
 import { statementOf } from '../charges/published/statement-of';
@@ -70,11 +71,7 @@ const withoutFieldTimes = <Item extends PersonalRecord>(item: Item): Item => ({
  * Where nobody has said yet for what it was looked up, it goes by the name that it was entered for: whoever gets it is asked, too. Where its
  * owner has said that it holds for the load's own powder and bullet, nobody else could.
  */
-function asSent(
-  { enteredFor, ...held }: PublishedCharge,
-  load: LoadProfile,
-  isOwn: boolean,
-): PublishedCharge {
+function asSent({ enteredFor, ...held }: PublishedCharge, load: Recipe, isOwn: boolean): PublishedCharge {
   const sent = {
     ...held,
     ...(enteredFor && { [enteredFor.part]: enteredFor.name, names: undefined, isOtherName: undefined }),
@@ -110,7 +107,8 @@ export function personalProfileExport(
   const { equipmentSettings } = document;
   // Whoever gets the load fires it in a rifle of their own.
   const publishedCharges = publishedWhereFired(document.publishedCharges, ANY_OTHER_RIFLE);
-  const known = knownCharge(load, publishedCharges);
+  const recipe = recipeBesideWords(load, publishedCharges);
+  const known = knownCharge(recipe, publishedCharges);
   const { published, similar } = known;
   // One that may be for these rounds goes along, too: whoever gets the load compares the two for themselves.
   const held =
@@ -149,7 +147,7 @@ export function personalProfileExport(
     load: {
       ...withoutFieldTimes(withMeasuredAtC(document, load, told)),
       // What this rifle has shown says little of another one.
-      publishedCharge: held && asSent(held, load, surelyPublished(known) !== undefined),
+      publishedCharge: held && asSent(held, recipe, surelyPublished(known) !== undefined),
       formerNames: undefined,
       replaced: undefined,
       // Whoever gets it compares for themselves.

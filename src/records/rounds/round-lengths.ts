@@ -56,6 +56,8 @@ export interface Excess {
   farJump: number;
   /** In thousandths of an inch. */
   fineJump: number;
+  /** How much farther out their bullets sit than any others of their test, or deeper, below zero. */
+  besideOthers?: number;
 }
 
 /**
@@ -95,11 +97,17 @@ export const beyondMagazineText = ({ beyondMagazine: mm }: Excess): string =>
 export const intoRiflingText = ({ intoRifling: mm }: Excess): string =>
   mm ? `${mm} mm into the rifling` : '';
 
+/** "5 mm deeper than the others of this test" */
+export const besideOthersText = ({ besideOthers: mm = 0 }: Excess): string =>
+  mm ? `${Math.abs(mm)} mm ${mm > 0 ? 'farther out' : 'deeper'} than the others of this test` : '';
+
 /** What of it is a slip, or meant by few. */
 export function excessDoubt(excess: Excess): Doubt | undefined {
   const [magazine, rifling] = [beyondMagazineText(excess), intoRiflingText(excess)];
   const told = [
     rifling && `These bullets are pressed ${rifling}, which raises the pressure dangerously. Is it right?`,
+    excess.besideOthers &&
+      `These bullets are seated ${besideOthersText(excess)}. ${riskOfDepth(excess.besideOthers)} Is it right?`,
     magazine && `These rounds are ${magazine}. Are they loaded singly?`,
     excess.farJump &&
       `These bullets would jump ${excess.farJump} mm to the rifling, and most jump less than 3. Is the length that of the round, or in thousandths of an inch?`,
@@ -109,15 +117,55 @@ export function excessDoubt(excess: Excess): Doubt | undefined {
   return told.length > 0 ? { message: told.join(' ') } : undefined;
 }
 
-/** Rounds of one load differ by tenths. */
-const FAR_LONGER_MM = 1;
+/** Rounds of one load differ by tenths, and the steps of a test by 40 thousandths of an inch at most. */
+const FAR_MM = 1.1;
 
-/** Why a COAL or CBTO looks like a slip beside the usual one. `others` says which rounds have that. */
-export function longerDoubt(mm: number, usualMm: number | undefined, others: string): Doubt | undefined {
-  const more = roundTo(mm - (usualMm || Number.NaN), 2);
-  return more > FAR_LONGER_MM
+const isNear = (mm: number, other: number | undefined): boolean =>
+  Math.abs(mm - (other ?? Number.NaN)) <= FAR_MM;
+
+/** Those that were made more than once, where there are any: what only one batch has may have been mistyped. */
+export function repeatedLengths(made: readonly number[]): readonly number[] {
+  const sorted = made.filter(Number.isFinite).sort((one, other) => one - other);
+  const repeated = sorted.filter((mm, i) => isNear(mm, sorted[i - 1]) || isNear(mm, sorted[i + 1]));
+  return repeated.length > 0 ? repeated : sorted;
+}
+
+/** By how much a length is more than the nearest usual one, or less; 0 where it is like that, or nobody knows any. */
+export function farFromUsual(mm: number, usual: readonly number[]): number {
+  const [more = 0] = usual
+    .filter(Number.isFinite)
+    .map((each) => roundTo(mm - each, 2))
+    .sort((one, other) => Math.abs(one) - Math.abs(other));
+  return Math.abs(more) > FAR_MM ? more : 0;
+}
+
+/** Both ends are dangerous. `more`: by how much the bullet sits farther out than usual, or deeper. */
+const riskOfDepth = (more: number): string =>
+  more > 0
+    ? 'Pressed into the rifling, a bullet raises the pressure dangerously.'
+    : 'Too deep in its case, a bullet leaves the powder less room, which raises the pressure dangerously.';
+
+/** The same of a test's bullets, beside those of its `others` and the recipe's own. */
+export function farFromOthers(
+  recipe: Lengths,
+  set: RoundLength,
+  length: unknown,
+  others: readonly unknown[],
+): number {
+  const known = [recipe[set], ...others].map(mmOf).filter(Number.isFinite);
+  // Of two, nobody knows which one slipped.
+  const more = known.length > 1 ? farFromUsual(mmOf(length), known) : 0;
+  const out = set === 'jump' ? -more : more;
+  // Where the rifling begins, that tells what is too far out.
+  return out > 0 && Number.isFinite(seatedMm(recipe, set, length).jump) ? 0 : out;
+}
+
+/** Why a COAL or CBTO looks like a slip beside the usual ones. `others` says which rounds have those. */
+export function unusualLengthDoubt(mm: number, usual: readonly number[], others: string): Doubt | undefined {
+  const more = farFromUsual(mm, usual);
+  return more
     ? {
-        message: `${mm} mm is ${more} mm longer than ${others}, ${roundTo(usualMm!, 2)} mm. Pressed into the rifling, a bullet raises the pressure dangerously. Is it right?`,
+        message: `${mm} mm is ${Math.abs(more)} mm ${more > 0 ? 'longer' : 'shorter'} than ${others}, ${roundTo(mm - more, 2)} mm. ${riskOfDepth(more)} Is it right?`,
       }
     : undefined;
 }
@@ -159,8 +207,8 @@ export function toldLengths(
   };
 }
 
-/** How long the rounds of a load usually are, in millimetres; not a number where nobody knows. */
-export interface UsualLengths extends Record<'coal' | 'cbto', number> {
+/** How long the rounds of a load usually are, in millimetres; what isn't a number, nobody knows. */
+export interface UsualLengths extends Record<'coal' | 'cbto', readonly number[]> {
   /** What these rounds are: "those that its load was tested with". */
   rounds: string;
 }

@@ -69,15 +69,6 @@ export function chargeOfRound(
   return charge && chargeInGrains(batch, charge);
 }
 
-/** Left empty, the charge of a new batch is what its load had that day, unless its rounds were weighed. */
-export const withKnownCharge = (
-  batch: ReloadRecordBatch,
-  { powderChargeGrains }: Pick<ReloadRecordBatch, 'powderChargeGrains'>,
-): ReloadRecordBatch =>
-  batch.powderChargeGrains === null && greatestCharge(batch) === null
-    ? { ...batch, powderChargeGrains: powderChargeGrains || null }
-    : batch;
-
 /** Whether each of its rounds has a charge of its own: then the batch's says nothing of any. */
 const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
   (batch.intendedRoundCount ?? 0) > 0 &&

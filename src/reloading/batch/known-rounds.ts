@@ -8,15 +8,14 @@ import {
 } from '../../records/charges/known-charge';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
-import type { UsualLengths } from '../../records/rounds/round-lengths';
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
-import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
-import { bulletText, type LoadedWith, loadedWith, recipeOfRounds } from './loaded-with';
-import { batchRows, findBatchRow, toldMeasurement } from './stored-batches';
+import { type LoadedWith, recipeOfRounds } from './loaded-with';
+import { findBatchRow } from './stored-batches';
 import { touchingLengths } from './touching-lengths';
+import { usualLengths } from './usual-lengths';
 
 // What is known of the rounds in a batch, which outlive their load.
 
@@ -80,22 +79,7 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
-    lengths: known.lengths ?? lengthsOfOthers(rounds, document),
+    lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),
     touching: known.of && touchingLengths(known.of.recipe, load, document.publishedCharges),
   };
-}
-
-const dayOf = ({ loadedAt }: ReloadBatchRow): string => readTypedDate(textOf(loadedAt)) ?? '';
-
-/** A load that was entered by hand has no lengths, and the batches that were loaded for it do. */
-function lengthsOfOthers({ id, loadId, ...rounds }: Batch, document: Held): UsualLengths {
-  const bullet = bulletText(rounds.bullet ? rounds : loadedWith(loadId, document));
-  const others = batchRows(document)
-    .filter((other) => other.id !== id && other.loadId === loadId && bulletText(other) === bullet)
-    .sort((one, other) => dayOf(other).localeCompare(dayOf(one)));
-  const latest = (name: 'coalMm' | 'cbtoMm') => {
-    const measured = others.find((other) => toldMeasurement(other, name));
-    return measured ? toldMeasurement(measured, name)! : Number.NaN;
-  };
-  return { coal: latest('coalMm'), cbto: latest('cbtoMm'), rounds: 'in the last batch of its load' };
 }

@@ -6,6 +6,7 @@ import { type ReloadBatchRow, storedBatchFromRecord } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { FLAT_MEASUREMENTS, type FlatMeasurement } from './flat-values';
 import { type LoadedWith, loadedWith } from './loaded-with';
+import { hasImportedReloadEvidence } from './manual-entry';
 import { normalizeReloadRecordBatch } from './repair-batch';
 import { loadSaidBy } from './seen-recipe';
 
@@ -56,6 +57,13 @@ export const withNewRow = (document: LocalData, row: ReloadBatchRow, rounds: Loa
   ],
 });
 
+/** A form begins with the charge of its load, and asks whoever empties that. A photo may only tell of none. */
+function leftOutCharge({ loadId, recordV2: batch, ...row }: ReloadBatchRow, { loads }: LocalData) {
+  const isTyped = batch?.powderChargeGrains === null && !hasImportedReloadEvidence(batch);
+  const ofLoad = loads.find(({ id }) => id === loadId)?.powderChargeGrains ?? 0;
+  return isTyped && row.powderChargeGrains === 0 && ofLoad > 0 ? { isChargeUnknown: true as const } : {};
+}
+
 /** The document with the batch in its place, or in front when it is new; `rounds` as in `withNewRow`. */
 export function withRecordBatch(
   document: LocalData,
@@ -64,7 +72,7 @@ export function withRecordBatch(
 ): LocalData {
   const existing = findBatchRow(document, batch.id);
   const row = storedBatchFromRecord(batch, existing);
-  if (!existing) return withNewRow(document, row, rounds);
+  if (!existing) return withNewRow(document, { ...row, ...leftOutCharge(row, document) }, rounds);
   const saved = besideLoad({ ...row, ...rounds }, document);
   const reloadBatches = document.reloadBatches.map((other) => (other === existing ? saved : other));
   return { ...document, reloadBatches };

@@ -736,25 +736,33 @@ test.each([
 });
 
 test.each([
-  [{ powder: ' ', charge: '' }, { powder: 'Kestrel N 150', powderChargeGrains: 43 }, /^$/],
+  [{ powder: ' ' }, { powder: 'Kestrel N 150', powderChargeGrains: 43 }, /^$/],
+  [
+    { charge: '' },
+    { powder: 'Kestrel N 150', powderChargeGrains: 0 },
+    /^Nobody knows how much powder is in these rounds/,
+  ],
   [
     { powder: 'Varget', charge: '' },
     { powder: 'Varget', powderChargeGrains: 0 },
     /^Nobody knows how much powder is in these rounds/,
   ],
   [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }, /^$/],
-])('what %j leaves empty in a quick batch is what its load had that day', (typed, stored, told) => {
-  const { book, documents } = openBook();
-  const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };
-  documents.update((document) => ({ ...document, loads: [load] }));
-  const recipe = recipeOf(load);
-  expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', ...typed }, { recipe })).toBe(true);
-  const document = documents.latest();
-  expect(document.reloadBatches).toMatchObject([stored]);
-  expect(batchNotice(batchRows(document)[0]!, document)).toMatch(told);
-});
+])(
+  'a quick batch that says %j has its load’s powder, and no charge that nobody knows',
+  (typed, stored, told) => {
+    const { book, documents } = openBook();
+    const load = { ...documents.latest().loads[0]!, powder: 'Kestrel N 150', powderChargeGrains: 43 };
+    documents.update((document) => ({ ...document, loads: [load] }));
+    const recipe = recipeOf(load);
+    expect(book.saveManualBatch({ ...emptyForm(recipe), lot: 'A', ...typed }, { recipe })).toBe(true);
+    const document = documents.latest();
+    expect(document.reloadBatches).toMatchObject([stored]);
+    expect(batchNotice(batchRows(document)[0]!, document)).toMatch(told);
+  },
+);
 
-test('a new batch without a charge has what its load had, and a saved one is one that nobody should fire', async () => {
+test('whoever empties the charge of a batch, new or saved, is asked, and then nobody should fire it', async () => {
   const { book, documents } = openBook();
   book.createBatchFromBuilder({ template: form });
   const { entryBatchId } = book.getState();
@@ -765,7 +773,13 @@ test('a new batch without a charge has what its load had, and a saved one is one
     expect(await editor.save()).toBe(true);
     return documents.latest().reloadBatches[0]!.powderChargeGrains;
   };
-  expect(await savedWith('')).toBe(41.5);
+  editor.type(charge, '');
+  expect(editor.judge(charge)).toMatchObject({
+    message: 'This load has 41.5 gr. Do these rounds hold that, too?',
+    answer: { label: 'THEY HOLD 41.5 GR', enters: '41.5' },
+    kept: 'NOBODY KNOWS WHAT THEY HOLD',
+  });
+  expect(await savedWith('41.5')).toBe(41.5);
   const told = () => {
     const document = documents.latest();
     const cautions = cautionsAtHand(document.loads[0]!, document);

@@ -1,13 +1,11 @@
 import type { DocumentStore } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import { activeLoad } from '../../records/active-pair';
-import { powderKinship } from '../../records/charges/names/powder-names';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
 import { nowIso } from '../../shared/times';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withKnownCharge } from '../batch/charge';
 import { asNewBatch } from '../batch/create-batch';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { hasImportedReloadEvidence } from '../batch/manual-entry';
@@ -252,12 +250,10 @@ export function createBatchBook(ports: BatchBookPorts) {
         if (refusal) dialogs.show({ ...refusal, buttons: [{ label: 'OK', onPress: mend }] });
         return false;
       }
-      const entered = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
+      const batch = quickBatch(form, { id: makeId('reload'), loadId: load.id, at: nowIso() });
       const ofLoad = recipe ?? load;
-      // Left empty, both are what the load says today: that may get others.
+      // Left empty, it is what the load says today: that may get another one.
       const rounds = { ...partsOf(ofLoad), powder: form.powder.trim() || ofLoad.powder };
-      const isOfLoad = powderKinship(rounds.powder, ofLoad.powder) === 'same';
-      const batch = isOfLoad ? withKnownCharge(entered, ofLoad) : entered;
       if (!documents.commit((document) => withRecordBatch(document, batch, rounds))) return false;
       openForEntry(batch.id);
       desk.setState({ quickFormLoadId: '' });

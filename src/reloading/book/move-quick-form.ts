@@ -25,7 +25,7 @@ export function settleQuickMove(
   };
   settleMove(load, rounds, ports, ({ powder: own, ...parts }) => {
     const now = recipeOf(load);
-    const moved = { ...(charge.trim() && { charge }), ...(own && { powder: own }) };
+    const moved = { charge, ...(own && { powder: own }) };
     goOn({
       typed: { ...others, ...moved },
       held: { recipe: { ...now, ...parts }, compared: now },

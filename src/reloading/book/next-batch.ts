@@ -9,7 +9,6 @@ import { weighed } from '../../shared/units';
 import { counted } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withKnownCharge } from '../batch/charge';
 import { appendIndividualRoundsPage } from '../batch/create-batch';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { knownForHeld } from '../batch/known-rounds';
@@ -173,8 +172,7 @@ export function settleNextBatch(
       const next = inputsOf(batch)
         .filter(({ key }) => kept.has(key))
         .reduce((entering, { enter, load }) => enter(entering, load(batch)), paged);
-      const charged = withKnownCharge(next, ofLoad ?? saved);
-      goOnWith({ ...charged, pages: next.pages.slice(0, pageInWork(next)) }, rounds);
+      goOnWith({ ...next, pages: next.pages.slice(0, pageInWork(next)) }, rounds);
     }
     if (left.length === 0) goOn([]);
     else askWhetherSame(ports.dialogs, leftStandingText(saved, left), (isSame) => goOn(isSame ? left : []));

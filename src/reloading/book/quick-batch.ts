@@ -33,7 +33,8 @@ import { createReloadRecordBatch } from '../batch/create-batch';
 import { enterReloadBatchNumber } from '../batch/manual-entry';
 import { roundsDoubt, roundsText } from '../batch/round-count';
 import type { SeenRecipe } from '../batch/seen-recipe';
-import { chargeDoubt, formerLoadDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
+import { chargeDoubt, formerLoadDoubt, leftOutDoubt, otherPowderDoubt } from '../editor/charge-of-rounds';
+import { mayHavePowderOf } from '../editor/held-powder';
 import { numberReading } from '../editor/inputs';
 import { besideUsualDoubt, fieldDoubt } from '../editor/value-doubts';
 import { QUICK_BATCH_TEMPLATE } from '../worksheet/own-templates';
@@ -67,39 +68,46 @@ export interface KnownOfQuick extends KnownCharge {
   /** What came along from another load: nobody has looked at the charge since, and its owner has said which powder it is. */
   moved?: Partial<QuickForm>;
   round?: RoundBeside;
-  /** A batch of this lot, load and day that is there already: paper is easily typed off twice. */
+  /** A batch of this lot and day that is there already: paper is easily typed off twice, and only its lot stands on a box. */
   twin?: ReloadBatchRow;
+  /** The other load that this one is of, for the same rifle; empty for the form's own. */
+  twinsLoad?: string;
 }
 
 const byLot = remembered((batches: LocalData['reloadBatches']) =>
-  grouped(batches.filter(isPersonalItemVisible), ({ loadId, lot }) => lotKey(textOf(loadId), textOf(lot))),
+  grouped(batches.filter(isPersonalItemVisible), ({ lot }) => bareName(textOf(lot))),
 );
-const lotKey = (loadId: string, lot: string): string => `${loadId} ${bareName(lot)}`;
 
-export const twinOfQuick = (
-  { reloadBatches }: Pick<LocalData, 'reloadBatches'>,
-  loadId: string,
+export function twinOfQuick(
+  { reloadBatches, loads }: Pick<LocalData, 'reloadBatches' | 'loads'>,
+  { id, rifleId }: Pick<LoadProfile, 'id' | 'rifleId'>,
   { lot, date }: QuickForm,
-): ReloadBatchRow | undefined => {
-  if (lot.trim() === '' || isReadLater(reloadBatches)) return undefined;
+): ReloadBatchRow | undefined {
   const day = readTypedDate(date);
-  const ofLot = (byLot(reloadBatches).get(lotKey(loadId, lot)) ?? []) as ReloadBatchRow[];
-  return ofLot.find(({ loadedAt }) => day !== null && readTypedDate(textOf(loadedAt)) === day);
-};
+  if (lot.trim() === '' || day === null || isReadLater(reloadBatches)) return undefined;
+  const ofRifle = new Set(loads.filter((load) => load.rifleId === rifleId).map((load) => load.id));
+  const twins = ((byLot(reloadBatches).get(bareName(lot)) ?? []) as ReloadBatchRow[]).filter(
+    ({ loadId, loadedAt }) => ofRifle.has(loadId) && readTypedDate(textOf(loadedAt)) === day,
+  );
+  return twins.find(({ loadId }) => loadId === id) ?? twins[0];
+}
 
-function twinDoubt({ twin }: KnownOfQuick): Doubt | undefined {
+function twinDoubt({ twin, twinsLoad }: KnownOfQuick): Doubt | undefined {
   if (!twin) return undefined;
   const rounds = roundsText({ ...twin });
+  const [of, question, kept] = twinsLoad
+    ? [`${twinsLoad} from this day`, 'Can you tell the two boxes apart?', 'YES, KEEP THE NAME']
+    : ['this load and day', 'Is this a second one?', 'YES, A SECOND ONE'];
   return {
-    message: `You have a batch “${twin.lot}” of this load and day already${rounds && `, with ${rounds}`}. Is this a second one?`,
-    kept: 'YES, A SECOND ONE',
+    message: `You have a batch “${twin.lot}” of ${of} already${rounds && `, with ${rounds}`}. ${question}`,
+    kept,
   };
 }
 
 export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
-  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin'>,
+  ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad'>,
 ): KnownOfQuick => ({
   ...known,
   ...ofLoad,
@@ -147,7 +155,16 @@ const FIELDS = [
     doubt: (name: string, known: KnownOfQuick) => LOT.doubt(name, known) ?? twinDoubt(known),
   },
   { ...number('rounds', 'Rounds', { whole: true, min: 0 }), doubt: (rounds: number) => roundsDoubt(rounds) },
-  CHARGE,
+  {
+    ...CHARGE,
+    doubt: (charge: number | null, known: KnownOfQuick) =>
+      charge === null
+        ? // Another powder is asked about itself.
+          mayHavePowderOf(known.asLoad, known)
+          ? leftOutDoubt(known)
+          : undefined
+        : CHARGE.doubt(charge, known),
+  },
   OF_SOME,
   {
     ...textField('powder', 'Powder'),

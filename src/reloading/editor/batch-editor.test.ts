@@ -773,7 +773,7 @@ test('rounds that are longer than the others, or than their load was tested with
   const before = setManualReloadBatchValue(newBatch({ id: 'reload-0' }), 'coal', '70');
   documents.update((current) => withRecordBatch(current, before));
   expect(judged(['71.2', '71', '70.9', '71'])).toEqual([
-    expect.stringMatching(/^71\.2 mm is 1\.2 mm longer than in the last batch of its load, 70 mm\./),
+    expect.stringMatching(/^71\.2 mm is 1\.2 mm longer than in the other batch of its load, 70 mm\./),
   ]);
   const tested = { coal: { enteredText: '71.2', canonicalDecimal: '71.2', unit: 'mm' } };
   documents.update((current) => ({

@@ -8,7 +8,7 @@ import { isSameContent } from '../../shared/same-content';
 import { nowAfter, nowIso } from '../../shared/times';
 import { withTyped } from '../../ui/form/typed-texts';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { withKnownCharge, withOneCharge } from '../batch/charge';
+import { withOneCharge } from '../batch/charge';
 import { knownForBatch, knownForHeld } from '../batch/known-rounds';
 import { type LoadedWith, partsOf } from '../batch/loaded-with';
 import { persistRecordBatch } from '../batch/persist-batch';
@@ -243,11 +243,10 @@ export function createBatchEditor(
     }
     store.setState({ isBegun: false, held: null });
   }
-  const copyToSave = () => {
-    const { batch, isBegun } = store.getState();
-    const charged = isBegun ? withKnownCharge(batch, recorded.base) : batch;
-    return { ...charged, updatedAt: nowAfter(recorded.base.updatedAt) };
-  };
+  const copyToSave = () => ({
+    ...store.getState().batch,
+    updatedAt: nowAfter(recorded.base.updatedAt),
+  });
   const withKey = (key: string): ReadonlySet<string> => new Set([...store.getState().entered, key]);
   /** Nobody has said anything of rounds on it yet. What its load has filled in is said by whoever leaves it beside their own entries. */
   function isUntouched(): boolean {

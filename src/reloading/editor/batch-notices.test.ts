@@ -3,10 +3,11 @@ import { answerTo, withConfirmed } from '../../records/called-right';
 import { loadNotice } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { allAbove, NO_ROUNDS, unwarnedBy } from '../../records/charges/warned-rounds';
+import { storedBatchFromRecord } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { UNDATED } from '../batch/create-batch';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
-import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
+import { findBatchRow, withNewRow, withRecordBatch } from '../batch/stored-batches';
 import { BATCHES } from '../book/rounds-at-hand';
 import { chargeRemarks } from '../documents/batch-report';
 import { newBatch } from '../testing/batches';
@@ -136,7 +137,7 @@ test.each([
   const parts = { powder: 'Varget', bullet: 'ELD Match', bulletWeightGrains: 140, powderChargeGrains: 43 };
   const load = { ...documents.latest().loads[0]!, ...parts };
   documents.update((document) => withMaximumOfBook(load, 41)({ ...document, loads: [load] }));
-  documents.update((document) => withRecordBatch(document, newBatch()));
+  documents.update((document) => withNewRow(document, storedBatchFromRecord(newBatch())));
   const lowered = { ...load, powderChargeGrains: 40 };
   documents.update((document) => ({
     ...document,

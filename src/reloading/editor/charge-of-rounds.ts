@@ -106,6 +106,18 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
     : undefined;
 }
 
+const NOBODY_KNOWS = { kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
+
+/** Each form for new rounds begins with the charge of their load: whoever empties that may not know what they hold, or mean it all the same. */
+export const leftOutDoubt = ({ ofLoad }: Pick<KnownCharge, 'ofLoad'>): Doubt | undefined =>
+  ofLoad > 0
+    ? {
+        message: `This load has ${weighed(ofLoad)}. Do these rounds hold that, too?`,
+        answer: theyHold({ grains: ofLoad, text: String(ofLoad) }),
+        ...NOBODY_KNOWS,
+      }
+    : undefined;
+
 /** An empty charge says nothing of rounds that exist: where no other one tells of them, nobody knows what they hold. */
 function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
   if (recorded.text === NOT_KNOWN) {
@@ -124,7 +136,7 @@ function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | u
   return isToldElsewhere
     ? // The others would seem to tell of these, too.
       { message: `${told} What do they hold? If nobody knows, leave that here.`, mayStand: false, answer }
-    : { message: `${told} Is that wrong?`, answer, kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
+    : { message: `${told} Is that wrong?`, answer, ...NOBODY_KNOWS };
 }
 
 const recordedText = ({ grains }: Recorded): string => `These rounds were recorded with ${weighed(grains)}.`;

@@ -14,6 +14,7 @@ import { findBatchRow } from '../batch/stored-batches';
 import {
   askedOfCharge,
   formerLoadDoubt,
+  leftOutDoubt,
   meantTooMuchText,
   otherBulletDoubt,
   reweighedDoubt,
@@ -115,9 +116,11 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
   }
 
   function besideLoadDoubt(input: BatchInput, text: string): Doubt | undefined {
-    const { batch, held } = stateOf();
+    const { batch, held, isBegun } = stateOf();
     const document = latest();
     const grains = grainsIn(input);
+    const isLeftOut = isBegun && input.key === 'powderChargeGrains' && text.trim() === '';
+    if (isLeftOut && greatestCharge(batch) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??

@@ -303,6 +303,41 @@ test('what was typed into the quick form under the wrong load comes along', asyn
   ]);
 });
 
+test.each([50, 41])(
+  'whoever empties the charge of a quick batch is asked, where %d gr is the most that is published',
+  async (mostGrains) => {
+    const { documents } = openPage();
+    const load = { ...documents.latest().loads[0]!, bullet: 'Hawk Match', bulletWeightGrains: 140 };
+    await act(async () =>
+      documents.update((document) => withMaximumOfBook(load, mostGrains)({ ...document, loads: [load] })),
+    );
+    type('Lot / batch', 'Old tin');
+    type('Powder charge', '');
+    await press('SAVE QUICK BASIC BATCH');
+    screen.getByText('This load has 41.5 gr. Do these rounds hold that, too?');
+    expect(documents.latest().reloadBatches).toEqual([]);
+    await press('NOBODY KNOWS WHAT THEY HOLD');
+    expect(documents.latest().reloadBatches).toMatchObject([{ lot: 'Old tin', isChargeUnknown: true }]);
+  },
+);
+
+test('a load whose charge stands only in its notes is warned of where its rounds are written down', async () => {
+  const { documents } = openPage();
+  const [load] = documents.latest().loads;
+  const recipe = { powder: 'Kestrel', bullet: 'Hawk Match', bulletWeightGrains: 140 };
+  const inNotes = { ...load!, ...recipe, powder: '', powderChargeGrains: 0, notes: 'Kestrel, 42 gr' };
+  await act(async () =>
+    documents.update((document) =>
+      withMaximumOfBook({ ...load!, ...recipe }, 41)({ ...document, loads: [inNotes] }),
+    ),
+  );
+  const warning = /^“42 gr” is written here, and 41 gr is the most that is published for Kestrel by now/;
+  screen.getByText(warning);
+  type('Lot / batch', 'A');
+  await press('SAVE QUICK BASIC BATCH');
+  screen.getByText(warning);
+});
+
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
   const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
   type('Date loaded', '2 May 2026');
@@ -310,6 +345,18 @@ test('a batch that is typed off its paper twice is asked about, and a new lot is
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(1);
   screen.getByText(/^You have a batch “R-7” of this load and day already/);
+  // On their boxes stands nothing else.
+  const ofLoad = async (loadId: string) =>
+    act(async () =>
+      documents.update((document) => ({
+        ...document,
+        reloadBatches: document.reloadBatches.map((row) => ({ ...row, loadId })),
+      })),
+    );
+  await act(async () => documents.update(withAnotherLoad));
+  await ofLoad('load-2');
+  screen.getByText(/^You have a batch “R-7” of Light for Tikka from this day already.* Can you tell the two/);
+  await ofLoad('load-1');
   type('Lot / batch', 'R-8');
   await press('SAVE QUICK BASIC BATCH');
   expect(documents.latest().reloadBatches).toHaveLength(2);

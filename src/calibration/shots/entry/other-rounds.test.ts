@@ -10,7 +10,7 @@ import { toldLedger } from '../put-away';
 import { dopeHistory, resultCard } from '../result-cards';
 import { entriesOf } from './correction';
 import { nextClicksText } from './next-steps';
-import { NOTES, OTHER_ROUNDS } from './other-rounds';
+import { NOTES, OTHER_ROUNDS, readHeld } from './other-rounds';
 import type { ResultEntries, SeenResult } from './result-entries';
 import { saveShotResult } from './save-result';
 
@@ -70,4 +70,17 @@ test.each([
   expect(card.warning).toContain(warning);
   expect(card.lines.join()).not.toContain('put away');
   expect(entriesOf(entry!.observation)).toMatchObject(said);
+});
+
+test.each([
+  ['', 'altes Los', true],
+  ['neues Los', 'altes Los', true],
+  ['Kestrel 7', 'Kestrel 7 lot 12', true],
+  ['Kestrel 7', 'Harrier 9', true],
+  ['Kestrel 7 lot 12', 'kestrel 7 Lot 12', false],
+  ['Kestrel 7', ' ', false],
+])('of a load with “%s”, rounds with “%s” are other ones: %s', (powder, heldPowder, isOther) => {
+  const shot = createShooter({ load: { ...load, powder } }).fire(300);
+  const held = readHeld({ heldGrains: '', heldPowder }, shot);
+  expect(held).toEqual(isOther ? { heldPowder } : {});
 });

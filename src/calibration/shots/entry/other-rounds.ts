@@ -3,10 +3,10 @@ import { openSlip } from '../../../records/charges/charge-slips';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
 import { asHeld, type Held, heldRoundText } from '../../../records/charges/held-rounds';
 import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
-import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
+import { isSurelyCalled } from '../../../records/parts/surely-called';
 import { textOf } from '../../../shared/stored-values';
 import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
@@ -78,7 +78,9 @@ export function readHeld(
 ): Held {
   const { heldGrains, heldPowder } = formValues(LINES, entries);
   const isOtherCharge = !!heldGrains && !isSameCharge(heldGrains, load.powderChargeGrains);
-  const isOtherPowder = heldPowder !== '' && powderKinship(heldPowder, load.powder) !== 'same';
+  // Another lot is another powder here, and so is any where the load names none.
+  const isOfLoad = load.powder !== '' && isSurelyCalled('powder', load.powder, heldPowder);
+  const isOtherPowder = heldPowder !== '' && !isOfLoad;
   return { ...(isOtherCharge && { heldGrains }), ...(isOtherPowder && { heldPowder }) };
 }
 

@@ -1,8 +1,10 @@
 import {
+  besideOthersText,
   beyondMagazineText,
   type Excess,
   excessDoubt,
   excessOf,
+  farFromOthers,
   fineJumpOf,
   intoRiflingText,
   jumpToLands,
@@ -126,8 +128,19 @@ const riflingText = (jump: number, excess: Excess): string =>
 export const riflingTextOfRecipe = ({ fixedRecipe }: Plan): string =>
   riflingText(ownJumpMm(fixedRecipe), excessOf(fixedRecipe));
 
-/** Of the rounds of a test point; empty where they don't reach the rifling, or nobody knows. */
-export function riflingTextAt(
+/** How far a point of a test of depths is from the others. */
+function besideOthersAt(
+  { fixedRecipe }: Plan,
+  { variable, testPoints }: DevelopmentStep,
+  { id, quantity }: DevelopmentTestPoint,
+): number {
+  const set = SET_BY[variable];
+  const others = testPoints.filter((point) => point.id !== id).map((point) => point.quantity);
+  return set ? farFromOthers(fixedRecipe, set, quantity, others) : 0;
+}
+
+/** Why the bullets of a test point raise the pressure by how they are seated; empty where they don't, or nobody knows. */
+export function riskyDepthTextAt(
   plan: Plan & Steps,
   step: DevelopmentStep,
   point: DevelopmentTestPoint,
@@ -138,16 +151,20 @@ export function riflingTextAt(
   const told = toldLengths(roundLengths(plan, step, point), plan.fixedRecipe);
   // What is worked out is told in whole thousandths.
   const jump = set === 'jump' ? Number(length.canonicalDecimal) : Number.parseFloat(told.jump);
-  return riflingText(jump, excessOf(plan.fixedRecipe, set, length));
+  const excess = {
+    ...excessOf(plan.fixedRecipe, set, length),
+    besideOthers: besideOthersAt(plan, step, point),
+  };
+  return riflingText(jump, excess) || besideOthersText(excess);
 }
 
 /**
- * "0.4 mm into the rifling: HIGHER PRESSURE", for wherever the charge of such rounds stands: it was published for bullets that don't touch.
+ * "0.4 mm into the rifling: HIGHER PRESSURE", for wherever the charge of such rounds stands: it was published for bullets that leave it its room, and don't touch.
  * Shooters who jam them on purpose needn't answer for it.
  */
-export function riflingWarning(...rounds: Parameters<typeof riflingTextAt>): string {
-  const rifling = riflingTextAt(...rounds);
-  return rifling && `${rifling}: HIGHER PRESSURE`;
+export function depthWarning(...rounds: Parameters<typeof riskyDepthTextAt>): string {
+  const depth = riskyDepthTextAt(...rounds);
+  return depth && `${depth}: HIGHER PRESSURE`;
 }
 
 /** What else somebody who seats the bullets of a test point has to know: "COAL 70.99 mm (worked out) · CBTO 55.09 mm (worked out)". */
@@ -182,22 +199,26 @@ export const riflingDoubt = (_mm: unknown, { fixedRecipe }: Plan): Doubt | undef
   excessDoubt({ ...excessOf(fixedRecipe), beyondMagazine: 0, fineJump: 0 });
 
 /** The same of a step that varies the depth. It is asked about once, where its rounds are oddest, and not what the recipe was asked. */
-export function oddestRound({ fixedRecipe }: Plan, { variable, testPoints }: DevelopmentStep) {
+export function oddestRound({ fixedRecipe }: Plan, step: DevelopmentStep) {
+  const { variable, testPoints } = step;
   const set = SET_BY[variable];
   const known = excessOf(fixedRecipe);
   const fineJump = set === 'jump' ? fineJumpOf(testPoints.map(({ quantity }) => quantity)) : 0;
   const rounds = testPoints.flatMap((point) => {
     const { beyondMagazine, intoRifling, farJump } = excessOf(fixedRecipe, set, point.quantity);
+    const besideOthers = besideOthersAt({ fixedRecipe }, step, point);
     const doubt = excessDoubt({
       beyondMagazine: known.beyondMagazine ? 0 : beyondMagazine,
       intoRifling: intoRifling > known.intoRifling ? intoRifling : 0,
       farJump: known.farJump ? 0 : farJump,
       fineJump: point.quantity ? fineJump : 0,
+      besideOthers,
     });
     const excess = beyondMagazine + intoRifling + farJump;
-    return set && doubt ? { pointId: point.id, doubt, excess, isFine: fineJump > 0 } : [];
+    const apart = Math.abs(besideOthers);
+    return set && doubt ? { pointId: point.id, doubt, excess, apart, isFine: fineJump > 0 } : [];
   });
-  return rounds.sort((one, other) => other.excess - one.excess)[0];
+  return rounds.sort((one, other) => other.excess - one.excess || other.apart - one.apart)[0];
 }
 
 /** Of the length that was said of a step's bullets. */

@@ -16,7 +16,7 @@ import { named } from '../../model/plans/plan-powders';
 import { isByTheApp, variedText } from '../../model/plans/point-words';
 import { isNamed, type PowderNames, powderByNow, powderText } from '../../model/plans/powder';
 import { limitsText } from '../../model/plans/published-limits';
-import { type DepthMeasure, riflingTextAt } from '../../model/plans/round-lengths';
+import { type DepthMeasure, riskyDepthTextAt } from '../../model/plans/round-lengths';
 import { bulletName, bulletOf } from '../../model/plans/workspace';
 import type {
   AcceptedComponentSource,
@@ -290,7 +290,7 @@ export function roundsQuestion({ revision, analysis, decision }: Selection): Que
   const point = selectedAcceptedTestPoint(analysis, revision, decision.candidateId);
   const step = revision.steps.find(({ id }) => id === analysis.stepId);
   const shot = analysis.pointAnalyses.find(({ testPointId }) => testPointId === point?.id);
-  const rifling = step && point ? riflingTextAt(revision, step, point) : '';
+  const rifling = step && point ? riskyDepthTextAt(revision, step, point) : '';
   const against = [
     shot && hasFailures(shot) && `In the rifle, ${cyclesText(shot)}.`,
     rifling && `Their bullets are seated ${rifling}, which raises the pressure with the same charge.`,

@@ -178,15 +178,20 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
     const carried = handed ? carriedOver(handed, plan, revision) : undefined;
-    const { profiles, revisions } = workbench.getState().snapshot;
+    const { profiles, plans, revisions } = workbench.getState().snapshot;
     const opened = profiles.find(({ id }) => id === plan.rifleProjectileProfileId)!;
     const everPlanned = [...new Set(revisionsOf(revisions)(plan).flatMap(powdersIn))];
+    // A slip that was corrected since says nothing.
+    const inForce = new Set(plans.map(({ activeRevisionId }) => activeRevisionId));
+    const limitsBefore = revisions.flatMap(({ id, safetyEnvelope }) =>
+      inForce.has(id) ? safetyEnvelope : [],
+    );
     // Each of its fields asks for it.
     const heldIn = remembered((snapshot: Plans) =>
       remembered((content: PlanEditorState) => heldByNow({ plan, snapshot }, content)),
     );
     return createPlanEditor(
-      { plan, revision: asCalledNow(revision), restored, carried, everPlanned },
+      { plan, revision: asCalledNow(revision), restored, carried, everPlanned, limitsBefore },
       {
         isReadOnly: () => isReadOnly(revision),
         profile: () => asInCabinet(opened, workbench.getState().snapshot),

@@ -31,6 +31,7 @@ import { loadBesideOthers } from '../../book/load-names';
 import { settleQuickMove } from '../../book/move-quick-form';
 import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal, twinOfQuick } from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
+import { LoadInWords } from '../LoadInWords';
 import { useKnownForBatch } from '../use-known-for-batch';
 import { BegunQuickBatches } from './BegunQuickBatches';
 
@@ -86,19 +87,22 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
   // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isTooMuch = chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
+  const isAskedAnew = texts.charge !== '' && chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
   function keep({ typed, ...beside }: Omit<BegunQuickForm, 'name' | 'loadId'>) {
     const loadId = load.id;
     setBegun({ name, loadId, typed, ...beside });
     unsaved.keep(name, { ...typed, ...beside, loadId });
   }
-  const twin = useDocument((document) => twinOfQuick(document, load.id, texts));
+  const twin = useDocument((document) => twinOfQuick(document, load, texts));
+  const twinsLoad = useDocument((document) =>
+    twin && twin.loadId !== load.id ? loadBesideOthers(document, twin.loadId) : '',
+  );
   const form = useForm({
     name: QUICK_FORM,
     lines: QUICK_LINES,
     texts,
-    known: isTooMuch ? { ...blank, charge: '' } : blank,
-    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin }),
+    known: isAskedAnew ? { ...blank, charge: '' } : blank,
+    subject: knownOfQuick(known, texts, { asLoad: ofLoad, moved, twin, twinsLoad }),
     knownSubject: knownOfQuick(ofLoad, blank, { asLoad: ofLoad }),
     units: useDocument(({ settings }) => settings),
     onEnter: (key, text) =>
@@ -186,6 +190,7 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
           onGoOn={goOnWith}
           onTake={isBlank ? takeAlong : undefined}
         />
+        <LoadInWords loadId={load.id} />
         <PublishedBeside
           dialogs={platform.dialogs}
           documents={documents}

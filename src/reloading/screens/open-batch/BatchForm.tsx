@@ -25,6 +25,7 @@ import {
   valueInputs,
 } from '../../editor/inputs';
 import { createReloading } from '../../reloading';
+import { LoadInWords } from '../LoadInWords';
 import { MaximumNotice } from '../MaximumNotice';
 import { PutAwayNotice } from '../PutAwayNotice';
 import { LoadOfBatch } from './LoadOfBatch';
@@ -151,12 +152,14 @@ function Docked({
   const form = useMemo(() => ({ ...plain, guide }), [plain, guide]);
   const { id } = editor.getState().batch;
   const grains = useStore(editor, ({ batch }) => batch.powderChargeGrains);
+  const loadId = useStore(editor, ({ batch }) => batch.loadId);
   const isAsRecorded = useStore(editor, ({ held }) => held === null);
   return (
     <Form bar={useBatchBar({ ...bar, form })} form={form}>
       <LoadOfBatch editor={editor} isLocked={readOnly} />
       <PutAwayNotice batchId={id} />
       {isAsRecorded && <MaximumNotice batchId={id} />}
+      <LoadInWords loadId={loadId} />
       <PublishedBeside
         dialogs={platform.dialogs}
         documents={documents}
