@@ -7,6 +7,7 @@ import { createOtherPhones } from '../core/other-phones';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import { createAppPaper } from '../paper/paper';
 import { withConfirmed } from '../records/called-right';
+import { createWarnedRounds } from '../records/charges/warned-rounds';
 import { knownCaliber } from '../records/repair/rifle';
 import { createAcceptedLoads } from './workbench/desks/accepted-loads';
 import { followBegunChanges } from './workbench/desks/begun-changes';
@@ -52,7 +53,12 @@ function openBench(core: Core, ownerUserId: string) {
   const ownerRestore = createOwnerRestore({ ...platform, workbench, connection });
   const told = core.subject(createDevelopmentSyncState);
   const unsentChanges = createUnsentChanges(core, workbench, told);
-  const planEditors = createPlanEditors({ ...platform, workbench, documents: core.documents });
+  const planEditors = createPlanEditors({
+    ...platform,
+    workbench,
+    documents: core.documents,
+    warned: core.subject(createWarnedRounds).getState,
+  });
   const sync = createSyncDesk({
     ...platform,
     workbench,

@@ -3,6 +3,7 @@ import { withConfirmed } from '../../records/called-right';
 import { comparisonOf } from '../../records/charges/load-notices';
 import { maximumOfBook, withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { withMaximumOfRifle, withoutMaximum } from '../../records/charges/published/maximum-of-rifle';
+import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile } from '../../records/record-types';
 import { household, type Owned } from './testing/household';
@@ -56,7 +57,8 @@ test.each([
   }
   for (const phone of [one, two, one]) await phone.sync();
   for (const { document } of phones) {
-    expect(document().statedMaxima).toMatchObject([{ mostGrains: 24, overrules: [] }]);
+    const [said] = publishedInRifle(document().publishedCharges, 'rifle-1');
+    expect([said?.mostGrains, said?.overrules ?? []]).toEqual([24, []]);
   }
 });
 

@@ -23,7 +23,7 @@ const copyOf =
   ({ statedMaxima }: LocalData): StatedMaximum | undefined =>
     statedMaxima.find((each) => each.id === id);
 
-/** Whoever gives one rifle more says that a line holds for all others: who raised it on another phone meanwhile didn't know. */
+/** Whoever says something of a line for one rifle has read what it gives for all: who raised it on another phone meanwhile didn't know. */
 function withLineForOthers(said: StatedMaximum, sides: readonly LocalData[]): StatedMaximum {
   const isNewsIn = (other: LocalData) => (own: RifleMaximum) =>
     own.maximumId === said.id &&

@@ -1,4 +1,5 @@
 import type { LocalData } from '../../document/local-data';
+import { greaterOf } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import type { nameDoubt } from '../../records/charges/words';
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
@@ -19,7 +20,7 @@ import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { besideUsualDoubt, fieldDoubt, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { isAsWritten } from '../../shared/numbers';
-import { numberOr, type Stored, textOf } from '../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DoubtAmong, Draft, EditField } from './fields';
@@ -174,7 +175,7 @@ export const besideCharge =
   (words, item, document) =>
     judge(textOf(words), {
       ...knownOf(item, document),
-      ofLoad: numberOr(item.grainsOfSome, 0) || numberOr(item.powderChargeGrains, 0),
+      ofLoad: greaterOf(numberOrNull(item.grainsOfSome), numberOrNull(item.powderChargeGrains)),
     });
 
 /** Such words, beside what is published. A value is read with its unit. */

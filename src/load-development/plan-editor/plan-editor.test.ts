@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { DialogRequest } from '../../platform/dialogs';
+import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { memoryDocuments } from '../../records/testing/memory-documents';
 import { memorySecureStore } from '../../testing/test-platform';
 import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
@@ -288,6 +289,7 @@ async function openPlan() {
       workbench,
       dialogs: { show: (question) => asked.push(question) },
       documents: memoryDocuments(),
+      warned: createWarnedRounds().getState,
     });
     workbench.subscribe(editors.follow);
     await workbench.open();

@@ -1,4 +1,4 @@
-import { publishedWhereFired, statementsOfRifle } from '../../records/charges/published/rifle-maxima';
+import { publishedWhereFired, statementsIn } from '../../records/charges/published/rifle-maxima';
 import { preferStored } from '../../shared/prefer-stored';
 import { listOf, textOf } from '../../shared/stored-values';
 import type { Plans } from './plan-words';
@@ -18,7 +18,7 @@ export function whereFired<Snapshot extends Plans>(snapshot: Snapshot, rifleId: 
   const planned = publishedChargesIn(snapshot);
   const all = [...planned, ...elsewhere];
   const published = publishedWhereFired(all, rifleId);
-  const held = statementsOfRifle(all, rifleId);
+  const held = statementsIn(all, rifleId);
   const revisions = snapshot.revisions.map((revision) => {
     const overrules = listOf(revision.overrules).map(textOf);
     const left = overrules.filter((id) => !held.includes(id));

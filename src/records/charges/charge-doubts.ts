@@ -10,6 +10,7 @@ import { besideOwnDoubt, openSlip, withSoundOffer } from './charge-slips';
 import {
   besideNickname,
   enteredUnder,
+  forWhichRifles,
   isAboveMaximum,
   isComparedAtLoad,
   isPerhapsOfOther,
@@ -52,7 +53,7 @@ export function maximumNotice(
   const { mostGrains } = published;
   const powder = powderInPlan(published);
   const under = enteredUnder(published);
-  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet.${under && ` ${under}`}${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
+  return `${weighed(grains)}${alsoInGrams(grains)} exceeds the published maximum of ${weighed(mostGrains)}${alsoInGrams(mostGrains)} that ${sayerOf(published)} gives for ${powder || 'this powder'} behind this bullet${forWhichRifles(published)}.${under && ` ${under}`}${perhapsInGrams(published, grains)} Do not load or fire it before you have checked both.`;
 }
 
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
@@ -283,7 +284,17 @@ export function saidOfMaximum(grains: number, known: KnownCharge): string {
       ? ` “${published.bullet}” may be another bullet: look up ${bulletWithWeight(known.of.recipe)}, and enter its own maximum.`
       : '';
   // Whoever reads for what it is sees a wrong one.
-  return saidWords({ ...published, otherCartridge: published.cartridge }) + other + lower;
+  return (
+    saidWords({ ...published, otherCartridge: published.cartridge }) + enteredFirst(known) + other + lower
+  );
+}
+
+/** Old actions may have less: a line was perhaps read for the rifle at which it was entered, and nobody has looked it up for this one. */
+function enteredFirst({ published, of }: KnownCharge): string {
+  const isOfOther = published?.enteredAt && of && published.rifleId !== of.recipe.rifleId;
+  return isOfOther && forWhichRifles(published) === ''
+    ? ` You first entered that for “${published.enteredAt}”.`
+    : '';
 }
 
 /** The same at a load's card, for whoever enters maxima: nothing would warn of too much there. */

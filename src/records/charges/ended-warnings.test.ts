@@ -3,8 +3,10 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { atOnce } from '../../shared/in-turns';
-import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from './ended-warnings';
+import { endedWarnings, readBefore, saidOfEnded, seenAboveIn, withoutFormerEnds } from './ended-warnings';
+import { knownCharge } from './known-charge';
 import { withMaximumOfBook } from './published/entered-maximum';
+import { withMaximumOfRifle } from './published/maximum-of-rifle';
 import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
 
 const WARNED = { batches: NO_ROUNDS, runs: NO_ROUNDS };
@@ -17,7 +19,8 @@ const LOAD = {
 const after = (document: LocalData, ...changes: readonly DocumentChange[]): LocalData =>
   changes.reduce((before, change) => {
     const changed = normalizeData(change(before));
-    return { ...changed, seenAbove: atOnce(seenAboveIn(changed, WARNED)) };
+    const seenAbove = atOnce(seenAboveIn(changed, WARNED));
+    return withoutFormerEnds(seenAbove, changed.seenAbove)({ ...changed, seenAbove });
   }, document);
 
 const withLoad =
@@ -59,7 +62,7 @@ test('who has read on one phone which warnings a higher maximum ends isn’t ask
 test('whoever says that the maximum still holds is warned again, and nobody is asked twice', () => {
   const document = after(warned(), takenBack);
   const [ended] = endedWarnings(document, WARNED);
-  const { question, answers } = saidOfEnded(ended!);
+  const { question, answers } = saidOfEnded(ended!, document);
   expect(question).toMatch(
     /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for N140 behind/,
   );
@@ -67,4 +70,23 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
   expect(allAbove(LOADS, yes!)).toHaveLength(1);
   expect(allAbove(LOADS, no!)).toHaveLength(0);
   for (const answered of [yes!, no!]) expect(endedWarnings(answered, WARNED)).toEqual([]);
+});
+
+test('whoever has read that a warning ends reads it again once the same rounds were warned of anew', () => {
+  const raise = withMaximumOfBook(warned().loads[0]!, 45);
+  const lowered = after(warned(), readBefore(raise, WARNED), withMaximumOfBook(warned().loads[0]!, 43));
+  expect(endedWarnings(after(lowered, raise), WARNED)).toHaveLength(1);
+});
+
+test('whoever says that a maximum of one rifle still holds says it of that alone', () => {
+  const rifles = ['r', 'old'].map((id) => ({ id, name: id, caliber: '.308 Winchester', ...TIMES }));
+  const document = normalizeData({ rifles, loads: [LOAD] });
+  const apart = withMaximumOfRifle(document.loads[0]!, 43, undefined, 41);
+  const renamed = after(document, apart, withLoad({ powder: 'Varget' }));
+  const [yes] = saidOfEnded(endedWarnings(renamed, WARNED)[0]!, renamed).answers;
+  expect(yes!.label).toBe('YES, 43 GR FOR R, 41 GR FOR OTHERS');
+  const { publishedCharges } = after(renamed, yes!.change);
+  const mostIn = (rifleId: string) =>
+    knownCharge({ ...renamed.loads[0]!, rifleId }, publishedCharges).published?.mostGrains;
+  expect(['r', 'old'].map(mostIn)).toEqual([43, 41]);
 });

@@ -8,11 +8,11 @@ import { preferStored } from '../../shared/prefer-stored';
 import { remembered, rememberedFor } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
-import { answerTo, withConfirmed } from '../called-right';
+import { answerTo, withConfirmed, withUnconfirmed } from '../called-right';
 import { isAboveMaximum } from './known-charge';
-import { canHaveMaximum, maximumIsFor, withMaximumOfBook } from './published/entered-maximum';
-import { publishedIn } from './published/published-charges';
-import { type HeldRounds, LOADS, NO_ROUNDS, type WarnedRounds } from './warned-rounds';
+import { canHaveMaximum, maximumIsFor } from './published/entered-maximum';
+import { meantAsBefore } from './published/meant-maximum';
+import { type HeldRounds, LOADS, NO_ROUNDS, publishedAfter, type WarnedRounds } from './warned-rounds';
 
 // A maximum goes by names, and names are corrected: an answer at one load may end the warning at another one's box. No warning ends by itself:
 // whoever was warned of rounds is asked before that is over.
@@ -121,7 +121,7 @@ export interface SaidOfEnded {
   answers: readonly { label: string; change: DocumentChange }[];
 }
 
-export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnded {
+export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: LocalData): SaidOfEnded {
   const [{ recipe, mostGrains: since }] = held as [HeldRounds];
   const hasEnded = withConfirmed(seen.map((each, i) => answerOf(each, held[i]!)));
   const most = weighed(mostGrains);
@@ -139,23 +139,43 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning): SaidOfEnd
       answers: [{ label: `YES, ${weighed(since).toUpperCase()} COUNTS`, change: hasEnded }],
     };
   }
+  const before = meantAsBefore(mostGrains, recipe, document);
   return {
     question: `${begin} Does your book give that for ${maximumIsFor(recipe)}, too?`,
     answers: [
-      { label: `YES, ${most.toUpperCase()}`, change: withMaximumOfBook(recipe, mostGrains) },
+      { label: `YES, ${before.label}`, change: before.enter() },
       { label: 'NO', change: hasEnded },
     ],
   };
 }
 
-/** A change whose owner has read of which rounds it ends the warning: they aren't asked about those again, on no phone. */
-export const readBefore =
-  (change: DocumentChange, warned: WarnedRounds): DocumentChange =>
+/** The warnings that have ended since: their owner has read of which rounds, and isn't asked about those again, on no phone. */
+export const withEndRead =
+  (before: LocalData, warned: WarnedRounds): DocumentChange =>
   (document) => {
-    const changed = change(document);
-    const after = { ...changed, publishedCharges: publishedIn(changed.publishedCharges, changed) };
     const answersIn = (each: LocalData) =>
       endedWarnings(each, warned).flatMap(({ seen, held }) => seen.map((of, i) => answerOf(of, held[i]!)));
-    const open = answersIn(document);
-    return withConfirmed(answersIn(after).filter((answer) => !open.includes(answer)))(changed);
+    const open = answersIn(before);
+    return withConfirmed(answersIn(document).filter((answer) => !open.includes(answer)))(document);
   };
+
+/** A change of which that was read before it is made. */
+export const readBefore =
+  (change: DocumentChange, warned: WarnedRounds): DocumentChange =>
+  (document) =>
+    withEndRead(document, warned)(publishedAfter(change, document));
+
+/** "Not 42 gr, but 46 gr is the most for …" */
+const OF_ENDED = /: Not .+ is the most for /;
+
+/** What was answered when a warning ended says nothing of the next one, of which the same rounds are warned now. */
+export function withoutFormerEnds(seen: readonly SeenAbove[], before: readonly SeenAbove[]): DocumentChange {
+  const known = new Set(before.map(({ id }) => id));
+  const begins = seen.filter(({ id }) => !known.has(id)).map(({ id }) => answerTo('Not ', id));
+  return (document) => {
+    const former = document.confirmedChanges.filter(
+      (answer) => OF_ENDED.test(answer) && begins.some((begin) => answer.startsWith(begin)),
+    );
+    return former.length > 0 ? withUnconfirmed(former)(document) : document;
+  };
+}

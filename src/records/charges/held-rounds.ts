@@ -18,6 +18,10 @@ export const readHeldGrains = (value: unknown, read = numberOrNull): HeldGrains 
 export const knownGrains = (held: HeldGrains | null | undefined): number =>
   held && held !== NOT_KNOWN ? held : 0;
 
+/** Of what a batch and some of its rounds are said to have: words beside them are held to that. */
+export const greaterOf = (...held: readonly (HeldGrains | null | undefined)[]): number =>
+  Math.max(...held.map(knownGrains));
+
 /** What somebody has found in rounds. */
 export interface Held {
   heldGrains?: HeldGrains | null;

@@ -21,7 +21,13 @@ import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { powderKinship } from './names/powder-names';
 import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
-import { countingFor, isLineInDoubt, isPartInDoubt, isPublishedFor } from './published/counting-maxima';
+import {
+  countingFor,
+  isLineInDoubt,
+  isOfOtherRifle,
+  isPartInDoubt,
+  isPublishedFor,
+} from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
 import type { PublishedCharge } from './published/published-charges';
 import { publishedInRifle } from './published/rifle-maxima';
@@ -216,8 +222,8 @@ export function knownCharge(
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
   // That both are right is told already.
-  const isOfOtherRifle = ({ loadId, rifleId }: PublishedCharge) =>
-    published?.onlyFor !== undefined && !loadId && rifleId !== load.rifleId;
+  const isToldBeside = (said: PublishedCharge) =>
+    published?.onlyFor !== undefined && isOfOtherRifle(load.rifleId)(said);
   const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
@@ -258,7 +264,7 @@ export function knownCharge(
     of: { recipe: load, publishedCharges },
     ofLoad: numberOrNull(load.powderChargeGrains) ?? 0,
     published,
-    setAside: lowest(setAside.filter((said) => isLess(said) && !isOfOtherRifle(said))),
+    setAside: lowest(setAside.filter((said) => isLess(said) && !isToldBeside(said))),
     remarks: remarksIn(load, known),
     ofOneWeight: lowest(
       beside.filter(
@@ -438,24 +444,20 @@ export const powderByNow = (said: Pick<Published, 'names' | 'powder'> & KnownPow
   powder: powderInPlan(said),
 });
 
-/** Whoever looks for it in their book under the powder's own name, or for another rifle, finds another one. */
-export const enteredUnder = ({
-  enteredFor,
-  onlyFor,
-  moreFor = [],
-}: Pick<Published, 'enteredFor' | 'onlyFor' | 'moreFor'>): string =>
-  [
-    onlyFor && `That is for “${onlyFor}” alone.`,
-    moreFor.length > 0 && `Only ${listed(moreFor.map((rifle) => `“${rifle}”`))} may have more.`,
-    enteredFor && `It was entered for “${enteredFor.name}”.`,
-  ]
-    .filter(Boolean)
-    .join(' ');
+/** Whoever looks for it in their book under the powder's own name finds another one. */
+export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>
+  enteredFor ? `It was entered for “${enteredFor.name}”.` : '';
+
+/** Behind what a maximum is for: where its line gives rifles two numbers, both may be right. */
+export const forWhichRifles = ({ onlyFor, moreFor = [] }: Pick<Published, 'onlyFor' | 'moreFor'>): string => {
+  if (onlyFor) return `, for “${onlyFor}” alone`;
+  return moreFor.length > 0 ? `, for all rifles but ${listed(moreFor.map((rifle) => `“${rifle}”`))}` : '';
+};
 
 export const saidWords = (said: Said): string => {
   const { mostGrains, otherCartridge } = said;
   const because = said.because ?? enteredUnder(said);
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}.${because ? ` ${because}` : ''}`;
+  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}${forWhichRifles(said)}.${because ? ` ${because}` : ''}`;
 };
 
 /** The same of a bullet that has nothing but its weight in common with the own one. */

@@ -74,7 +74,7 @@ export const LOADS: Omit<RoundsKept, 'open'> = {
 export const allAbove = ({ above }: Pick<RoundsKept, 'above'>, document: LocalData): HeldRounds[] =>
   [...above(document)].filter((held) => held !== null);
 
-type Kept = Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>;
+export type Kept = Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>;
 
 /** The rounds that hold too much in one document, and not in another one. */
 const onlyAboveIn = (document: LocalData, other: LocalData, { batches, runs }: Kept): HeldRounds[] =>
@@ -92,6 +92,12 @@ export function publishedAfter(change: DocumentChange, document: LocalData): Loc
 /** Of what nobody is warned any more once this has changed what is published. */
 export const unwarnedBy = (change: DocumentChange, document: LocalData, kept: Kept): string[] =>
   onlyAboveIn(document, publishedAfter(change, document), kept).map(({ line }) => line);
+
+/** What a question about a maximum says of them. */
+export const noLongerWarned = (
+  lines: readonly string[],
+  said = 'These hold more, and nobody would be warned of them any more:',
+): string[] => (lines.length > 0 ? [said, ...lines.map((line) => `• ${line}`)] : []);
 
 /** Of what somebody is warned only then. */
 export const warnedAnewBy = (change: DocumentChange, document: LocalData, kept: Kept): HeldRounds[] =>

@@ -2,7 +2,7 @@ import type { Core } from '../../core/core';
 import type { LocalData } from '../../document/local-data';
 import { inTurns } from '../../shared/in-turns';
 import { latestRun } from '../../shared/latest-run';
-import { JUDGED_BY, seenAboveIn } from './ended-warnings';
+import { JUDGED_BY, seenAboveIn, withoutFormerEnds } from './ended-warnings';
 import { createWarnedRounds } from './warned-rounds';
 
 /** Whoever types isn't kept waiting for years of boxes. */
@@ -23,6 +23,9 @@ export function createEndedWarnings({ documents, platform: { timers }, subject }
     // Another look follows what was changed meanwhile.
     if (!isLatest() || isJudgedAnew(documents.latest(), document) || seenAbove === document.seenAbove) return;
     documents.update((current) => ({ ...current, seenAbove }), false);
+    const latest = documents.latest();
+    const withoutFormer = withoutFormerEnds(seenAbove, document.seenAbove);
+    if (withoutFormer(latest) !== latest) documents.update(withoutFormer);
   }
 
   return {

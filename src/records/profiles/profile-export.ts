@@ -6,7 +6,7 @@ import { activeLoad, activeRifle } from '../active-pair';
 import { knownCharge, type Recipe, surelyPublished } from '../charges/known-charge';
 import { recipeBesideWords } from '../charges/load-notices';
 import type { PublishedCharge } from '../charges/published/published-charges';
-import { ANY_OTHER_RIFLE, publishedInRifle } from '../charges/published/rifle-maxima';
+import { ANY_OTHER_RIFLE, publishedWhereFired } from '../charges/published/rifle-maxima';
 import { statementOf } from '../charges/published/statement-of';
 import { isAmong } from '../parts/part-names';
 import type {
@@ -83,7 +83,9 @@ function asSent({ enteredFor, ...held }: PublishedCharge, load: Recipe, isOwn: b
     ...sent,
     ...(own.length > 0 && { alsoLookedUpFor: [...(held.alsoLookedUpFor ?? []), ...own] }),
     remarks: undefined,
+    forRifles: undefined,
     moreFor: undefined,
+    enteredAt: undefined,
     saidOfNames: undefined,
     asEntered: undefined,
   };
@@ -104,7 +106,7 @@ export function personalProfileExport(
   const componentIds = new Set(attachments.map(({ componentId }) => componentId));
   const { equipmentSettings } = document;
   // Whoever gets the load fires it in a rifle of their own.
-  const publishedCharges = publishedInRifle(document.publishedCharges, ANY_OTHER_RIFLE);
+  const publishedCharges = publishedWhereFired(document.publishedCharges, ANY_OTHER_RIFLE);
   const recipe = recipeBesideWords(load, publishedCharges);
   const known = knownCharge(recipe, publishedCharges);
   const { published, similar } = known;

@@ -6,7 +6,7 @@ import { chargeCaution } from '../charges/charge-doubts';
 import { knownInAccount } from '../charges/known-charge';
 import { notedText } from '../charges/noted-rounds';
 import { broughtByLoads, toldHere } from '../charges/published/published-charges';
-import { ANY_OTHER_RIFLE, publishedInRifle } from '../charges/published/rifle-maxima';
+import { ANY_OTHER_RIFLE, publishedWhereFired } from '../charges/published/rifle-maxima';
 import { recordNotice } from '../record-words';
 import { normalizeLoads } from '../repair/load';
 
@@ -28,7 +28,7 @@ export function chargeNotices(
 ): string[] {
   // What an earlier copy of a load has brought may have been lowered by its plan since.
   const publishedCharges = [
-    ...publishedInRifle(knownHere, ANY_OTHER_RIFLE),
+    ...publishedWhereFired(knownHere, ANY_OTHER_RIFLE),
     ...broughtByLoads(carried.loads, toldHere(knownHere)),
   ];
   const held = { ...carried, publishedCharges, confirmedChanges: [] };

@@ -130,11 +130,15 @@ test('whoever enters more for one of two rifles says so with one button, and the
   press('SAVE MAXIMUM');
   expect(dialogs.at(-1)).toMatchObject({
     message: expect.stringMatching(/^Until now, 41 gr was the most\..*\n.*\n• The load “Match”: 41\.5 gr$/),
-    buttons: [{ label: 'CANCEL' }, { label: '43 GR FOR LONGBOW' }, { label: '43 GR FOR ALL RIFLES' }],
+    buttons: [
+      { label: 'CANCEL' },
+      { label: '43 GR FOR LONGBOW, 41 GR FOR OTHERS' },
+      { label: '43 GR FOR ALL RIFLES' },
+    ],
   });
-  answerWith(dialogs, '43 GR FOR LONGBOW');
+  answerWith(dialogs, '43 GR FOR LONGBOW, 41 GR FOR OTHERS');
   expect(latest().statedMaxima).toEqual([stated]);
-  screen.getByText(/^Your book gives 43 gr .* That is for “Longbow” alone\.$/);
+  screen.getByText(/^Your book gives 43 gr .*, for “Longbow” alone\.$/);
   press('YOUR BOOK: 43 gr');
   press('DELETE THE MAXIMUM');
   answerWith(dialogs, 'DELETE THE MAXIMUM');
@@ -156,8 +160,8 @@ test('where a plan for another rifle gives less, both may be right', () => {
   expect(dialogs.at(-1)?.buttons?.map(({ label }) => label)).toEqual([
     'CANCEL',
     '41 GR HOLDS',
-    '43 GR FOR LONGBOW',
+    '43 GR FOR LONGBOW, 41 GR FOR OTHERS',
   ]);
-  answerWith(dialogs, '43 GR FOR LONGBOW');
+  answerWith(dialogs, '43 GR FOR LONGBOW, 41 GR FOR OTHERS');
   expect(latest()).toMatchObject({ statedMaxima: [{ mostGrains: 41 }], rifleMaxima: [{ mostGrains: 43 }] });
 });

@@ -9,7 +9,7 @@ import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
 import { readBefore } from '../charges/ended-warnings';
-import { enteredUnder, knownCharge, type Recipe, saidWords } from '../charges/known-charge';
+import { enteredUnder, forWhichRifles, knownCharge, type Recipe, saidWords } from '../charges/known-charge';
 import {
   canHaveMaximum,
   ENTER_MAXIMUM,
@@ -25,7 +25,7 @@ import { leftWithout, withoutMaximum } from '../charges/published/maximum-of-rif
 import { type MeantMaximum, meantBesidePlans, meantByMaximum } from '../charges/published/meant-maximum';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { statementOf } from '../charges/published/statement-of';
-import { publishedAfter, unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
+import { noLongerWarned, publishedAfter, unwarnedBy, type WarnedRounds } from '../charges/warned-rounds';
 
 export interface BookMaximumProps {
   rounds: Recipe;
@@ -67,12 +67,6 @@ export function BookMaximum({ rounds, published, isOfOther, ...ports }: BookMaxi
     </>
   );
 }
-
-/** What a question about a maximum says of those that hold more. */
-const noLongerWarned = (
-  lines: readonly string[],
-  said = 'These hold more, and nobody would be warned of them any more:',
-): string[] => (lines.length > 0 ? [said, ...lines.map((line) => `• ${line}`)] : []);
 
 /** For which powder the last maximum was entered in this form, and while which load was edited. */
 type EnteredHere = Pick<BookMaximumProps, 'editedId'> & Pick<Recipe, 'powder'>;
@@ -129,7 +123,7 @@ function MaximumSheet(props: MaximumSheetProps) {
     }
     const own = weighed(mostGrains).toUpperCase();
     const others = [...new Set(lower.map((said) => weighed(said.mostGrains).toUpperCase()))];
-    const besidePlans = meantBesidePlans(mostGrains, rounds, lower, document);
+    const besidePlans = meantBesidePlans(lower, enter, mostGrains, rounds, document);
     const change = (besidePlans ?? { enter }).enter(lower.map(statementOf));
     const lines = unwarnedBy(change, document, warned());
     ask(
@@ -216,7 +210,8 @@ function MaximumSheet(props: MaximumSheetProps) {
   return (
     <Sheet closeLabel="Close published maximum" onClose={onClose} title="Published maximum">
       <Text style={textStyles.cardBody}>
-        The most that your book gives for {maximumIsFor(rounds)}. Every charge of these is held to it.{' '}
+        The most that your book gives for {maximumIsFor(rounds)}
+        {before && forWhichRifles(before)}. Every charge of these is held to it.{' '}
         {before && enteredUnder(before)}
       </Text>
       <NumberField

@@ -18,7 +18,7 @@ export function EndedWarnings() {
   const isRead = useStore(documents, (state) => state.isRead);
   const [ended] = useDocument((document) => (isRead ? endedWarnings(document, warned) : NONE));
   if (!ended) return null;
-  const { question, answers } = saidOfEnded(ended);
+  const { question, answers } = saidOfEnded(ended, documents.latest());
   const [{ of, id }] = ended.seen as [(typeof ended.seen)[number]];
   return (
     <TopNotice text={question}>

@@ -3,7 +3,7 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { withSoundOffer } from '../../records/charges/charge-slips';
 import { orHeld } from '../../records/charges/held-instead';
-import { orNotKnown } from '../../records/charges/held-rounds';
+import { greaterOf, orNotKnown } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -111,7 +111,7 @@ export const knownOfQuick = (
 ): KnownOfQuick => ({
   ...known,
   ...ofLoad,
-  ofRounds: readNumber(form.ofSome) ?? readNumber(form.charge) ?? 0,
+  ofRounds: greaterOf(readNumber(form.ofSome), readNumber(form.charge)),
   round: {
     coalMm: readNumber(form.coal),
     cbtoMm: readNumber(form.cbto),

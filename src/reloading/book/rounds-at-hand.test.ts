@@ -230,5 +230,5 @@ test('a box that was loaded for a rifle which takes more is told where another o
   const told = (box: BoxAtHand) =>
     [old, modern].map((load) => cautionsAtHand(load, both, box).map(({ message }) => message));
   for (const box of [undefined, 'box'])
-    expect(told(box)).toEqual([[expect.stringMatching(/43 gr .* Only “new” may have more\./)], []]);
+    expect(told(box)).toEqual([[expect.stringMatching(/43 gr .*, for all rifles but “new”\./)], []]);
 });

@@ -1,7 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
-import { knownGrains } from '../../records/charges/held-rounds';
+import { greaterOf } from '../../records/charges/held-rounds';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -140,8 +140,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const [charge, before] = [state.batch, stored].map((batch) => {
       const round = batch && roundOfKey(batch, input.key);
       return (
-        (round && chargeOfRound(batch, round)) ??
-        (knownGrains(batch?.grainsOfSome) || batch?.powderChargeGrains)
+        (round && chargeOfRound(batch, round)) ?? greaterOf(batch?.grainsOfSome, batch?.powderChargeGrains)
       );
     });
     const isKnown = isAsStored(input);

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createNavigation } from '../../../core/navigation';
+import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { memoryDocuments } from '../../../records/testing/memory-documents';
 import { enterQuantity, PUBLISHED_LIMITS } from '../../plan-editor/inputs';
 import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
@@ -19,6 +20,7 @@ test('a lower maximum counts before its plan is saved, once nobody types there a
     workbench,
     dialogs: { show: () => {} },
     documents: memoryDocuments(),
+    warned: createWarnedRounds().getState,
   });
   onTestFinished(workbench.subscribe(planEditors.follow));
   onTestFinished(followBegunChanges({ workbench, planEditors, navigation }));

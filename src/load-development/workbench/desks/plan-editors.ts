@@ -3,7 +3,9 @@ import { ask, isConfirmed, type Question } from '../../../core/asking';
 import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { withConfirmed } from '../../../records/called-right';
+import { withEndRead } from '../../../records/charges/ended-warnings';
 import { saidWords } from '../../../records/charges/known-charge';
+import { noLongerWarned, type WarnedRounds } from '../../../records/charges/warned-rounds';
 import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
 import { remembered } from '../../../shared/remembered';
@@ -35,6 +37,7 @@ import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/plan-words';
 import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
+import { unwarnedByPlan } from '../../workflow/unwarned-by-plan';
 import { whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
@@ -73,10 +76,11 @@ interface PlanEditorsPorts {
   dialogs: Pick<Dialogs, 'show'>;
   /** They know what is published by plans and loads alike. */
   documents: Pick<Core['documents'], 'latest' | 'update'>;
+  warned: () => WarnedRounds;
 }
 
 /** Opens the plan that the workbench shows, as it was left: with every key that was typed into it. */
-export function createPlanEditors({ workbench, dialogs, documents }: PlanEditorsPorts) {
+export function createPlanEditors({ workbench, dialogs, documents, warned }: PlanEditorsPorts) {
   const store = createStore<OpenEditor>(() => ({ ...NONE, receipt: null }));
   const openings = latestRun();
   let openedRevisionId = '';
@@ -130,12 +134,16 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
   }
 
   /** Whether lower maxima of others end with those that are saved; null where their owner goes back to change them. */
-  const isLowerSettled = ({ question, bothStand }: NonNullable<ReturnType<typeof maximumQuestion>>) =>
+  const isLowerSettled = (
+    { question, bothStand }: NonNullable<ReturnType<typeof maximumQuestion>>,
+    unwarned: readonly string[],
+  ) =>
     new Promise<boolean | null>((answer) => {
       const another = bothStand ? { label: bothStand, onPress: () => answer(false) } : undefined;
+      const message = [question.message, ...noLongerWarned(unwarned)].join('\n');
       ask(
         dialogs,
-        { ...question, another },
+        { ...question, message, another },
         () => answer(true),
         () => answer(null),
       );
@@ -213,7 +221,11 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             documents.latest(),
             maximaEnteredFor(draft.state).length > 0,
           );
-          const isSettled = asked && (await isLowerSettled(asked));
+          const known = documents.latest();
+          const settled = asked ? overruledBy({ plan, snapshot }, asked.maxima) : [];
+          const patch = { ...content, overrules: settled };
+          const unwarned = asked ? unwarnedByPlan({ plan, revision, patch, snapshot }, known, warned()) : [];
+          const isSettled = asked && (await isLowerSettled(asked, unwarned));
           if (asked && isSettled === null) {
             throw new NotSaved(
               'Not saved. Compare the published maximum with its source.',
@@ -225,11 +237,12 @@ export function createPlanEditors({ workbench, dialogs, documents }: PlanEditors
             throw new NotSaved('Not saved. Change the charge of these rounds.', otherCharge.mendAt);
           }
           try {
-            const overrules = isSettled ? overruledBy({ plan, snapshot }, asked?.maxima ?? []) : [];
+            const overrules = isSettled ? settled : [];
             await requireDone(
               workbench,
               workbench.do.commitRevision({ ...content, overrules }, reason, draft, lookedUp),
             );
+            if (isSettled && unwarned.length > 0) documents.update(withEndRead(known, warned()));
           } catch (error) {
             // The editor says it beside its button, until the next key.
             workbench.setState({ problem: '' });

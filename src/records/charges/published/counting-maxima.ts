@@ -74,6 +74,12 @@ export const isLineInDoubt =
   (said: SaidForCartridge & Pick<PublishedCharge, 'enteredFor'>): boolean =>
     isPartInDoubt(said) || isCartridgeInDoubt(rifleId, cartridge)(said);
 
+/** A plan is for one rifle, and goes on to hold there whatever counts in this one. A line of the book is for all. */
+export const isOfOtherRifle =
+  (ownId: string) =>
+  ({ isOfBook, loadId, rifleId }: Partial<PublishedCharge>): boolean =>
+    !isOfBook && !loadId && rifleId !== ownId;
+
 /** Whether rounds have the very bullet that only the first of two maxima names. */
 function isForFirstAlone(
   first: PublishedCharge,
@@ -98,7 +104,7 @@ const isOnePowder = ({ powder, names = [] }: PublishedCharge, said: PublishedCha
   powderKinship(powder, said.powder) === 'same' || isAmong(names, said.powder);
 
 /**
- * What counts for the rounds of a rifle. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
+ * What counts for the rounds of a rifle, of what `publishedInRifle` tells of it. A maximum that was confirmed for it holds there, whatever an older rifle's plan gives, except for
  * rounds with the very powder or bullet that only the other one names.
  */
 export function countingFor(

@@ -28,7 +28,7 @@ import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';
 import { lowest, moreForHeavier, TO_MAXIMA } from './left-by-others';
 import type { PublishedCharge } from './published-charges';
-import { publishedInRifle, withoutRifleMaxima } from './rifle-maxima';
+import { publishedInRifle, withoutRifleMaxima, withRifleMaximum } from './rifle-maxima';
 import { type StatedMaximum, toldByBook } from './stated-maxima';
 import { statementOf } from './statement-of';
 
@@ -199,11 +199,11 @@ const partsCalledIn = (recipe: Recipe, parts: LocalData['components']): string[]
     })
     .map(({ id }) => id);
 
-/** Keeps the most that the owner's book gives for these rounds, and what that overrules; 0 takes it back. */
+/** Keeps the most that the owner's book gives for these rounds; 0 takes it back. What that overrules, it does for their own rifle. */
 export const withMaximumOfBook =
   (recipe: Recipe, mostGrains: number, overrules?: string[]): DocumentChange =>
   (document) => {
-    const { statedMaxima, publishedCharges, rifleMaxima } = document;
+    const { statedMaxima, publishedCharges } = document;
     const entered = new Map(linesFor(recipe, publishedCharges).map((said) => [said.planId, said]));
     /** It keeps the names that it was entered for, unless its owner has said since for which it was looked up. */
     const namesOf = (each: StatedMaximum): Pick<StatedMaximum, 'cartridge' | 'powder' | 'bullet'> => {
@@ -211,7 +211,6 @@ export const withMaximumOfBook =
       const { cartridge, powder, bullet } = said && !said.isOtherName ? said : each;
       return { cartridge, powder, bullet };
     };
-    const isNew = entered.size === 0 && mostGrains > 0;
     const { rifleId, cartridge, bullet, bulletWeightGrains, powder } = recipe;
     const rounds = { rifleId, cartridge, bullet, bulletWeightGrains, powder };
     const partIds = partsCalledIn(recipe, document.components);
@@ -221,12 +220,12 @@ export const withMaximumOfBook =
         publishedCharges.some(({ overrules: aside }) => aside?.includes(statementOf(said))),
       );
     const corrected = statedMaxima.map((each) =>
-      entered.has(each.id) && (each.mostGrains !== mostGrains || overrules || isSetAside(each))
+      entered.has(each.id) && (each.mostGrains !== mostGrains || each.overrules || isSetAside(each))
         ? {
             ...each,
             ...namesOf(each),
             mostGrains,
-            overrules,
+            overrules: undefined,
             partIds: [...new Set([...(each.partIds ?? []), ...partIds])],
             tookBackGrains: mostGrains ? undefined : each.mostGrains,
             besideGrains: undefined,
@@ -234,15 +233,26 @@ export const withMaximumOfBook =
           }
         : each,
     );
+    const isNew = entered.size === 0 && mostGrains > 0;
+    const added = isNew
+      ? [{ ...rounds, partIds, mostGrains, id: makeId('maximum'), updatedAt: nowIso() }]
+      : [];
+    const lines = [...corrected.filter(({ id }) => entered.has(id)), ...added];
+    // It holds for this rifle, too, and for all that had less.
+    const left = withoutRifleMaxima(
+      document.rifleMaxima,
+      [...entered.keys()],
+      (own) => own.rifleId === rifleId || (!own.confirms && own.mostGrains <= mostGrains),
+    );
     return {
       ...document,
-      // It holds for this rifle, too.
-      rifleMaxima: withoutRifleMaxima(rifleMaxima, [...entered.keys()], (own) => own.rifleId === rifleId),
-      statedMaxima: [
-        ...corrected,
-        ...(isNew
-          ? [{ ...rounds, partIds, mostGrains, overrules, id: makeId('maximum'), updatedAt: nowIso() }]
-          : []),
-      ],
+      statedMaxima: [...corrected, ...added],
+      rifleMaxima: toldByBook(lines)
+        .filter((line) => line.rifleId !== rifleId || overrules?.length)
+        .reduce(
+          (all, line) =>
+            withRifleMaximum(all, line.planId, rifleId, { mostGrains, overrules, confirms: line.id }),
+          left,
+        ),
     };
   };

@@ -24,6 +24,19 @@ export const leastOf = (said: readonly Pick<StatedMaximum, 'mostGrains'>[]): num
 export const rifleApart = (recipe: Recipe, { publishedCharges }: LocalData): string | undefined =>
   linesFor(recipe, publishedCharges).find(({ onlyFor }) => onlyFor)?.onlyFor;
 
+/** What these lines give for one rifle alone; 0 where that is held to them as all others are. */
+export const mostApart = (
+  lines: readonly StatedMaximum[],
+  rifleId: string,
+  { rifleMaxima }: Pick<LocalData, 'rifleMaxima'>,
+): number =>
+  Math.max(
+    0,
+    ...rifleMaxima
+      .filter((own) => own.rifleId === rifleId && !own.confirms && idsOf(lines).includes(own.maximumId))
+      .map(({ mostGrains }) => mostGrains),
+  );
+
 /** `mostGrains` for the rifle of these rounds alone. Where their line isn't in the book yet, that gives `othersGrains` for all others. */
 export const withMaximumOfRifle =
   (recipe: Recipe, mostGrains: number, overrules?: string[], othersGrains = 0): DocumentChange =>
@@ -69,16 +82,10 @@ export const withoutMaximum =
 export function leftWithout(recipe: Recipe, document: LocalData): string {
   const lines = linesOf(recipe, document);
   const rifle = rifleApart(recipe, document);
-  if (rifle) return `Without it, “${rifle}” is held to ${weighed(leastOf(lines))}, as all others are.`;
-  const ofRifles = document.rifleMaxima.filter(
-    ({ maximumId, mostGrains }) => mostGrains > 0 && idsOf(lines).includes(maximumId),
-  );
-  return [
-    `Without it, your book says nothing of ${maximumIsFor(recipe)}.`,
-    ...document.rifles.flatMap(({ id, name }) =>
-      ofRifles
-        .filter(({ rifleId }) => rifleId === id)
-        .map(({ mostGrains }) => `The ${weighed(mostGrains)} for “${name}” go with it.`),
-    ),
-  ].join(' ');
+  if (rifle) return `Without it, “${rifle}” is held to ${weighed(leastOf(lines))}, too.`;
+  const apart = document.rifles.flatMap(({ id, name }) => {
+    const mostGrains = mostApart(lines, id, document);
+    return mostGrains > 0 ? `The ${weighed(mostGrains)} for “${name}” go with it.` : [];
+  });
+  return [`Without it, your book says nothing of ${maximumIsFor(recipe)}.`, ...apart].join(' ');
 }

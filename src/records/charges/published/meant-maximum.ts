@@ -2,15 +2,22 @@ import type { DocumentChange } from '../../../document/document-store';
 import type { LocalData } from '../../../document/local-data';
 import { weighed } from '../../../shared/units';
 import { listed } from '../../../shared/words';
+import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { nameAmong } from '../../names/name-among';
 import type { RifleProfile } from '../../record-types';
 import { isAboveMaximum, type Recipe } from '../known-charge';
 import { type WarnedRounds, warnedAnewBy } from '../warned-rounds';
-import { isPublishedFor } from './counting-maxima';
+import { isOfOtherRifle, isPublishedFor } from './counting-maxima';
 import { linesFor, takenBack, withMaximumOfBook } from './entered-maximum';
-import { idsOf, leastOf, linesOf, rifleApart, withMaximumOfRifle, withRiflesApart } from './maximum-of-rifle';
+import {
+  leastOf,
+  linesOf,
+  mostApart,
+  rifleApart,
+  withMaximumOfRifle,
+  withRiflesApart,
+} from './maximum-of-rifle';
 import type { PublishedCharge } from './published-charges';
-import { withoutRifleMaxima } from './rifle-maxima';
 
 // For which rifles a number of the book is that its owner enters at a load of one. Where it meets another number, both may be right.
 
@@ -27,58 +34,65 @@ interface Meant {
   because?: string;
 }
 
-const labelFor = (most: string, rifles: readonly RifleProfile[], document: LocalData): string =>
-  `${most} for ${listed(rifles.map((rifle) => nameAmong('rifle', rifle, document)))}`.toUpperCase();
-
 type Entered = readonly [mostGrains: number, recipe: Recipe, document: LocalData];
+
+const namesOf = (rifles: readonly RifleProfile[], document: LocalData): string =>
+  listed(rifles.map((rifle) => nameAmong('rifle', rifle, document)));
+
+/** Whoever presses it says both numbers. */
+const numbersFor = (
+  mostGrains: number,
+  rifles: readonly RifleProfile[],
+  othersGrains: number,
+  document: LocalData,
+): string =>
+  `${weighed(mostGrains)} for ${namesOf(rifles, document)}, ${weighed(othersGrains)} for others`.toUpperCase();
 
 const enterInBook =
   (...[mostGrains, recipe]: Entered): MeantMaximum['enter'] =>
   (overrules) =>
     withMaximumOfBook(recipe, mostGrains, overrules);
 
-const meantAlone = (entered: Entered, enter = enterInBook(...entered)): Meant => ({
-  ways: [{ label: `It is ${weighed(entered[0])}`.toUpperCase(), enter }],
+const meantAlone = (...entered: Entered): Meant => ({
+  ways: [{ label: `It is ${weighed(entered[0])}`.toUpperCase(), enter: enterInBook(...entered) }],
 });
 
-/** What single rifles may have beyond that ends only where somebody reads which of their rounds hold more. */
-const meantForAll = (entered: Entered, isMoreLeft: boolean): MeantMaximum => {
+/** All but those that have more of their own. */
+function meantForAll(...entered: Entered): MeantMaximum {
   const [mostGrains, recipe, document] = entered;
-  const ids = idsOf(linesOf(recipe, document));
+  const lines = linesOf(recipe, document);
+  const withMore = document.rifles.filter(
+    ({ id }) => id !== recipe.rifleId && mostApart(lines, id, document) > mostGrains,
+  );
+  const all = withMore.length > 0 ? `all but ${namesOf(withMore, document)}` : 'all rifles';
+  return { label: `${weighed(mostGrains)} for ${all}`.toUpperCase(), enter: enterInBook(...entered) };
+}
+
+const ownRifle = ([, { rifleId }, { rifles }]: Entered) => rifles.filter(({ id }) => id === rifleId);
+
+/** For the rifle of these rounds alone. */
+const meantApart = (othersGrains: number, ...entered: Entered): MeantMaximum => {
+  const [mostGrains, recipe, document] = entered;
   return {
-    label: `${weighed(mostGrains)} for all rifles`.toUpperCase(),
-    enter: (overrules) => (known) =>
-      enterInBook(...entered)(overrules)({
-        ...known,
-        rifleMaxima: withoutRifleMaxima(
-          known.rifleMaxima,
-          ids,
-          (own) => !isMoreLeft || own.mostGrains <= mostGrains,
-        ),
-      }),
+    label: numbersFor(mostGrains, ownRifle(entered), othersGrains, document),
+    enter: (overrules) => withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains),
   };
 };
 
 interface MostBefore {
   before: readonly PublishedCharge[];
   othersGrains: number;
-  isDeleted: boolean;
 }
 
-/** More than `before`: that may go on to be right for others. Where it was deleted, the answer says that it is back for them. */
-function meantAsMore({ before, othersGrains, isDeleted }: MostBefore, ...entered: Entered): Meant {
-  const [mostGrains, recipe, document] = entered;
-  const enter: MeantMaximum['enter'] = (overrules) =>
-    withMaximumOfRifle(recipe, mostGrains, overrules, othersGrains);
-  if (rifleApart(recipe, document)) return meantAlone(entered, enter);
+/** More than `before`: that may go on to be right for others, also where it was deleted. */
+function meantAsMore({ before, othersGrains }: MostBefore, ...entered: Entered): Meant {
+  const [, recipe, document] = entered;
   const isHeldElsewhere = ({ id, caliber }: RifleProfile) =>
     id !== recipe.rifleId && before.some(isPublishedFor(id, caliber));
-  const rifles = document.rifles.filter(({ id }) => id === recipe.rifleId);
   // An archived rifle comes back.
-  if (rifles.length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(entered);
-  const others = isDeleted ? `, ${weighed(othersGrains)} for others`.toUpperCase() : '';
-  const label = labelFor(weighed(mostGrains), rifles, document) + others;
-  return { ways: [{ label, enter }, meantForAll(entered, true)] };
+  if (ownRifle(entered).length === 0 || !document.rifles.some(isHeldElsewhere)) return meantAlone(...entered);
+  const apart = meantApart(othersGrains, ...entered);
+  return { ways: rifleApart(recipe, document) ? [apart] : [apart, meantForAll(...entered)] };
 }
 
 /** Less than was the most: other rifles may have had their rounds loaded by a number that is right for them. */
@@ -90,16 +104,16 @@ function meantAsLess(before: number, warned: WarnedRounds, ...entered: Entered):
     (rounds) => rounds.recipe.rifleId !== recipe.rifleId,
   );
   const others = document.rifles.filter(({ id }) => held.some((rounds) => rounds.recipe.rifleId === id));
-  if (others.length === 0) return meantAlone(entered);
+  if (others.length === 0) return meantAlone(...entered);
   const besideOthers: MeantMaximum = {
-    label: labelFor(`${weighed(before)} stays`, others, document),
+    label: numbersFor(before, others, mostGrains, document),
     enter: (overrules) => (known) =>
       enter(overrules)(
         withRiflesApart(known, linesOf(recipe, known), others, (line) => ({ mostGrains: line.mostGrains })),
       ),
   };
   return {
-    ways: [meantForAll(entered, false), besideOthers],
+    ways: [meantForAll(...entered), besideOthers],
     because: [
       `Until now, ${weighed(before)} was the most. For other rifles, these hold more than ${weighed(mostGrains)}:`,
       ...held.map(({ line }) => `• ${line}`),
@@ -116,22 +130,33 @@ export function meantByMaximum(warned: WarnedRounds, ...entered: Entered): Meant
     : takenBack(recipe, document.statedMaxima);
   const least = leastOf(isInBook ? lines : before);
   if (before.length > 0 && isAboveMaximum(mostGrains, least))
-    return meantAsMore({ before, othersGrains: least, isDeleted: !isInBook }, ...entered);
-  return isInBook ? meantAsLess(least, warned, ...entered) : meantAlone(entered);
+    return meantAsMore({ before, othersGrains: least }, ...entered);
+  return isInBook ? meantAsLess(least, warned, ...entered) : meantAlone(...entered);
 }
 
-/** Where only plans for other rifles give less, and the book nothing yet: both may be right. */
+/** Where only plans for other rifles give less: both may be right. */
 export function meantBesidePlans(
-  mostGrains: number,
-  recipe: Recipe,
   lower: readonly PublishedCharge[],
-  document: LocalData,
+  enter: MeantMaximum['enter'],
+  ...entered: Entered
 ): MeantMaximum | undefined {
-  const areOfOthers = lower.every(({ loadId, rifleId }) => !loadId && rifleId !== recipe.rifleId);
-  const rifles = document.rifles.filter(({ id }) => id === recipe.rifleId);
-  if (!areOfOthers || rifles.length === 0 || linesOf(recipe, document).length > 0) return undefined;
-  return {
-    label: labelFor(weighed(mostGrains), rifles, document),
-    enter: (overrules) => withMaximumOfRifle(recipe, mostGrains, overrules, leastOf(lower)),
-  };
+  const [, recipe, document] = entered;
+  if (!lower.every(isOfOtherRifle(recipe.rifleId)) || ownRifle(entered).length === 0) return undefined;
+  const apart = meantApart(leastOf(lower), ...entered);
+  return linesOf(recipe, document).length > 0 ? { ...apart, enter } : apart;
+}
+
+/** What was the most for these rounds until a part of them got another name: their rifle may have had more than others. */
+export function meantAsBefore(...entered: Entered): MeantMaximum {
+  const [mostGrains, recipe, document] = entered;
+  const line = document.statedMaxima.find(
+    (each) =>
+      each.mostGrains > 0 &&
+      each.bulletWeightGrains === recipe.bulletWeightGrains &&
+      isSameCartridge(each.cartridge, recipe.cartridge) &&
+      mostApart([each], recipe.rifleId, document) === mostGrains,
+  );
+  return line && ownRifle(entered).length > 0
+    ? meantApart(line.mostGrains, ...entered)
+    : { label: weighed(mostGrains).toUpperCase(), enter: enterInBook(...entered) };
 }

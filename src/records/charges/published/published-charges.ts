@@ -35,6 +35,8 @@ export interface PublishedCharge extends OtherNames {
   mostGrains: number;
   /** Its owner has read it in a book: `planId` names that entry. */
   isOfBook?: boolean;
+  /** The rifle at whose load its line was first entered, as that is called. */
+  enteredAt?: string;
   /** What its line of the book gives for single rifles: only `publishedInRifle` tells what holds. */
   forRifles?: readonly ToldOfRifle[];
   /** The rifle that this is for, where all others are held to less. */

@@ -63,7 +63,12 @@ export function calledToo(
     areOneLine(part, said[part], name, said.bulletWeightGrains);
   if (!said.enteredFor && isKnown) return [called];
   const enteredFor = said.enteredFor ?? { part, name: said[part], isSaidToBeOne };
-  return [{ ...called, id: statementOf(said), names: undefined, overrules: undefined, enteredFor }];
+  // What somebody has compared it with, they did under its first name.
+  const uncompared = {
+    overrules: undefined,
+    forRifles: said.forRifles?.map((own) => ({ ...own, overrules: undefined })),
+  };
+  return [{ ...called, ...uncompared, id: statementOf(said), names: undefined, enteredFor }];
 }
 
 /**

@@ -14,10 +14,12 @@ import type { PublishedCharge } from './published-charges';
 export interface StatedMaximum
   extends Pick<
     PublishedCharge,
-    'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains' | 'overrules'
+    'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder' | 'mostGrains'
   > {
   id: string;
   updatedAt: string;
+  /** Only earlier releases keep that here: see `RifleMaximum`. */
+  overrules?: readonly string[];
   /** What it gave before it was taken back: who enters more after that hasn't compared the two yet. */
   tookBackGrains?: number;
   /** What another phone had entered meanwhile, where this is the lower one of the two. */
@@ -41,22 +43,20 @@ function isStatedMaximum(stored: unknown): stored is StatedMaximum {
 const heldIn = ({ mostGrains }: StatedMaximum): number => mostGrains || Number.POSITIVE_INFINITY;
 
 /**
- * Of two that were entered on two phones, neither of which knew of the other's, the lower one holds, and takes no lower one's place on which
- * only one of them has decided. Whoever takes one back says nothing of another.
+ * Of two that were entered on two phones, neither of which knew of the other's, the lower one holds. Whoever takes one back says nothing of
+ * another.
  */
 const joinCopies: JoinCopies<StatedMaximum> = (local, remote, changedBy) =>
   joinRecordCopies(local, remote, changedBy, () => {
     const [lower, other] = heldIn(remote) < heldIn(local) ? [remote, local] : [local, remote];
-    const overrules = lower.overrules?.filter((said) => other.overrules?.includes(said));
     const { partIds: known = [] } = lower;
     const partIds = [...new Set([...known, ...(other.partIds ?? [])])].sort();
     const isBeside = other.mostGrains > lower.mostGrains;
-    if (!isBeside && overrules?.length === lower.overrules?.length && partIds.length === known.length)
-      return lower;
+    if (!isBeside && !lower.overrules && partIds.length === known.length) return lower;
     const [, later = ''] = [lower.updatedAt, other.updatedAt].sort();
     const besideGrains = isBeside ? other.mostGrains : lower.besideGrains;
     // What neither has said as it stands now: both phones give it the same time of its own.
-    return { ...lower, overrules, partIds, besideGrains, updatedAt: nowAfter(later, later) };
+    return { ...lower, overrules: undefined, partIds, besideGrains, updatedAt: nowAfter(later, later) };
   });
 
 /** One that was taken back stays with 0 grains: another phone may still have it. */
