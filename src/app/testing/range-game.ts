@@ -89,7 +89,11 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
   function checkClicks(id: string, distanceM: number): void {
     const page = shooter.open(id, distanceM);
     const inCalm = physics.neededRad(id, distanceM);
-    const neededRad = { ...inCalm, wind: inCalm.wind + page.solution.windageRadSigned };
+    // In the wind that was entered, or in the one that blows: groups that were shot in it may have shown how strong it is.
+    const [wind = 0] = [page.solution.windageRadSigned, physics.windRad(page.solution)]
+      .map((windRad) => inCalm.wind + windRad)
+      .sort((one, other) => page.offMoa('wind', one) - page.offMoa('wind', other));
+    const neededRad = { ...inCalm, wind };
     const untruth = untruthOf(page, {
       neededRad,
       liftRad: physics.liftRad(id),
@@ -104,8 +108,8 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
       isZeroKnown: memory.knowsZero(),
     });
     if (!untruth) return;
-    const { elevation, wind } = anglesOf((turret) => neededRad[turret] / page.clickRad);
-    const needed = `${elevation.toFixed(1)} clicks up and ${wind.toFixed(1)} right`;
+    const clicks = anglesOf((turret) => neededRad[turret] / page.clickRad);
+    const needed = `${clicks.elevation.toFixed(1)} clicks up and ${clicks.wind.toFixed(1)} right`;
     throw new Error(`${untruth}: ${id} at ${distanceM} m needs ${needed}. The page says: ${page.text()}`);
   }
 
