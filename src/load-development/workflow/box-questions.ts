@@ -13,8 +13,8 @@ import {
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import { grainsOf } from '../model/values/quantity';
-import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
+import type { RevisionAtHand } from './plan-words';
 import { lotAsked } from './powder-as-lot';
 
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, and what is noted there is asked about when

@@ -27,10 +27,11 @@ import { asLoaded, heldInsteadText, isAnyHeldOtherwise } from '../model/runs/hel
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
-import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
+import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
-import { maximaIn, type Plans, profileOf } from './plan-words';
+import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
+import { noticeOfCharges } from './still-published';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 

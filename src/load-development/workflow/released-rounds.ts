@@ -5,8 +5,8 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { heldInsteadText } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
-import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
+import type { RevisionAtHand } from './plan-words';
 
 // What rounds were found to hold may be more than they should have: whoever takes that back says it of rounds that may still lie in their box.
 
