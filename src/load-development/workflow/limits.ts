@@ -1,4 +1,4 @@
-import { sayerOf } from '../../records/charges/known-charge';
+import { sayerOf } from '../../records/charges/maximum-in-words';
 import { isOfCartridge, isPartInDoubt } from '../../records/charges/published/counting-maxima';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { bulletWithWeight } from '../../records/parts/bullet-names';

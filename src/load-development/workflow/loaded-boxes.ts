@@ -1,4 +1,4 @@
-import { besideNickname, saidWords } from '../../records/charges/known-charge';
+import { besideNickname, saidWords } from '../../records/charges/maximum-in-words';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { grouped } from '../../shared/grouped';

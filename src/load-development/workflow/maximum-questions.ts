@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
-import { powderInPlan, type Said, saidWords } from '../../records/charges/known-charge';
+import type { Said } from '../../records/charges/known-charge';
+import { powderInPlan, saidWords } from '../../records/charges/maximum-in-words';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { isOfOtherRifle } from '../../records/charges/published/counting-maxima';
 import { saidAgainst } from '../../records/charges/published/entered-maximum';

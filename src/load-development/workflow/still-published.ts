@@ -1,4 +1,4 @@
-import { sayerOf } from '../../records/charges/known-charge';
+import { sayerOf } from '../../records/charges/maximum-in-words';
 import { otherMeaning } from '../../records/charges/words';
 import { bulletWithWeight, isPartlyNamedIn } from '../../records/parts/bullet-names';
 import { errorText } from '../../shared/error-text';

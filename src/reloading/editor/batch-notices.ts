@@ -7,7 +7,8 @@ import {
   maximumNotice,
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
-import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
+import { isAboveMaximum } from '../../records/charges/known-charge';
+import { saidWords } from '../../records/charges/maximum-in-words';
 import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';

@@ -4,7 +4,7 @@ import type { Core } from '../../../core/core';
 import type { Dialogs } from '../../../platform/dialogs';
 import { withConfirmed } from '../../../records/called-right';
 import { withEndRead } from '../../../records/charges/ended-warnings';
-import { saidWords } from '../../../records/charges/known-charge';
+import { saidWords } from '../../../records/charges/maximum-in-words';
 import { noLongerWarned, type WarnedRounds } from '../../../records/charges/warned-rounds';
 import { isAmong } from '../../../records/parts/part-names';
 import { latestRun } from '../../../shared/latest-run';
