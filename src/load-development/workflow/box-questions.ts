@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import type { Held } from '../../records/charges/held-rounds';
+import { type Held, nobodyKnows } from '../../records/charges/held-rounds';
 import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
@@ -71,8 +71,7 @@ function askedAtBox(
 
 const UNKNOWN: Question = {
   title: 'Are these rounds loaded?',
-  message:
-    'Nobody knows how much powder is in them. If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.',
+  message: `${nobodyKnows('them')} If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.`,
   confirm: 'LOADED, NOT TO BE FIRED',
   cancel: 'DON’T CONFIRM',
   isDestructive: true,

@@ -31,6 +31,9 @@ export interface Held {
 /** The same among other words. */
 export const UNKNOWN_CHARGE = 'an unknown charge';
 
+/** As a whole sentence, wherever such rounds are told. */
+export const nobodyKnows = (rounds: string): string => `Nobody knows how much powder is in ${rounds}.`;
+
 const heldGrainsText = (held: HeldGrains): string => (held === NOT_KNOWN ? UNKNOWN_CHARGE : weighed(held));
 
 /** "42.3 gr", "Harrier", "42.3 gr Harrier" */
