@@ -1,3 +1,4 @@
+import { recordedWith } from '../../records/charges/held-rounds';
 import type { Doubt } from '../../ui/form/fields';
 import { loadedWith, type RoundCharge, roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -35,7 +36,7 @@ function releasedDoubt(place: AtSavedRun, text: string, key: string): Doubt | un
   const loaded = loadedWith(typed);
   return {
     message: [
-      `These rounds were recorded with ${held}.`,
+      recordedWith(held),
       above && `By now ${above.most} is the most that is published.`,
       `Were they loaded with ${loaded}?`,
     ]

@@ -44,6 +44,9 @@ export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
 export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
   held.heldGrains === NOT_KNOWN ? 'YES, NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
 
+/** Said before anybody records them with something else. */
+export const recordedWith = (held: string): string => `These rounds were recorded with ${held}.`;
+
 /** A field for the charge of rounds that exist. */
 export const orNotKnown = <Field extends FormField>(field: Field): Field => ({
   ...field,

@@ -22,7 +22,7 @@ import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
   isLineInDoubt,
-  isOfOtherRifle,
+  isOfOtherRiflesPlan,
   isPartInDoubt,
   isPublishedFor,
 } from './published/counting-maxima';
@@ -221,7 +221,7 @@ export function knownCharge(
     published !== undefined && mostGrains < published.mostGrains;
   // That both are right is told already.
   const isToldBeside = (said: PublishedCharge) =>
-    published?.onlyFor !== undefined && isOfOtherRifle(load.rifleId)(said);
+    published?.onlyFor !== undefined && isOfOtherRiflesPlan(load.rifleId)(said);
   const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
