@@ -23,7 +23,7 @@ import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { asLoaded, heldInsteadText, isAnyHeldOtherwise } from '../model/runs/held-charge';
+import { heldInsteadText, isAnyHeldOtherwise, roundsAsHeld } from '../model/runs/held-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
@@ -43,7 +43,7 @@ export function roundsByNow(
 ): RoundCharge[] {
   const latestOf = latestLimits(place);
   const planned = roundCharges(withPowderByNow(withLandsSince(place), place.snapshot.powders), step);
-  return asLoaded(planned, results).map((round) => ({
+  return roundsAsHeld(planned, results).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
   }));
