@@ -10,7 +10,7 @@ import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '.
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { shootVelocityLadder } from '../model/testing/shot-step';
-import { printedWordsDoubt } from '../plan-editor/charge-doubts';
+import { printedWordsDoubt } from '../plan-editor/written-doubts';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
