@@ -95,7 +95,7 @@ export const CabinetCard = memo(function CabinetCard({
       </View>
 
       {warning !== '' && <Text style={styles.cardWarning}>{warning}</Text>}
-      {warning !== '' && asked.length > 0 && <RecordAnswers asked={asked} />}
+      {warning !== '' && <RecordAnswers asked={asked} record={ref} />}
 
       <View style={styles.cardTools}>
         <Pressable

@@ -4,6 +4,7 @@ import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solut
 import { useDocument } from '../../core/core-context';
 import { createDefaultData } from '../../document/defaults';
 import type { LocalData } from '../../document/local-data';
+import { loadSaidBy } from '../../reloading/batch/seen-recipe';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { onceDrawn } from '../../ui/once-drawn';
@@ -193,4 +194,23 @@ test('whoever reads at a load’s card which powder its name may mean answers th
   fireEvent.click(screen.getByRole('button', { name: 'NO, IT IS H4350' }));
   expect(screen.queryByText(/another powder than/)).toBeNull();
   screen.getByText(/^43 gr exceeds the published maximum of 41\.5 gr/);
+});
+
+test('whoever reads at a batch’s card that its load says another part by now answers there what is in the rounds', async () => {
+  const load = { ...exampleLoad, primer: 'BR2' };
+  const loadSaid = loadSaidBy({ ...load, primer: 'Norvik 450' });
+  const batch = {
+    id: 'box',
+    loadId: load.id,
+    createdAt: '2026-05-01T08:00:00.000Z',
+    primer: 'Norvik 450',
+    loadSaid,
+  };
+  const { core } = signedInApp({ rifles, loads: [load], reloadBatches: [batch] });
+  renderIn(core, <CabinetOfAccount />);
+  await search('Norvik 450');
+  screen.getByText(/their load said Norvik 450\. By now it says BR2\. Which of the two is in them\?/);
+  fireEvent.click(screen.getByRole('button', { name: 'Norvik 450' }));
+  expect(screen.queryByText(/Which of the two is in them/)).toBeNull();
+  expect(core.documents.latest().reloadBatches).toMatchObject([{ primer: 'Norvik 450' }]);
 });

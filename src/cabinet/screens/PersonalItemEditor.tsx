@@ -143,7 +143,7 @@ function Editor(props: EditorProps) {
                 />
               )}
               {shown.warning !== '' && <Text style={styles.notice}>{shown.warning}</Text>}
-              {shown.warning !== '' && shown.asked.length > 0 && <RecordAnswers asked={shown.asked} />}
+              {shown.warning !== '' && <RecordAnswers asked={shown.asked} record={target} />}
               {velocity !== '' && <Text style={styles.notice}>{velocity}</Text>}
               {noted.length > 0 && <QuietLine lines={3} texts={noted} />}
               {shown.context && (

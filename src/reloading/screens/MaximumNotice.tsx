@@ -1,16 +1,14 @@
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
-import type { LoadProfile } from '../../records/record-types';
 import { AsRecorded } from '../../records/screens/AsRecorded';
-import { Button, buttonStyles } from '../../ui/Button';
+import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
-import type { ReloadBatchRow } from '../batch/batch-row';
-import { loadSince, withCompared } from '../batch/load-since';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { findBatchRow } from '../batch/stored-batches';
 import { askedAtBatch, batchNotice, tooMuchNotice } from '../editor/batch-notices';
 import { roundsLeft, roundsSpent } from './rounds-spent';
 import { reloadingStyles as styles } from './styles';
+import { WhichRecipe } from './WhichRecipe';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
 export function MaximumNotice({ batchId }: { batchId: string }) {
@@ -37,29 +35,7 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
         />
       )}
       <AsRecorded documents={core.documents} named={asked} />
-      <WhichRecipe loads={document.loads} row={row} />
+      <WhichRecipe batchId={batchId} />
     </>
-  );
-}
-
-/** Beneath the question which recipe is in the rounds: that of their load when they were logged, or of now. */
-function WhichRecipe({ row, loads }: { row: ReloadBatchRow; loads: readonly LoadProfile[] }) {
-  const { documents } = useCore();
-  const since = loadSince(row, loads);
-  if (!since) return null;
-  const answer = (label: string, isByNow: boolean) => (
-    <Button
-      compact
-      label={label}
-      onPress={() => documents.update((document) => withCompared(document, row.id, isByNow))}
-      style={buttonStyles.buttonGrow}
-      variant="ghost"
-    />
-  );
-  return (
-    <View style={[buttonStyles.buttonRow, { marginBottom: 8 }]}>
-      {answer(since.former, false)}
-      {answer(since.latter, true)}
-    </View>
   );
 }
