@@ -39,7 +39,7 @@ export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
 
 /** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
 export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
-  held.heldGrains === NOT_KNOWN ? 'YES, NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
+  held.heldGrains === NOT_KNOWN ? 'NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
 
 /** A field for the charge of rounds that exist. */
 export const orNotKnown = <Field extends FormField>(field: Field): Field => ({
