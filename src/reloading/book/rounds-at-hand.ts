@@ -117,7 +117,7 @@ const ABOVE: Danger = {
 };
 const UNKNOWN: Danger = {
   look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
-  lineOf: (boxes) => `Nobody knows how much powder is in ${boxes}.`,
+  lineOf: (boxes) => `Nobody knows what is in ${boxes}.`,
   titleOf: dontFire,
 };
 const IN_DOUBT: Danger = {

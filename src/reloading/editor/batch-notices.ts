@@ -46,7 +46,7 @@ function wordsOf(row: ReloadBatchRow): string[] {
 }
 
 const unknownText = (row: ReloadBatchRow): string =>
-  `Nobody knows how much powder is in ${areAllUnknown(row) ? '' : 'some of '}these rounds. Do not fire them: take them apart.`;
+  `Nobody knows what is in ${areAllUnknown(row) ? '' : 'some of '}these rounds. Do not fire them: take them apart.`;
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
