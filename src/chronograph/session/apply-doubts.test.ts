@@ -1,6 +1,23 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
-import { roundsDoubts } from './apply-doubts';
+import { createDefaultData } from '../../document/defaults';
+import { roundsDoubts, withTies } from './apply-doubts';
+
+test.each<[string, number[], string | undefined]>([
+  [
+    'two rifles',
+    [2850, 2859, 2840, 2531, 2546, 2536],
+    '3 have 2531 to 2546 fps, and 3 have 2840 to 2859 fps.',
+  ],
+  ['one load that scatters', [2700, 2755, 2690, 2740, 2665, 2725], undefined],
+  ['one load with a single stray', [2700, 2705, 2702, 2500, 2698], undefined],
+])('before a mean goes into its load, its owner hears of the rounds of %s', (_, speeds, told) => {
+  const question = { title: 'Apply?', message: '', confirm: 'APPLY' };
+  const velocities = { acceptedVelocitiesFps: speeds, meanFps: 2700 };
+  const asked = withTies(question, { velocities, facts: undefined }, exampleLoad, createDefaultData());
+  if (told) expect(asked.message).toContain(told);
+  else expect(asked.message).not.toContain('velocity of neither');
+});
 
 test.each<[string, number[], message?: string, charge?: number]>([
   ['another charge', [43.5], '“43.5 gr” is written in the file, and Match load has 41 gr.'],

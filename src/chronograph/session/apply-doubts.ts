@@ -66,6 +66,32 @@ function meanDoubt({ velocities }: Measured, load: LoadProfile): RoundsDoubt | n
   return { title: 'Is this the velocity of this load?', message: [far, tooFast].filter(Boolean).join(' ') };
 }
 
+/** The rounds of one load hardly leave such a gap between them, and never so much more than lies within each side. */
+const GAP_BETWEEN_LOADS = 0.03;
+const TIMES_WITHIN = 3;
+
+/** Whoever goes on with another rifle or load in the same session of the chronograph gets a mean that neither of them has. */
+function mixedDoubt({ velocities }: Measured): RoundsDoubt | null {
+  const speeds = [...(velocities?.acceptedVelocitiesFps ?? [])].sort((a, b) => a - b);
+  const spreadOf = (of: readonly number[]) => of.at(-1)! - of[0]!;
+  const parted = speeds.flatMap((fps, at) => {
+    const [slow, fast] = [speeds.slice(0, at), speeds.slice(at)];
+    if (slow.length < 2 || fast.length < 2) return [];
+    const gap = fps - slow.at(-1)!;
+    const isOfTwo =
+      gap > GAP_BETWEEN_LOADS * fps && gap > TIMES_WITHIN * Math.max(spreadOf(slow), spreadOf(fast));
+    return isOfTwo ? [[slow, fast] as const] : [];
+  })[0];
+  if (!parted) return null;
+  const told = parted.map(
+    (of) => `${of.length} have ${toldVelocity([of[0]!, of.at(-1)!], undefined, ' to ')}`,
+  );
+  return {
+    title: 'Are these the rounds of one load?',
+    message: `${told.join(', and ')}. Their mean is the velocity of neither.`,
+  };
+}
+
 /** Why the mean may be that of a charge ladder, or of another charge than the load's. */
 function chargesDoubt(
   { velocities, firedGrains = [], ladder }: Measured,
@@ -234,6 +260,7 @@ export function withTies(
   const { savedBefore } = measured;
   const doubts = [
     barrelDoubt(measured, load, rifle),
+    mixedDoubt(measured),
     meanDoubt(measured, load),
     chargesDoubt(measured, load),
     otherRounds(load, measured.saved ?? {}),

@@ -12,14 +12,7 @@ import {
 } from '../model/plans/round-lengths';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import {
-  abovePublished,
-  besideTested,
-  printedWordsDoubt,
-  recipeNameDoubt,
-  sourceDoubt,
-  titleDoubt,
-} from './charge-doubts';
+import { abovePublished, besideTested } from './charge-doubts';
 import {
   enterAside,
   enterPublishedSource,
@@ -42,6 +35,7 @@ import {
 } from './plan-field';
 import { enterRecipeCharge, RECIPE_CHARGE_KEY } from './same-charge-question';
 import { depthKey, enterDepth, findStep } from './steps';
+import { printedWordsDoubt, recipeNameDoubt, sourceDoubt, titleDoubt } from './written-doubts';
 
 const LENGTHS: Partial<Record<DevelopmentVariable, MeasuredLength>> = {
   coal_mm: 'coalMm',

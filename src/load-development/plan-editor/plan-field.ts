@@ -4,15 +4,9 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import type { PowderPlan, Published } from '../model/plans/plan-powders';
 import type { ChargeLimits } from '../model/records/plan-types';
 import type { PlanEditorState } from '../store/plan-commits/plan-editor-draft';
-import {
-  asEntered,
-  besideStart,
-  limitsOfRecipe,
-  lowerInPlan,
-  plannedDoubt,
-  printedWordsDoubt,
-} from './charge-doubts';
+import { asEntered, besideStart, limitsOfRecipe, lowerInPlan, plannedDoubt } from './charge-doubts';
 import type { Edit } from './inputs';
+import { printedWordsDoubt } from './written-doubts';
 
 /** A field of the plan editor: what it shows of all that stands there, and what a typed text makes of that. */
 export interface PlanField extends FormField {

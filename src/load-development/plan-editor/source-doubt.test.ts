@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { chargeOfGrains } from '../model/values/quantity';
-import { sourceDoubt } from './charge-doubts';
+import { sourceDoubt } from './written-doubts';
 
 const doubtOf = (source: string, start: number | null) => {
   const publishedStartCharge = start && chargeOfGrains(start);

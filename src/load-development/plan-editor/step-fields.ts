@@ -8,17 +8,7 @@ import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentVariable } from '../model/values/quantity';
 import type { PlanEditorState, PointControls } from '../store/plan-commits/plan-editor-draft';
 import { askedOfAll, enterAllInGrams, IN_GRAMS } from './all-in-grams';
-import {
-  comparedAsPowder,
-  endInGrams,
-  limitsOfRecipe,
-  oddCharge,
-  plannedDoubt,
-  pointNameDoubt,
-  stepDoubt,
-  stepInGrams,
-  stepNameDoubt,
-} from './charge-doubts';
+import { endInGrams, limitsOfRecipe, oddCharge, plannedDoubt, stepDoubt, stepInGrams } from './charge-doubts';
 import {
   asMaximum,
   field,
@@ -49,6 +39,7 @@ import {
 import { enterProgression, enterUnit, type ProgressionField, progressionOf } from './progression';
 import { enterRuleNumber, type RuleInput, ruleKey, ruleText } from './rule-inputs';
 import { changeStep, findStep } from './steps';
+import { comparedAsPowder, pointNameDoubt, stepNameDoubt } from './written-doubts';
 
 /** Charges are planned in grains, also where a field is called "Value": grams may be typed there, too. */
 const unitOf = ({ variable }: Pick<DevelopmentStep, 'variable'>): Pick<Look, 'unit'> =>

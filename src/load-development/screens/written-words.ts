@@ -5,7 +5,7 @@ import { withConfirmed } from '../../records/called-right';
 import { keepQuestion } from '../../records/charges/written-charges';
 import { publishedDoubt } from '../model/plans/printed-words';
 import { roundsAt } from '../model/plans/round-charge';
-import { asLoaded } from '../model/runs/held-charge';
+import { roundsAsHeld } from '../model/runs/held-charge';
 import { notedQuestion, type PlacedNote, type PlannedPowder } from '../run-editor/noted-charges';
 import { isOpen } from '../workbench/place';
 import { roundsByNow } from '../workflow/loaded-boxes';
@@ -48,7 +48,7 @@ export function useWrittenWords() {
   const planned = usePlannedPowder();
   const { run } = usePlace();
   // Once somebody has said what they really hold, that is what words are read beside.
-  const powder = { ...planned, rounds: asLoaded(planned.rounds, run?.results ?? []) };
+  const powder = { ...planned, rounds: roundsAsHeld(planned.rounds, run?.results ?? []) };
   const doubtAt = (words: string, testPointId?: string) =>
     publishedDoubt(words, roundsAt(powder.rounds, testPointId));
   return {

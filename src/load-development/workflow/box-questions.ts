@@ -1,5 +1,5 @@
 import type { Question } from '../../core/asking';
-import type { Held } from '../../records/charges/held-rounds';
+import { type Held, nobodyKnows } from '../../records/charges/held-rounds';
 import { hasMaximum } from '../model/plans/plan-powders';
 import {
   boxText,
@@ -13,8 +13,8 @@ import {
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import { grainsOf } from '../model/values/quantity';
-import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
+import type { RevisionAtHand } from './plan-words';
 import { lotAsked } from './powder-as-lot';
 
 // What is asked before boxes count as loaded. The button that confirms them says what they hold, and what is noted there is asked about when
@@ -71,8 +71,7 @@ function askedAtBox(
 
 const UNKNOWN: Question = {
   title: 'Are these rounds loaded?',
-  message:
-    'Nobody knows how much powder is in them. If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.',
+  message: `${nobodyKnows('them')} If they aren’t loaded yet, don’t load them so. If they are, don’t fire them: take them apart.`,
   confirm: 'LOADED, NOT TO BE FIRED',
   cancel: 'DON’T CONFIRM',
   isDestructive: true,

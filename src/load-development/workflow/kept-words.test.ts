@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
 import { loadedWith, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { bulletName } from '../model/plans/workspace';
-import { asLoaded } from '../model/runs/held-charge';
+import { roundsAsHeld } from '../model/runs/held-charge';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { chooseRounds } from '../plan-editor/same-charge-question';
 import { doubtfulWords } from './kept-words';
@@ -158,7 +158,7 @@ test.each(['bought', 'dummies'] as const)(
       ]);
     const { held, pointIds = [] } = asked('refilled, 20 gr')!;
     const results = pointIds.map((testPointId) => ({ testPointId, ...held }));
-    expect(asLoaded(roundCharges(answered, step), results).map(loadedWith)).toEqual(
+    expect(roundsAsHeld(roundCharges(answered, step), results).map(loadedWith)).toEqual(
       pointIds.map(() => 'an unknown charge'),
     );
     for (const notes of ['33.1 in these', '35 rounds, lot 34']) expect(asked(notes)).toBeUndefined();

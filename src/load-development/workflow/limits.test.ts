@@ -16,10 +16,11 @@ import { grainsOf } from '../model/values/quantity';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice, publishedFor } from './limits';
+import { publishedFor } from './limits';
 import { higherConfirmed, nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
 import { lessForOthers, overruledBy, publishedChargesIn } from './published-by-plans';
 import { planBlocker } from './readiness';
+import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './still-published';
 
 test.each([
   ['in the current revision', 'N150'],

@@ -10,14 +10,13 @@ import { confirmDevelopmentReloadBatch, createDevelopmentReloadBatches } from '.
 import { updateDevelopmentRun } from '../model/runs/runs';
 import { charge, createReadyPlan, createRun, ladder } from '../model/testing/plan-fixture';
 import { shootVelocityLadder } from '../model/testing/shot-step';
-import { printedWordsDoubt } from '../plan-editor/charge-doubts';
+import { printedWordsDoubt } from '../plan-editor/written-doubts';
 import { pointNames } from '../run-editor/points';
 import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { boxesQuestion } from './box-questions';
-import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './limits';
 import {
   mistakableFor,
   namesOfRun,
@@ -30,6 +29,7 @@ import {
 } from './loaded-boxes';
 import { askedOfNote } from './run-words';
 import { boxesAbove } from './shelf';
+import { assertPlanStillPublished, limitsNotice, noticeOfRun } from './still-published';
 
 test('boxes above a maximum that was lowered are told on their plan until they are empty or shot', async () => {
   const phone = await phoneWithRun();

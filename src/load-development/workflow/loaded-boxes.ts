@@ -1,4 +1,4 @@
-import { besideNickname, saidWords } from '../../records/charges/known-charge';
+import { besideNickname, saidWords } from '../../records/charges/maximum-in-words';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { grouped } from '../../shared/grouped';
@@ -23,14 +23,15 @@ import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { asLoaded, heldInsteadText, isAnyHeldOtherwise } from '../model/runs/held-charge';
+import { heldInsteadText, isAnyHeldOtherwise, roundsAsHeld } from '../model/runs/held-charge';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type PointNames, pointNames } from '../run-editor/points';
 import { knownBeside } from './kept-words';
-import { latestLimits, noticeOfCharges, type RevisionAtHand } from './limits';
+import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
-import { maximaIn, type Plans, profileOf } from './plan-words';
+import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
+import { noticeOfCharges } from './still-published';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.
 
@@ -42,7 +43,7 @@ export function roundsByNow(
 ): RoundCharge[] {
   const latestOf = latestLimits(place);
   const planned = roundCharges(withPowderByNow(withLandsSince(place), place.snapshot.powders), step);
-  return asLoaded(planned, results).map((round) => ({
+  return roundsAsHeld(planned, results).map((round) => ({
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
   }));

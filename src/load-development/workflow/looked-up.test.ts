@@ -10,10 +10,11 @@ import { requirePlace } from '../workbench/place';
 import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { saysYes } from '../workbench/testing/says-yes';
-import { doubtOfLimits, noticeOfCharges } from './limits';
+import { doubtOfLimits } from './limits';
 import { limitsInDoubt } from './looked-up';
 import { maximaIn } from './plan-words';
 import { publishedChargesIn } from './published-by-plans';
+import { noticeOfCharges } from './still-published';
 
 const part = (categoryCode: string, id: string, name: string, former: string) =>
   ({ id, categoryCode, name, names: [former, name], values: [] }) as unknown as ComponentRecord;

@@ -1,7 +1,8 @@
 import type { Question } from '../../core/asking';
-import { powderInPlan, type Said, saidWords } from '../../records/charges/known-charge';
+import type { Said } from '../../records/charges/known-charge';
+import { powderInPlan, saidWords } from '../../records/charges/maximum-in-words';
 import { saidOfNames } from '../../records/charges/names/powder-question';
-import { isOfOtherRifle } from '../../records/charges/published/counting-maxima';
+import { isOfOtherRiflesPlan } from '../../records/charges/published/counting-maxima';
 import { saidAgainst } from '../../records/charges/published/entered-maximum';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { grouped } from '../../shared/grouped';
@@ -137,7 +138,7 @@ export function maximumQuestion(
   const ended = isOne && lower.length <= MOST_ON_BUTTON ? lower.map(weighed).join(' or ') : 'the lower ones';
   const rifle = profileOf(place)?.rifle;
   // They go on to hold there: some books give old actions less.
-  const areOfOtherRifles = doubted.every(({ held }) => held.every(isOfOtherRifle(rifle?.id ?? '')));
+  const areOfOtherRifles = doubted.every(({ held }) => held.every(isOfOtherRiflesPlan(rifle?.id ?? '')));
   const counts = `${isOne ? `${numbers} counts` : 'These count'}${areOfOtherRifles ? ` for ${rifle?.name}` : `, not ${ended}`}`;
   return {
     maxima,

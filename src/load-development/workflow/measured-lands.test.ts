@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { nowAfter } from '../../shared/times';
 import { lengthsToSeat, seatedText } from '../model/plans/round-lengths';
 import { charge, ladder, quantity } from '../model/testing/plan-fixture';
@@ -8,7 +9,7 @@ import { requirePlace } from '../workbench/place';
 import { planRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { roundsByNow } from './loaded-boxes';
-import { landsNotice, withLandsOfBarrel } from './measured-lands';
+import { landsNotice, withLands, withLandsOfBarrel } from './measured-lands';
 
 const mm = (text: string) => quantity(text, 'mm', 'cbto_mm');
 
@@ -66,4 +67,10 @@ test('where the rifling begins belongs to the barrel in which it was measured', 
   const before = { ...place(), revision: measured };
   expect(landsNotice(before)).toBe('');
   expect(roundsByNow(before, step)[0]?.jammed).toBe('into the rifling: HIGHER PRESSURE');
+
+  // So is the cabinet told, once the plan goes on from there.
+  await commit({ ...measured.fixedRecipe, landsMeasuredAt: measured.createdAt });
+  const { plan, snapshot } = place();
+  const published = [{ planId: plan.id }] as unknown as PublishedCharge[];
+  expect(withLands(published, snapshot)).toMatchObject([{ touchingCbtoMm: 55.5 }]);
 });

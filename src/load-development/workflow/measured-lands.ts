@@ -6,22 +6,10 @@ import { dayText } from '../../shared/times';
 import type { ChargeWarnings } from '../model/plans/round-charge';
 import type { DevelopmentRevision, FixedRecipe } from '../model/records/plan-types';
 import { quantityText } from '../model/values/quantity';
-import type { RevisionAtHand } from './limits';
+import type { RevisionAtHand } from './plan-words';
 import { type PlanAtHand, type Plans, revisionsOf } from './plan-words';
 
 // Where the rifling begins was measured in one barrel. In the next one, the same rounds may stand in it.
-
-/** What plans say is published, each with where the rifling begins for its bullet: whoever seats one elsewhere is told when it reaches that. */
-export const withLands = (
-  published: readonly PublishedCharge[],
-  { plans, revisions }: Pick<Plans, 'plans' | 'revisions'>,
-): readonly PublishedCharge[] =>
-  published.map((said) => {
-    const plan = plans.find(({ id }) => id === said.planId);
-    const [current] = plan ? revisionsOf(revisions)(plan) : [];
-    const mm = current ? roundTo(touchingCbtoMm(current.fixedRecipe), 3) : 0;
-    return mm > 0 ? { ...said, touchingCbtoMm: mm } : said;
-  });
 
 /** What says where the rifling begins: the CBTO that touches it, or the jump of the recipe's own round. */
 const landsIn = ({ landsContactCbto, jump }: FixedRecipe) => landsContactCbto ?? jump;
@@ -69,6 +57,19 @@ export function withLandsSince(place: RevisionAtHand): DevelopmentRevision {
   const since = formerBarrelOf(place) && measuredSince(place);
   return since?.landsContactCbto ? withLandsOf(place.revision, since) : place.revision;
 }
+
+/** What plans say is published, each with where the rifling begins for its bullet: whoever seats one elsewhere is told when it reaches that. */
+export const withLands = (
+  published: readonly PublishedCharge[],
+  snapshot: Plans,
+): readonly PublishedCharge[] =>
+  published.map((said) => {
+    const plan = snapshot.plans.find(({ id }) => id === said.planId);
+    const [revision] = plan ? revisionsOf(snapshot.revisions)(plan) : [];
+    if (!plan || !revision) return said;
+    const mm = roundTo(touchingCbtoMm(withLandsSince({ plan, revision, snapshot }).fixedRecipe), 3);
+    return mm > 0 ? { ...said, touchingCbtoMm: mm } : said;
+  });
 
 const NOT_MEASURED = { landsContactCbto: null, landsContactCbtoMm: null };
 

@@ -2,11 +2,11 @@ import { remembered } from '../../shared/remembered';
 import { isSound } from '../kinds/record-members';
 import type { DevelopmentPlan } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
-import { noticeOfCharges } from './limits';
 import type { Records } from './loaded-boxes';
 import { oldSheets } from './old-sheets';
 import type { Plans } from './plan-words';
 import { allBoxesAbove } from './shelf';
+import { noticeOfCharges } from './still-published';
 
 type Snapshot = Plans & Records & Pick<LoadDevelopmentSnapshot, 'artifacts'>;
 

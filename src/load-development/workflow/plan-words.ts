@@ -57,6 +57,8 @@ export interface PlanAtHand {
   snapshot: Plans;
 }
 
+export type RevisionAtHand = PlanAtHand & { revision: DevelopmentRevision };
+
 /** What a workspace's bullet weighs by now: no load of its rifle has the former weight any more. */
 function weightByNow(
   { projectile: { key, rifleId, weightGrains } }: RifleProjectileProfile,

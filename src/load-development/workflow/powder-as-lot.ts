@@ -8,7 +8,7 @@ import { powderText } from '../model/plans/powder';
 import type { RoundCharge } from '../model/plans/round-charge';
 import type { Asked } from './box-questions';
 import { knownBeside } from './kept-words';
-import type { RevisionAtHand } from './limits';
+import type { RevisionAtHand } from './plan-words';
 import { profileOf } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 

@@ -1,4 +1,5 @@
-import { isAboveMaximum, powderInPlan, type Said } from '../../records/charges/known-charge';
+import { isAboveMaximum, type Said } from '../../records/charges/known-charge';
+import { powderInPlan } from '../../records/charges/maximum-in-words';
 import { isSurelyOne } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
 import { type Meant, whichPowder } from '../../records/charges/names/which-powder';

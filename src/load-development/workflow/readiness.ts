@@ -8,8 +8,8 @@ import type {
   RifleProjectileProfile,
 } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
-import { assertPlanStillPublished } from './limits';
 import type { Plans } from './plan-words';
+import { assertPlanStillPublished } from './still-published';
 
 /** The revision that work is to begin from, with all that it hangs on. */
 export interface PlannedWork {

@@ -1,3 +1,4 @@
+import { recordedWith } from '../../records/charges/held-rounds';
 import type { Doubt } from '../../ui/form/fields';
 import { loadedWith, type RoundCharge, roundsAt } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
@@ -5,8 +6,8 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { heldInsteadText } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
-import type { RevisionAtHand } from './limits';
 import { aboveMaximum, roundsByNow } from './loaded-boxes';
+import type { RevisionAtHand } from './plan-words';
 
 // What rounds were found to hold may be more than they should have: whoever takes that back says it of rounds that may still lie in their box.
 
@@ -35,7 +36,7 @@ function releasedDoubt(place: AtSavedRun, text: string, key: string): Doubt | un
   const loaded = loadedWith(typed);
   return {
     message: [
-      `These rounds were recorded with ${held}.`,
+      recordedWith(held),
       above && `By now ${above.most} is the most that is published.`,
       `Were they loaded with ${loaded}?`,
     ]

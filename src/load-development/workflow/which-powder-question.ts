@@ -1,4 +1,5 @@
-import { isAboveMaximum, powderByNow, saidWords } from '../../records/charges/known-charge';
+import { isAboveMaximum } from '../../records/charges/known-charge';
+import { powderByNow, saidWords } from '../../records/charges/maximum-in-words';
 import { isSold } from '../../records/charges/names/made-powders';
 import { withoutQuotes } from '../../records/charges/names/powder-names';
 import { distinctPowders, powderQuestion } from '../../records/charges/names/powder-question';

@@ -9,7 +9,8 @@ import {
   uncomparedNotice,
 } from './charge-doubts';
 import { withSoundOffer } from './charge-slips';
-import { isAboveMaximum, knownCharge, knownWhileEdited, type Recipe } from './known-charge';
+import { isAboveMaximum, knownCharge, type Recipe } from './known-charge';
+import { knownWhileEdited } from './known-while-edited';
 import { asCompared, comparisonOf, isAtMaximum, isWrittenKnowingly, loadNotice } from './load-notices';
 import { broughtByLoads, type PublishedCharge } from './published/published-charges';
 import { statementOf } from './published/statement-of';

@@ -7,21 +7,23 @@ import { bulletWithWeight, isNickname } from '../parts/bullet-names';
 import { formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues } from '../plausible/plausible-load';
 import { besideOwnDoubt, openSlip, withSoundOffer } from './charge-slips';
+import { isComparedAtLoad } from './compared-maxima';
 import {
-  besideNickname,
-  enteredUnder,
-  forWhichRifles,
   isAboveMaximum,
-  isComparedAtLoad,
   isPerhapsOfOther,
   type KnownCharge,
   type LineInDoubt,
   type Maxima,
-  powderInPlan,
   type Said,
+} from './known-charge';
+import {
+  besideNickname,
+  enteredUnder,
+  forWhichRifles,
+  powderInPlan,
   saidWords,
   sayerOf,
-} from './known-charge';
+} from './maximum-in-words';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { isSold } from './names/made-powders';
 import { asSamePowder, powderQuestion } from './names/powder-question';

@@ -31,6 +31,9 @@ export interface Held {
 /** The same among other words. */
 export const UNKNOWN_CHARGE = 'an unknown charge';
 
+/** As a whole sentence, wherever such rounds are told. */
+export const nobodyKnows = (rounds: string): string => `Nobody knows what is in ${rounds}.`;
+
 const heldGrainsText = (held: HeldGrains): string => (held === NOT_KNOWN ? UNKNOWN_CHARGE : weighed(held));
 
 /** "42.3 gr", "Harrier", "42.3 gr Harrier" */
@@ -40,6 +43,9 @@ export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
 /** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
 export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
   held.heldGrains === NOT_KNOWN ? 'NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
+
+/** Said before anybody records them with something else. */
+export const recordedWith = (held: string): string => `These rounds were recorded with ${held}.`;
 
 /** A field for the charge of rounds that exist. */
 export const orNotKnown = <Field extends FormField>(field: Field): Field => ({

@@ -1,30 +1,28 @@
 import type { LocalData } from '../../document/local-data';
 import { rememberedFor } from '../../shared/remembered';
 import { numberOrNull, textOf } from '../../shared/stored-values';
-import { GRAINS_PER_GRAM, isOfGrams, weighed } from '../../shared/units';
-import { bareName, capitalized, listed } from '../../shared/words';
+import { GRAINS_PER_GRAM, isOfGrams } from '../../shared/units';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import {
-  bulletWithWeight,
   isOneBullet,
   isOnlyOfOneWeight,
-  isOtherBullet,
   isOtherWeight,
   mayBeOneBullet,
   tellsNoProduct,
-  weighedBullet,
 } from '../parts/bullet-names';
 import { isAmong } from '../parts/part-names';
 import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
+import { comparisonKey, comparisonsOf } from './compared-maxima';
+import { powderByNow } from './maximum-in-words';
 import { powderKinship } from './names/powder-names';
 import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
   isLineInDoubt,
-  isOfOtherRifle,
+  isOfOtherRiflesPlan,
   isPartInDoubt,
   isPublishedFor,
 } from './published/counting-maxima';
@@ -223,7 +221,7 @@ export function knownCharge(
     published !== undefined && mostGrains < published.mostGrains;
   // That both are right is told already.
   const isToldBeside = (said: PublishedCharge) =>
-    published?.onlyFor !== undefined && isOfOtherRifle(load.rifleId)(said);
+    published?.onlyFor !== undefined && isOfOtherRiflesPlan(load.rifleId)(said);
   const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
@@ -363,106 +361,12 @@ function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<
   return { maybe: [similar, ...others].map(powderByNow) };
 }
 
-/** The same for a load that is being changed: what was worked up with another powder or bullet says nothing of this one. */
-export function knownWhileEdited(
-  load: Recipe,
-  stored: Recipe | undefined,
-  publishedCharges: readonly PublishedCharge[],
-): KnownCharge {
-  const grains = stored?.powderChargeGrains;
-  const knownWith = (comparedWith?: string) => knownCharge({ ...load, comparedWith }, publishedCharges);
-  if (!stored || !grains) return { ...knownWith(), ofLoad: 0 };
-  const isRenamed = (part: 'powder' | 'bullet') =>
-    isAmong(otherPartNamesOf(stored, part, publishedCharges), textOf(load[part]));
-  const isSamePowder = powderKinship(load.powder, stored.powder) === 'same' || isRenamed('powder');
-  const isSame =
-    isSamePowder &&
-    (bareName(textOf(load.bullet)) === bareName(textOf(stored.bullet)) || isRenamed('bullet'));
-  const ofOther = isSamePowder
-    ? chargeOfOther(load, stored, grains)
-    : ({ part: 'powder', name: stored.powder, grains } as const);
-  return {
-    // What was compared was the charge of that other part, too.
-    ...knownWith(ofOther ? undefined : stored.comparedWith),
-    ofLoad: isSame ? grains : 0,
-    ofOther,
-  };
-}
-
-/** A charge of the same powder that may be too much by now. */
-function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharge['ofOther'] {
-  const isHeavier = load.bulletWeightGrains > stored.bulletWeightGrains;
-  if (isOtherWeight(load, stored) ? isHeavier : isOtherBullet(load, stored)) {
-    return { part: 'bullet', name: weighedBullet(stored), grains };
-  }
-  const isOtherCartridge = stored.cartridge && !isSameCartridge(load.cartridge, stored.cartridge);
-  return isOtherCartridge ? { part: 'cartridge', name: stored.cartridge, grains } : undefined;
-}
-
 /** Up to where a charge is no more than this: a maximum of 2.85 g is one of 44 gr, though it has 43.98. In grains, it has what was typed. */
 const endOf = (mostGrains: number, grains = mostGrains): number =>
   mostGrains + ([mostGrains, grains].some(isOfGrams) ? GRAINS_PER_GRAM / 200 : 0.005);
 
 export const isAboveMaximum = (grains: number, mostGrains: number): boolean =>
   grains > endOf(mostGrains, grains);
-
-const comparisonKey = ({ powderChargeGrains: grains }: Recipe, said: Published): string =>
-  `${grains} ${statementOf(said)}`;
-
-const comparisonsOf = ({ comparedWith, powder }: Recipe): string[] =>
-  namesNothing(textOf(powder)) ? [] : textOf(comparedWith).split('\n').filter(Boolean);
-
-/** Whether so much, or more, was compared with this maximum when the load had it. */
-export const isComparedAtLoad = (grains: number, load: Recipe, said: Published): boolean =>
-  comparisonsOf(load).some((key) => {
-    const compared = Number.parseFloat(key);
-    return compared >= grains && key === comparisonKey({ ...load, powderChargeGrains: compared }, said);
-  });
-
-/** By which a load remembers that its charge was compared with this maximum, too. */
-export const comparedAlsoWith = (load: Recipe, said: Published): string =>
-  [
-    ...comparisonsOf(load).filter((key) => key.startsWith(`${load.powderChargeGrains} `)),
-    comparisonKey(load, said),
-  ].join('\n');
-
-/** Who gives a maximum. A load from elsewhere doesn't always say what its plan is called. */
-export function sayerOf({ plan, loadId, revisionId, isOfBook }: Published): string {
-  if (isOfBook) return loadId ? 'the book of whoever sent a load' : 'your book';
-  if (!plan) return 'a load’s development plan';
-  const origin = loadId ? ' that came with a load' : revisionId ? ' on another phone' : '';
-  return `the plan “${plan}”${origin}`;
-}
-
-/** Under which name a plan has the powder of its maximum: that may have been looked up by another one. */
-export const powderInPlan = ({ powder, names = [] }: Pick<Published, 'powder' | 'names'>): string =>
-  names.includes(powder) ? names[0]! : powder;
-
-/** The same with what else is known of that powder's names. */
-export const powderByNow = (said: Pick<Published, 'names' | 'powder'> & KnownPowder): KnownPowder => ({
-  ...said,
-  powder: powderInPlan(said),
-});
-
-/** Whoever looks for it in their book under the powder's own name finds another one. */
-export const enteredUnder = ({ enteredFor }: Pick<Published, 'enteredFor'>): string =>
-  enteredFor ? `It was entered for “${enteredFor.name}”.` : '';
-
-/** Behind what a maximum is for: where its line gives rifles two numbers, both may be right. */
-export const forWhichRifles = ({ onlyFor, moreFor = [] }: Pick<Published, 'onlyFor' | 'moreFor'>): string => {
-  if (onlyFor) return `, for “${onlyFor}” alone`;
-  return moreFor.length > 0 ? `, for all rifles but ${listed(moreFor.map((rifle) => `“${rifle}”`))}` : '';
-};
-
-export const saidWords = (said: Said): string => {
-  const { mostGrains, otherCartridge } = said;
-  const because = said.because ?? enteredUnder(said);
-  return `${capitalized(sayerOf(said))} gives ${weighed(mostGrains)} as the most for ${powderInPlan(said) || 'its powder'} behind ${bulletWithWeight(said)}${otherCartridge ? ` in ${otherCartridge}` : ''}${forWhichRifles(said)}.${because ? ` ${because}` : ''}`;
-};
-
-/** The same of a bullet that has nothing but its weight in common with the own one. */
-export const besideNickname = (said: Published): string =>
-  `${saidWords(said)} If both names mean one bullet, load no more than that.`;
 
 /** What speaks against so much of a recipe's powder: of the same, or of what may be the same. */
 export const saidBelow = (grains: number, { published, similar }: KnownCharge): Said | undefined =>

@@ -9,8 +9,8 @@ import { PLAUSIBLE } from '../plausible/plausible';
 import type { LoadProfile } from '../record-types';
 import { comparedNotice, maximumNotice, similarQuestion } from './charge-doubts';
 import { openSlip } from './charge-slips';
+import { comparedAlsoWith } from './compared-maxima';
 import {
-  comparedAlsoWith,
   isAboveMaximum,
   type KnownCharge,
   knownCharge,

@@ -1,7 +1,8 @@
 import { textOf } from '../../shared/stored-values';
 import type { KeptAnswer } from '../../ui/form/fields';
 import { isAmong } from '../parts/part-names';
-import { isAboveMaximum, type KnownCharge, powderInPlan, type Recipe, saidWords } from './known-charge';
+import { isAboveMaximum, type KnownCharge, type Recipe } from './known-charge';
+import { powderInPlan, saidWords } from './maximum-in-words';
 import { saidToBeBullet } from './names/bullet-question';
 import { isSold } from './names/made-powders';
 import { isOneName } from './names/powder-names';

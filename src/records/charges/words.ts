@@ -2,14 +2,8 @@ import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
-import {
-  isAboveMaximum,
-  type KnownCharge,
-  knownCharge,
-  type Published,
-  type Recipe,
-  saidWords,
-} from './known-charge';
+import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
+import { saidWords } from './maximum-in-words';
 import { isSold } from './names/made-powders';
 import { tooMuchOfNamed, unknownNamed } from './names/named-instead';
 import { powdersNamedIn } from './names/powder-names';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { excessDoubt, excessOf, type Lengths, type RoundLength, toldLengths } from './round-lengths';
+import { excessDoubt, excessOf } from './length-doubts';
+import { type Lengths, type RoundLength, toldLengths } from './round-lengths';
 
 const length = (enteredText: string, unit = 'mm') => ({
   canonicalDecimal: enteredText.replace(',', '.'),

@@ -9,7 +9,8 @@ import { NumberField } from '../../ui/NumberField';
 import { Sheet } from '../../ui/Sheet';
 import { textStyles } from '../../ui/styles/text';
 import { readBefore } from '../charges/ended-warnings';
-import { enteredUnder, forWhichRifles, knownCharge, type Recipe, saidWords } from '../charges/known-charge';
+import { knownCharge, type Recipe } from '../charges/known-charge';
+import { enteredUnder, forWhichRifles, saidWords } from '../charges/maximum-in-words';
 import {
   canHaveMaximum,
   ENTER_MAXIMUM,

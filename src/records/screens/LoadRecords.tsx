@@ -307,7 +307,7 @@ function WorkUpTo({ load, document }: { load: Recipe; document: LocalData }) {
   const rifle = elsewhere && rifleOfLoad(document, elsewhere.id);
   const told = rifle
     ? `This is the charge for “${rifle}”. In another rifle, it may be too much`
-    : isAtMaximum(load, document) && 'At or just below the maximum';
+    : isAtMaximum(load, document) && 'This is at or just below the maximum';
   return told && <Text style={textStyles.smallMuted}>{told}: work up to it from less.</Text>;
 }
 

@@ -1,11 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
-import {
-  type KnownCharge,
-  knownCharge,
-  knownWhileEdited,
-  NOTHING_KNOWN,
-} from '../../records/charges/known-charge';
+import { type KnownCharge, knownCharge, NOTHING_KNOWN } from '../../records/charges/known-charge';
+import { knownWhileEdited } from '../../records/charges/known-while-edited';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
 import { rememberedText } from '../../shared/remembered';

@@ -1,8 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import type { Recipe } from '../../records/charges/known-charge';
 import type { LoadProfile } from '../../records/record-types';
+import { repeatedLengths } from '../../records/rounds/length-doubts';
 import { testedLengths } from '../../records/rounds/load-lengths';
-import { repeatedLengths, type UsualLengths } from '../../records/rounds/round-lengths';
+import type { UsualLengths } from '../../records/rounds/round-lengths';
 import type { ReloadRecordBatch } from './batch-types';
 import { bulletText } from './loaded-with';
 import { batchRows, toldMeasurement } from './stored-batches';

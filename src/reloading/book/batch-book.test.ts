@@ -583,6 +583,17 @@ test('a sheet that names the active load asks nothing, whoever has a batch of it
   expect(documents.latest().reloadBatches[0]).toMatchObject({ loadId: 'load-1' });
 });
 
+test('what is written beside the table of a sheet stands among its batch’s notes, and is there once', async () => {
+  const { book, documents, server } = openWithForm([newBatch({ notes: 'From the cellar' })]);
+  server.read = () => ({ ...readings('71'), unresolvedText: 'Long range' });
+  for (const time of ['first', 'again']) {
+    book.choosePhotoTarget('reload-1');
+    await book.photo.capture('camera');
+    book.photo.importWorksheetPhotoIntoBatch();
+    expect([time, documents.latest().reloadBatches[0]!.notes]).toEqual([time, 'From the cellar\nLong range']);
+  }
+});
+
 test('a batch takes the next photo also while one with another form waits', async () => {
   const other = newBatch({ id: 'reload-2', template: { ...form, id: 'other', revision: 1 } });
   const { book, documents, server } = openWithForm([newBatch(), other]);

@@ -79,7 +79,11 @@ export function planWorksheetImport(
     stored ?? newWorksheetBatch(load, loaded, worksheetTemplate, loadedAt, idOfPhotographed(document, draft)),
     worksheetExtraction.handwrittenPageNumber,
   );
-  const after = applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options);
+  const after = withWordsBeside(
+    applyReloadWorksheetPhotoExtraction(before, worksheetExtraction, options),
+    draft,
+    load,
+  );
   const photo = photoReference(draft, 'Original reusable worksheet photo');
   const isLinked = before.artifactRefs.some(({ id }) => id === draft.id);
   const isAdded = !stored || after.pages.length > stored.pages.length;
@@ -100,6 +104,19 @@ export function planWorksheetImport(
     otherNumber:
       before.handwrittenBatchNumber === after.handwrittenBatchNumber ? null : before.handwrittenBatchNumber,
   };
+}
+
+/** What is written beside the table stands on the box, too, and is looked for by that. */
+function withWordsBeside(
+  batch: ReloadRecordBatch,
+  { unresolvedText }: ReloadPhotoDraft,
+  { name }: LoadProfile,
+): ReloadRecordBatch {
+  const isKnown = [batch.notes, name].some((words) =>
+    bareName(words).includes(bareName(unresolvedText ?? '')),
+  );
+  if (!unresolvedText || isKnown) return batch;
+  return { ...batch, notes: [batch.notes, unresolvedText].filter(Boolean).join('\n') };
 }
 
 function tellsCharge({ rows }: ReloadWorksheetPhotoExtraction, { fields }: ReloadWorksheetTemplate): boolean {

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../../document/local-data';
 import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
+import { nobodyKnows } from '../../records/charges/held-rounds';
 import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
@@ -117,7 +118,7 @@ const ABOVE: Danger = {
 };
 const UNKNOWN: Danger = {
   look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
-  lineOf: (boxes) => `Nobody knows what is in ${boxes}.`,
+  lineOf: nobodyKnows,
   titleOf: dontFire,
 };
 const IN_DOUBT: Danger = {

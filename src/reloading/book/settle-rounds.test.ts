@@ -48,7 +48,7 @@ function saved(changes: Partial<LoadProfile>, answer: string, document = recordW
   asked[0]?.buttons?.find(({ label }) => label === answer)?.onPress?.();
   const row = findBatchRow(after, 'Box 7')!;
   const { bulletWeightGrains, powder, powderChargeGrains } = row;
-  expect(recordBatchOf(row)?.powderChargeGrains).toBe(powderChargeGrains);
+  expect(recordBatchOf(row)?.powderChargeGrains ?? 0).toBe(powderChargeGrains);
   return {
     asked: asked.map(({ message = '' }) => message),
     box: [bulletWeightGrains, powder, powderChargeGrains],
@@ -208,6 +208,23 @@ test.each<[string, Partial<LoadProfile>, string]>([
   const still = expect.stringContaining('44 gr exceeds the published maximum of 43 gr');
   expect(noticeAfter(WRONG)).toEqual(still);
   expect(noticeAfter(`THEY HOLD ${latter}`)).not.toEqual(still);
+});
+
+test('so it is of rounds that are warned of only by what their load had', () => {
+  const { cartridge, powder, bullet } = LOAD;
+  const said = { planId: 'p', plan: 'Ladder', rifleId: 'ridge', cartridge, powder, bullet };
+  const { isChargeUnknown: _, ...row } = findBatchRow(
+    withRecordBatch(recordWith(), boxOf('Box 8', null)),
+    'Box 8',
+  )!;
+  const document = {
+    ...recordWith(),
+    publishedCharges: [{ ...said, bulletWeightGrains: 165, mostGrains: 43 }],
+    reloadBatches: [{ ...row, id: 'Box 7', recordV2: { ...row.recordV2!, id: 'Box 7' } }],
+  } as unknown as LocalData;
+  const { asked, row: after, after: known } = saved({ powder: 'Harrier' }, WRONG, document);
+  expect(asked[0]).toMatch(/No charge was recorded, and their load had 44.gr/);
+  expect(chargeNotice(after, known)).toContain('exceeds the published maximum of 43 gr');
 });
 
 test('a box that is archived still stands on the shelf, and keeps its warning until somebody speaks of it', () => {

@@ -11,13 +11,13 @@ import { grouped } from '../../shared/grouped';
 import { nowIso } from '../../shared/times';
 import { listed } from '../../shared/words';
 import type { ReloadBatchRow } from '../batch/batch-row';
-import { greatestCharge } from '../batch/charge';
 import { knownForRounds } from '../batch/known-rounds';
 import { comparedBatch, doubtAbout, followedOf } from '../batch/load-since';
 import { roundsText } from '../batch/round-count';
-import { batchRows, recordBatchOf } from '../batch/stored-batches';
+import { batchRows } from '../batch/stored-batches';
 import { tooMuchNotice } from '../editor/batch-notices';
 import { isReleased } from '../editor/charge-of-rounds';
+import { heldIn } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
 /**
@@ -129,9 +129,8 @@ export function settleRounds(
 
 const MOST_NAMED = 3;
 
-/** What a batch holds in each round, with what that is held to. */
-function chargeOf(row: ReloadBatchRow, document: LocalData): [grains: number, known: KnownCharge] {
-  const batch = recordBatchOf(row);
-  const grains = (batch ? greatestCharge(batch) : row.powderChargeGrains) ?? 0;
-  return [grains, knownForRounds(row, document)];
-}
+/** How much the rounds of a batch may hold, with what that is held to. */
+const chargeOf = (row: ReloadBatchRow, document: LocalData): [grains: number, known: KnownCharge] => [
+  heldIn(row).grains,
+  knownForRounds(row, document),
+];

@@ -7,7 +7,9 @@ import {
   maximumNotice,
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
-import { isAboveMaximum, saidWords } from '../../records/charges/known-charge';
+import { nobodyKnows, UNKNOWN_CHARGE } from '../../records/charges/held-rounds';
+import { isAboveMaximum } from '../../records/charges/known-charge';
+import { saidWords } from '../../records/charges/maximum-in-words';
 import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
@@ -23,7 +25,7 @@ import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
 import { meantTooMuchText, tooMuchText } from './charge-of-rounds';
-import { areAllUnknown, heldIn, isUnknown, sourceText } from './held-powder';
+import { heldIn, isUnknown, sourceText, unknownCharges } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
 import { weightNotices } from './powder-by-weight';
@@ -46,7 +48,7 @@ function wordsOf(row: ReloadBatchRow): string[] {
 }
 
 const unknownText = (row: ReloadBatchRow): string =>
-  `Nobody knows what is in ${areAllUnknown(row) ? '' : 'some of '}these rounds. Do not fire them: take them apart.`;
+  `${nobodyKnows(unknownCharges(row).includes('powderChargeGrains') ? 'these rounds' : 'some of these rounds')} Do not fire them: take them apart.`;
 
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
 const tooMuchIn = rememberedFor(
@@ -91,7 +93,7 @@ export const notToFire = (
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
-  if (isUnknown(row)) return { held: 'not known', said: unknownText(row) };
+  if (isUnknown(row)) return { held: UNKNOWN_CHARGE, said: unknownText(row) };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
   const { grains, byWeight } = heldIn(row);

@@ -6,7 +6,7 @@ import {
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
 import { farLessDoubt, isNoChargeOf, openSlip, withSoundOffer } from '../../records/charges/charge-slips';
-import { NOT_KNOWN } from '../../records/charges/held-rounds';
+import { heldLabel, NOT_KNOWN, recordedWith } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
@@ -88,7 +88,7 @@ interface Recorded {
 }
 
 const theyHold = ({ grains, text }: Recorded) => ({
-  label: `THEY HOLD ${weighed(grains).toUpperCase()}`,
+  label: heldLabel({ heldGrains: grains }),
   enters: text,
 });
 
@@ -99,7 +99,7 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
   const tooMuch = recordedTooMuch(recorded.grains, known);
   return tooMuch && isReleased([recorded.grains, known], [grains, known])
     ? {
-        message: `${recordedText(recorded)} ${tooMuch} Were they loaded with ${weighed(grains)}?`,
+        message: `${recordedWith(weighed(recorded.grains))} ${tooMuch} Were they loaded with ${weighed(grains)}?`,
         answer: theyHold(recorded),
         isPossible: true,
       }
@@ -131,15 +131,13 @@ function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | u
   if (recorded.grains <= 0) return undefined;
   const tooMuch = recordedTooMuch(recorded.grains, known);
   if (!tooMuch && isToldElsewhere) return undefined;
-  const told = [recordedText(recorded), tooMuch].filter(Boolean).join(' ');
+  const told = [recordedWith(weighed(recorded.grains)), tooMuch].filter(Boolean).join(' ');
   const answer = theyHold(recorded);
   return isToldElsewhere
     ? // The others would seem to tell of these, too.
       { message: `${told} What do they hold? If nobody knows, leave that here.`, mayStand: false, answer }
     : { message: `${told} Is that wrong?`, answer, ...NOBODY_KNOWS };
 }
-
-const recordedText = ({ grains }: Recorded): string => `These rounds were recorded with ${weighed(grains)}.`;
 
 interface OfRounds {
   known: KnownCharge;

@@ -35,6 +35,11 @@ function loadThen(row: ReloadBatchRow) {
   return { grains: numberOr(said?.powderChargeGrains, 0), isOfPowder: !!said && mayHavePowderOf(said, row) };
 }
 
+const isOfOtherPowder = (row: ReloadBatchRow): boolean => {
+  const { grains, isOfPowder } = loadThen(row);
+  return grains > 0 && !isOfPowder;
+};
+
 /** Whoever leaves out a charge may mean the load's, as far as the powder may be that one's. */
 const chargeOfLoadThen = (row: ReloadBatchRow): number => {
   const { grains, isOfPowder } = loadThen(row);
@@ -50,15 +55,17 @@ export function sourceText(row: ReloadBatchRow): string {
     : '';
 }
 
-/** Whether nobody knows what is in some of its rounds, whatever the others hold. */
-export const areSomeUnknown = ({ grainsOfSome }: ReloadBatchRow): boolean => grainsOfSome === NOT_KNOWN;
-
-/** The same of all: their owner says so, or names another powder than their load had, and no charge. */
-export function areAllUnknown(row: ReloadBatchRow): boolean {
-  if (heldIn(row).grains > 0) return false;
-  const { grains, isOfPowder } = loadThen(row);
-  return row.isChargeUnknown === true || (grains > 0 && !isOfPowder);
+/**
+ * Which charges of a batch nobody knows, that of all its rounds or of some: its owner has said so, or named another powder than their load had,
+ * and no charge.
+ */
+export function unknownCharges(row: ReloadBatchRow): readonly (keyof ReloadBatchRow)[] {
+  const isOfAll = heldIn(row).grains <= 0 && (row.isChargeUnknown || isOfOtherPowder(row));
+  return [
+    ...(isOfAll ? (['powderChargeGrains'] as const) : []),
+    ...(row.grainsOfSome === NOT_KNOWN ? (['grainsOfSome'] as const) : []),
+  ];
 }
 
 /** Whether its rounds aren't to be fired, because nobody can say how much powder that would be. */
-export const isUnknown = (row: ReloadBatchRow): boolean => areSomeUnknown(row) || areAllUnknown(row);
+export const isUnknown = (row: ReloadBatchRow): boolean => unknownCharges(row).length > 0;

@@ -22,7 +22,7 @@ import {
 } from './charge-of-rounds';
 import { type BatchEditorState, inputText } from './editor-state';
 import { CHARGES, entryValueInput } from './entry-form';
-import { areAllUnknown, areSomeUnknown } from './held-powder';
+import { unknownCharges } from './held-powder';
 import { type BatchInput, isOfOneColumn, placeKey, roundOfKey, weightDoubt } from './inputs';
 
 /** The inputs for what all rounds were loaded with: whoever says that it is right says so of both. */
@@ -95,15 +95,13 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = isBegun ? null : storedBatch();
     const text = stored ? input.load(stored) : '';
     const row = findBatchRow(latest(), batch.id);
+    const charge = CHARGE_OF_BATCH.includes(input.key) ? CHARGES.charge.key : input.key;
     return {
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
       isToldElsewhere: greatestCharge(batch) !== null,
-      areUnknown:
-        row !== undefined &&
-        ((CHARGE_OF_BATCH.includes(input.key) && areAllUnknown(row)) ||
-          (input.key === CHARGES.ofSome.key && areSomeUnknown(row))),
+      areUnknown: row && unknownCharges(row).some((member) => member === charge),
     };
   }
 

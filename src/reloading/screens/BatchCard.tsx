@@ -63,7 +63,7 @@ export function BatchCard({ row, photo, loadName, onLifecycle, onEdit }: BatchCa
       {hasUnsavedEdits(row.id) && (
         <Text style={styles.unsaved}>UNSAVED CHANGES · Open the batch to save them.</Text>
       )}
-      {photo && (
+      {!!photo && (
         <Text style={styles.saved}>{`PHOTO TARGET · The ${photo}’s values go into this batch.`}</Text>
       )}
       {opensFor && (

@@ -15,7 +15,7 @@ import {
   otherPowderDoubt,
   typedChargeDoubt,
 } from '../../../reloading/editor/charge-of-rounds';
-import { areAllUnknown, areSomeUnknown } from '../../../reloading/editor/held-powder';
+import { unknownCharges } from '../../../reloading/editor/held-powder';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
 import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
@@ -61,7 +61,7 @@ const chargeDoubt =
       known: knownOfBatch(batch, document),
       recorded: { grains: recorded, text: textOf(row?.[member]) },
       isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
-      areUnknown: row && (member === 'grainsOfSome' ? areSomeUnknown : areAllUnknown)(row),
+      areUnknown: row && unknownCharges(row).includes(member),
     };
     return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
   };

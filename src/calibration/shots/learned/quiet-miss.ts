@@ -14,8 +14,8 @@ import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } fro
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
+import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
-import { readSideways } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
 

@@ -1,23 +1,15 @@
-import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
-import { isWindUnmeasured } from '../../../ballistics/environment/provenance';
+import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { centreSpreadRad, LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
-import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
+import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
-import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
+import { askedRad, isBeyondWind, readSideways, type SidewaysResult } from './read-sideways';
 import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
-import { type Beside, scopeBeside } from './wind-or-scope';
-
-/** What a result says of its scope, sideways. */
-interface SidewaysResult extends ShotResult, Beside {
-  /** As much may be chance, or a misjudged wind. */
-  openRad: number;
-}
+import { scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
 interface KnownSideways {
@@ -84,19 +76,27 @@ export function sidewaysMiss(
     const miss = isBeyondWind(last) ? tell(last, [last.missedRad]) : null;
     return miss && { ...miss, isUnconfirmed: true };
   }
-  if (scopeRad === 0) return null;
+  const ofMiss = tellingOf(scopeRad, ofScope, solution);
+  const miss = ofMiss && tell(ofMiss.told, [scopeRad]);
+  return miss ? { ...miss, ...ofMiss.later } : null;
+}
+
+/** By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown. */
+function tellingOf(
+  scopeRad: number,
+  ofScope: readonly SidewaysResult[],
+  { distanceM }: BallisticSolution,
+): { told: SidewaysResult; later?: Pick<RepeatedMiss, 'laterOfFew'> } | undefined {
   const telling = ofScope.filter((result) => isMiss(result) && result.missedRad * scopeRad > 0);
-  const here = telling.filter(({ shot }) => isNearlyAt(shot.target.distanceM, solution.distanceM));
-  if (telling.length === 0) return null;
-  // A shot or two take nothing from what a group has shown.
+  if (telling.length === 0) return undefined;
   const groups = telling.filter((result) => !isNoGroup(result));
-  const isHere = (result: SidewaysResult) => here.includes(result);
-  const told = groups.find(isHere) ?? (groups.length > 0 ? surest(groups) : (here[0] ?? surest(telling)));
-  const [lastHere] = here;
-  const miss = tell(told, [scopeRad]);
-  return miss && lastHere && lastHere !== told && isNoGroup(lastHere)
-    ? { ...miss, laterOfFew: lastHere }
-    : miss;
+  const isHere = ({ shot }: SidewaysResult) => isNearlyAt(shot.target.distanceM, distanceM);
+  const candidates = groups.length > 0 ? groups : telling;
+  const told = candidates.find(isHere) ?? surest(candidates);
+  const lastHere = telling.find(isHere);
+  return lastHere && lastHere !== told && isNoGroup(lastHere)
+    ? { told, later: { laterOfFew: lastHere } }
+    : { told };
 }
 
 const isShotHere =
@@ -110,10 +110,6 @@ const SURE_DEVIATIONS = 1.7;
 const isMiss = ({ missedRad }: SidewaysResult): boolean =>
   Math.abs(missedRad) >= LEAST_MISS_MOA * RADIANS_PER_MOA;
 
-/** Whether it went farther from where a scope that is off by so much sends it than its wind is usually misjudged by. */
-const isBeyondWind = ({ missedRad, openRad }: SidewaysResult, scopeRad = 0): boolean =>
-  Math.abs(missedRad - scopeRad) > openRad;
-
 const isSameMiss = (one: SidewaysResult, other: SidewaysResult): boolean =>
   isBeyondWind(one) && isBeyondWind(other) && one.missedRad * other.missedRad > 0;
 
@@ -126,38 +122,6 @@ const isInWindOf =
 
 const surest = (results: readonly SidewaysResult[]): SidewaysResult =>
   results.reduce((best, each) => (each.openRad < best.openRad ? each : best));
-
-/** Null where nobody knows its wind. */
-export function readSideways(result: ShotResult): SidewaysResult | null {
-  const { shot, observation } = result;
-  const { calculation, unmeasured, rifle } = shot.snapshot;
-  const { observedCorrection, wasCalm = false, group } = observation;
-  const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
-  if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
-  const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
-  const gustRad = unnoticedWindRad(calculation);
-  const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
-  const isFelt = !isCalm && calculation.windageRadSigned !== 0;
-  const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
-  return {
-    ...result,
-    missedRad: centredRad - askedRad(solved, rifle.twistDirection),
-    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
-    chanceRad: Math.hypot(centreSpreadRad(group, shot.target.distanceM), gustRad / 2),
-    wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
-    // Nobody notices half as much all day.
-    windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
-  };
-}
-
-const askedRad = (solution: BallisticSolution, twistDirection: RifleProfile['twistDirection']): number =>
-  solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
-
-/** How far a shot went beside, if that is more than its wind is usually misjudged by; otherwise 0. */
-export function missedBesideWindRad(result: ShotResult): number {
-  const read = readSideways(result);
-  return read && isBeyondWind(read) ? read.missedRad : 0;
-}
 
 /** Spin drift stands beside the clicks, unless those were observed: they have it in them. */
 const solvedWithDrift = (

@@ -20,8 +20,8 @@ import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-
 import { flightLedger } from '../flight-ledger';
 import { type OtherClick, otherClick } from '../scope/other-click';
 import { type ZeroOfLoad, zeroOfLoad } from '../zero/zero-of-load';
+import { missedBesideWindRad } from './read-sideways';
 import { isSameRound } from './same-round';
-import { missedBesideWindRad } from './sideways-miss';
 import { isOfFewShots, LARGE_MISS_MOA, resultsFor } from './told-miss';
 import { isOtherWarmth } from './unsolved-air';
 

@@ -18,7 +18,7 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../../model/records/run-types';
-import { asLoaded } from '../../model/runs/held-charge';
+import { roundsAsHeld } from '../../model/runs/held-charge';
 import { grainsOf } from '../../model/values/quantity';
 import { numberedPoint } from '../../run-editor/points';
 import {
@@ -103,7 +103,7 @@ export function pointRows({
   return (run) => {
     const planned = plannedBy(revisions, run);
     const step = planned.steps.find(({ id }) => id === run.stepId);
-    const rounds = step ? asLoaded(roundCharges(planned, step), run.results) : [];
+    const rounds = step ? roundsAsHeld(roundCharges(planned, step), run.results) : [];
     const noted = roundNotes[run.id];
     const ofRun = noted ? namesIn(revisions, joinedWarnings(warnings, noted)) : names;
     return run.results.map((result) => ({

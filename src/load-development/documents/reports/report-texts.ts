@@ -1,4 +1,4 @@
-import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/rounds/round-lengths';
+import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/rounds/length-doubts';
 import { listed } from '../../../shared/words';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import type { DevelopmentRevision } from '../../model/records/plan-types';

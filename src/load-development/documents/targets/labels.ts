@@ -16,7 +16,7 @@ import type {
   RifleProjectileProfile,
 } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { asLoaded } from '../../model/runs/held-charge';
+import { roundsAsHeld } from '../../model/runs/held-charge';
 import { chargeText } from '../../model/values/quantity';
 
 /** What a cell says of its rounds. */
@@ -54,7 +54,7 @@ export function cellTexts(
   results: DevelopmentRun['results'] = [],
 ): (point: DevelopmentTestPoint) => CellTexts {
   const rounds = new Map(
-    asLoaded(roundCharges(revision, step), results).map((round) => [round.point.id, round]),
+    roundsAsHeld(roundCharges(revision, step), results).map((round) => [round.point.id, round]),
   );
   const blank = depthBlank(revision, step);
   return (point) => {

@@ -20,7 +20,7 @@ import type { DispositionReason } from '../records/evidence-types';
 import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
-import { asLoaded, heldInstead, isAnyHeldOtherwise } from '../runs/held-charge';
+import { heldInstead, isAnyHeldOtherwise, roundsAsHeld } from '../runs/held-charge';
 import { grainsOf } from '../values/quantity';
 import { runWithout, takenBackShots } from './taken-back';
 
@@ -58,7 +58,7 @@ const settingsOf = (
   results: readonly DevelopmentPointResult[] = [],
 ): Setting[] => {
   const planned = roundCharges(revision, step);
-  return asLoaded(planned, results).map((round, i) => {
+  return roundsAsHeld(planned, results).map((round, i) => {
     const { point, powder, charge, instead } = round;
     return {
       ...{ revision, step, point, powder, instead },

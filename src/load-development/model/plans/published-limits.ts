@@ -1,4 +1,5 @@
-import { isAboveMaximum, sayerOf } from '../../../records/charges/known-charge';
+import { isAboveMaximum } from '../../../records/charges/known-charge';
+import { sayerOf } from '../../../records/charges/maximum-in-words';
 import type { PublishedCharge } from '../../../records/charges/published/published-charges';
 import { bareName } from '../../../shared/words';
 import type { ChargeLimits, DevelopmentPlan, DevelopmentRevision } from '../records/plan-types';

@@ -7,11 +7,8 @@ import {
   farFromOthers,
   fineJumpOf,
   intoRiflingText,
-  jumpToLands,
-  ownJumpMm,
-  type RoundLength,
-  toldLengths,
-} from '../../../records/rounds/round-lengths';
+} from '../../../records/rounds/length-doubts';
+import { jumpToLands, ownJumpMm, type RoundLength, toldLengths } from '../../../records/rounds/round-lengths';
 import type { Doubt } from '../../../ui/form/fields';
 import type { DevelopmentStep, DevelopmentTestPoint, FixedRecipe } from '../records/plan-types';
 import {

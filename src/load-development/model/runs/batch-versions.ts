@@ -24,7 +24,7 @@ export function joinedBatch(pulled: DevelopmentBatch, stored: DevelopmentBatch):
     a.loadedAt < b.loadedAt ? -1 : 1,
   );
   const joined = withMoved(
-    others.length === 0 ? later : { ...later, ...writtenApart(later, earlier), confirmations },
+    others.length === 0 ? later : { ...later, ...writtenApart(later, earlier, confirmations), confirmations },
   );
   if (joined === later) return later;
   const { fingerprint, ...content } = joined;
@@ -41,16 +41,23 @@ const linesOf = (notes: string): string[] =>
  * What two phones have written at one box stands together, as long as neither knew of the other: “one has a double charge” is no earlier note
  * for whoever never read it. Only what one of them has taken out of their common note is gone.
  */
-function writtenApart(later: DevelopmentBatch, earlier: DevelopmentBatch): Partial<DevelopmentBatch> {
+function writtenApart(
+  later: DevelopmentBatch,
+  earlier: DevelopmentBatch,
+  all: Said['confirmations'],
+): Partial<DevelopmentBatch> {
   const [counts, others] = [countsIn(later.confirmations), countsIn(earlier.confirmations)];
   if (isAmong(counts, others) || isAmong(others, counts)) return {};
   const common = counts.findLast(({ id }) => others.some((said) => said.id === id));
   const before = linesOf(common?.notes ?? '');
   const [own, their] = [linesOf(later.notes), linesOf(earlier.notes)];
   const isKept = (line: string) => !before.includes(line) || (own.includes(line) && their.includes(line));
+  const kept = [...their, ...own].filter(isKept);
+  // In the order in which they were written, whichever of three phones have met first.
+  const inOrder = all.flatMap(({ notes }) => linesOf(notes)).filter((line) => kept.includes(line));
   const powderLot = later.powderLot ?? earlier.powderLot;
   return {
-    notes: [...new Set([...their, ...own])].filter(isKept).join('\n'),
+    notes: [...new Set([...inOrder, ...kept])].join('\n'),
     ...(powderLot && { powderLot }),
   };
 }

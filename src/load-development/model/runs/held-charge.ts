@@ -40,7 +40,7 @@ export const heldInsteadText = ({ charge, powder, isOtherPowder, isUnknown }: He
   [isUnknown ? UNKNOWN_CHARGE : chargeText(charge), isOtherPowder && powder].filter(Boolean).join(' ');
 
 /** The planned rounds as they were loaded for one run. Of another powder, the plan's own limits say nothing. */
-export function asLoaded(
+export function roundsAsHeld(
   rounds: readonly RoundCharge[],
   results: readonly (Held & Pick<DevelopmentPointResult, 'testPointId'>)[],
 ): readonly RoundCharge[] {

@@ -105,6 +105,8 @@ test('what two phones have noted at one box without having met stands there toge
   });
   expect(joinedBatch(there, here)).toEqual(joined);
   for (const heardAgain of [here, there]) expect(joinedBatch(heardAgain, joined)).toEqual(joined);
+  const third = noted(before, 'Shoot these last', 5);
+  expect(joinedBatch(joinedBatch(third, here), there).notes).toBe(joinedBatch(joined, third).notes);
   const settled = noted(joined, 'Double charge taken apart', 4);
   expect(joinedBatch(joined, settled)).toEqual(settled);
 });

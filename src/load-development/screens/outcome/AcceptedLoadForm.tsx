@@ -26,10 +26,10 @@ import type { AcceptedLoad } from '../../model/records/outcome-types';
 import type { FixedRecipe } from '../../model/records/plan-types';
 import { developmentQuantityLabel } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
-import { assertLoadStillPublished } from '../../workflow/limits';
 import { saidOfCharges } from '../../workflow/loaded-boxes';
 import { entriesWithLot } from '../../workflow/loaded-lots';
 import { formerBarrelOf } from '../../workflow/measured-lands';
+import { assertLoadStillPublished } from '../../workflow/still-published';
 import { useBench, useIsLocked, usePlace } from '../bench-context';
 import { FormFold } from '../FormFold';
 import {

@@ -8,8 +8,8 @@ import type { AcceptedLoad, DevelopmentDecision } from '../../model/records/outc
 import { CONFIRMING_KINDS } from '../../model/records/plan-types';
 import { newest } from '../../model/values/newest';
 import { isAnalysisStale, type Places } from '../../workbench/place';
-import { noticeOfPoints } from '../../workflow/limits';
 import { roundsByNow } from '../../workflow/loaded-boxes';
+import { noticeOfPoints } from '../../workflow/still-published';
 import { Fold } from '../Fold';
 import { useRemarks } from '../Remarks';
 import { useBroughtIntoView } from '../use-brought-into-view';

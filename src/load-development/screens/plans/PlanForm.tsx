@@ -29,8 +29,8 @@ import {
 } from '../../plan-editor/way-through-fields';
 import { currentInstead } from '../../workbench/place';
 import { exportsRoute, planRoute, workspaceRoute } from '../../workbench/route/route';
-import { noticeOfCharges } from '../../workflow/limits';
 import { noticeOfWords } from '../../workflow/loaded-boxes';
+import { noticeOfCharges } from '../../workflow/still-published';
 import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { LandsInDoubt } from '../LandsInDoubt';

@@ -12,7 +12,7 @@ import { charge, ladder, projectile, quantity, rifle } from '../../model/testing
 import { createCanonicalDevelopmentQuantity as quantityOf } from '../../model/values/quantity';
 import { requirePlace } from '../../workbench/place';
 import { planRoute } from '../../workbench/route/route';
-import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
+import { assertPlanStillPublished, limitsNotice } from '../../workflow/still-published';
 import { openedPlan } from '../testing/opened-plan';
 
 test('a new plan asks about a slip, names all that it lacks, and shows what is to be accepted', async () => {

@@ -1,4 +1,4 @@
-import { saidWords } from '../../../records/charges/known-charge';
+import { saidWords } from '../../../records/charges/maximum-in-words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdChoices } from '../../../ui/strong/LdChoices';

@@ -9,8 +9,8 @@ import { developmentResultsExportAvailability } from '../../documents/reports/av
 import { countedRuns } from '../../model/evidence/taken-back';
 import type { ReportOutputs } from '../../workbench/desks/files/report-outputs';
 import { countedHere, type Places } from '../../workbench/place';
-import { assertPlanStillPublished, limitsNotice } from '../../workflow/limits';
 import { planBlocker } from '../../workflow/readiness';
+import { assertPlanStillPublished, limitsNotice } from '../../workflow/still-published';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import type { PlaceProps } from '../place-props';

@@ -19,7 +19,7 @@ import type {
   DevelopmentPointResult,
 } from '../../model/records/run-types';
 import { otherConfirmations } from '../../model/runs/batch-versions';
-import { asLoaded, heldInstead } from '../../model/runs/held-charge';
+import { heldInstead, roundsAsHeld } from '../../model/runs/held-charge';
 import { roundsLeft, type SaidOfBox, staysEmpty } from '../../model/runs/reload-batches';
 import { batchText, readRounds } from '../../run-editor/batch-draft';
 import { isBoxUnconfirmed } from '../../run-editor/draft';
@@ -247,7 +247,7 @@ export function BatchPart(props: BatchPartProps) {
     ? 'CONFIRMING BATCH…'
     : withCharges(
         actualRoundsLoaded === null ? 'CONFIRM ACTUAL BATCH' : 'APPEND LATEST BATCH CONFIRMATION',
-        asLoaded(round ? [round] : [], result ? [result] : []),
+        roundsAsHeld(round ? [round] : [], result ? [result] : []),
       );
   return (
     <ListedPart

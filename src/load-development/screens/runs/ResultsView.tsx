@@ -12,7 +12,7 @@ import type { DevelopmentStep } from '../../model/records/plan-types';
 import { nextPoint } from '../../run-editor/points';
 import { isAtPoint } from '../../run-editor/run-fields';
 import type { Places } from '../../workbench/place';
-import { noticeOfRun } from '../../workflow/limits';
+import { noticeOfRun } from '../../workflow/still-published';
 import { StandingNotice } from '../Notices';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';

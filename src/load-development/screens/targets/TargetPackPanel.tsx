@@ -20,8 +20,8 @@ import {
 import type { TargetPackEntry } from '../../documents/targets/pack';
 import { untypedMarkSizeMm } from '../../documents/targets/visual-settings';
 import { lastPackOf, reprintedPack, type TargetPrints } from '../../workbench/desks/targets/target-prints';
-import { noticeOfRun } from '../../workflow/limits';
 import { revisionBlocker } from '../../workflow/readiness';
+import { noticeOfRun } from '../../workflow/still-published';
 import { useBench, useIsLocked } from '../bench-context';
 import { DocumentOutputs } from '../DocumentOutputs';
 import { StandingNotice } from '../Notices';

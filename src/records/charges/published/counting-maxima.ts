@@ -75,7 +75,7 @@ export const isLineInDoubt =
     isPartInDoubt(said) || isCartridgeInDoubt(rifleId, cartridge)(said);
 
 /** A plan is for one rifle, and goes on to hold there whatever counts in this one. A line of the book is for all. */
-export const isOfOtherRifle =
+export const isOfOtherRiflesPlan =
   (ownId: string) =>
   ({ isOfBook, loadId, rifleId }: Partial<PublishedCharge>): boolean =>
     !isOfBook && !loadId && rifleId !== ownId;

@@ -4,7 +4,8 @@ import { normalizeData } from '../../../document/normalize';
 import { knownForRounds } from '../../../reloading/batch/known-rounds';
 import { personalProfileExport } from '../../profiles/profile-export';
 import { maximumNotice, similarQuestion } from '../charge-doubts';
-import { knownCharge, saidWords } from '../known-charge';
+import { knownCharge } from '../known-charge';
+import { saidWords } from '../maximum-in-words';
 import { powderQuestion } from '../names/powder-question';
 import {
   canHaveMaximum,

@@ -20,9 +20,9 @@ import {
   type Recipe,
   type Said,
   saidBelow,
-  saidWords,
   surelyPublished,
 } from '../known-charge';
+import { saidWords } from '../maximum-in-words';
 import { isSurelyOne, powderKinship } from '../names/powder-names';
 import { whichPowder } from '../names/which-powder';
 import { isLineInDoubt, isOfCartridge, isPublishedFor } from './counting-maxima';

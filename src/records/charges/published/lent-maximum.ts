@@ -5,7 +5,8 @@ import { listed } from '../../../shared/words';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { nameAmong } from '../../names/name-among';
 import type { LoadProfile } from '../../record-types';
-import { isAboveMaximum, knownCharge, sayerOf } from '../known-charge';
+import { isAboveMaximum, knownCharge } from '../known-charge';
+import { sayerOf } from '../maximum-in-words';
 import { broughtByLoads, toldHere } from './published-charges';
 
 /** A maximum that a copy of somebody's load brings, where the same rounds are here and weren't held to so little. */

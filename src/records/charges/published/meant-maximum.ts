@@ -7,7 +7,7 @@ import { nameAmong } from '../../names/name-among';
 import type { RifleProfile } from '../../record-types';
 import { isAboveMaximum, type Recipe } from '../known-charge';
 import { type WarnedRounds, warnedAnewBy } from '../warned-rounds';
-import { isOfOtherRifle, isPublishedFor } from './counting-maxima';
+import { isOfOtherRiflesPlan, isPublishedFor } from './counting-maxima';
 import { linesFor, takenBack, withMaximumOfBook } from './entered-maximum';
 import {
   leastOf,
@@ -141,7 +141,7 @@ export function meantBesidePlans(
   ...entered: Entered
 ): MeantMaximum | undefined {
   const [, recipe, document] = entered;
-  if (!lower.every(isOfOtherRifle(recipe.rifleId)) || ownRifle(entered).length === 0) return undefined;
+  if (!lower.every(isOfOtherRiflesPlan(recipe.rifleId)) || ownRifle(entered).length === 0) return undefined;
   const apart = meantApart(leastOf(lower), ...entered);
   return linesOf(recipe, document).length > 0 ? { ...apart, enter } : apart;
 }

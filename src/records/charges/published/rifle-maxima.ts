@@ -7,7 +7,7 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { membersOf, textOf } from '../../../shared/stored-values';
 import { nowAfter, nowIso } from '../../../shared/times';
 import type { RifleProfile } from '../../record-types';
-import { isOfOtherRifle, isPublishedFor } from './counting-maxima';
+import { isOfOtherRiflesPlan, isPublishedFor } from './counting-maxima';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
 
@@ -178,7 +178,7 @@ function inRifle(said: PublishedCharge, rifleId: string, all: Published): Publis
   if (mostGrains === line.mostGrains) return { ...forOthers(said), id, rifleId, overrules };
   // A plan for another rifle has copied what holds there. Another number comes from elsewhere, and is compared.
   const copied = all.filter(
-    (other) => isOfOtherRifle(rifleId)(other) && other.mostGrains === line.mostGrains,
+    (other) => isOfOtherRiflesPlan(rifleId)(other) && other.mostGrains === line.mostGrains,
   );
   return { ...line, id, rifleId, mostGrains, onlyFor, overrules: [...overrules, ...copied.map(statementOf)] };
 }

@@ -122,7 +122,7 @@ function Cell(cell: CellProps) {
           {...(!isText && selectWhole(() => {}))}
         />
       </View>
-      {doubt && <Text style={styles.tableDoubt}>{doubt}</Text>}
+      {!!doubt && <Text style={styles.tableDoubt}>{doubt}</Text>}
     </>
   );
 }

@@ -78,7 +78,7 @@ function PageCard({ pageIndex, startsOpen, headOf, inputOf, Rounds }: PageCardPr
           <Text accessibilityRole="header" style={textStyles.cardTitle}>
             {title}
           </Text>
-          {note && <Text style={textStyles.smallMuted}>{note}</Text>}
+          {!!note && <Text style={textStyles.smallMuted}>{note}</Text>}
         </View>
         <Text style={disclosureStyles.disclosureAction}>{isOpen ? 'HIDE ▲' : 'OPEN ▼'}</Text>
       </Pressable>

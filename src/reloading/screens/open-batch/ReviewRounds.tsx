@@ -139,7 +139,7 @@ const Line = memo(function Line({ place, fields }: { place: CellPlace; fields: R
               style={[styles.readCell, styles.readLead]}
             >
               <Text style={styles.readRound}>{roundNumber(place)}</Text>
-              {onSheet && <Text style={styles.readMark}>“{onSheet}”</Text>}
+              {!!onSheet && <Text style={styles.readMark}>“{onSheet}”</Text>}
             </Pressable>
           )
         }
@@ -199,7 +199,7 @@ function ReadValue({ field, place, isDoubtful, isOpen, onTouch }: ReadValueProps
       <Text numberOfLines={field.kind === 'text' ? 2 : 1} style={styles.readText}>
         {text || '–'}
       </Text>
-      {mark && <Text style={styles.readMark}>{mark}</Text>}
+      {!!mark && <Text style={styles.readMark}>{mark}</Text>}
     </Pressable>
   );
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
-import { printedWordsDoubt, sourceDoubt } from './charge-doubts';
+import { printedWordsDoubt, sourceDoubt } from './written-doubts';
 
 /** N 150 up to 42 gr, and N 160 up to 46 gr. */
 function comparingPowders() {

@@ -1,0 +1,55 @@
+import { clickRadians } from '../../../ballistics/angles';
+import { isWindUnmeasured } from '../../../ballistics/environment/provenance';
+import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
+import { centreSpreadRad, leastMissRad } from '../../../ballistics/group-centre';
+import { misjudgedWindRad, unnoticedWindRad } from '../../../ballistics/misjudged-wind';
+import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import type { RifleProfile } from '../../../records/record-types';
+import type { ShotResult } from '../../ledger/shot-results';
+import type { Beside } from './wind-or-scope';
+
+// What one result says of its scope, sideways.
+
+export interface SidewaysResult extends ShotResult, Beside {
+  /** As much may be chance, or a misjudged wind. */
+  openRad: number;
+}
+
+/** Null where nobody knows its wind. */
+export function readSideways(result: ShotResult): SidewaysResult | null {
+  const { shot, observation } = result;
+  const { calculation, unmeasured, rifle } = shot.snapshot;
+  const { observedCorrection, wasCalm = false, group } = observation;
+  const isCalm = !!unmeasured && isWindUnmeasured(unmeasured) && wasCalm;
+  if (!observedCorrection || (unmeasured && isWindUnmeasured(unmeasured) && !isCalm)) return null;
+  const centredRad = observedCorrection.wind.clicks * clickRadians(shot.actualInitialDial);
+  const gustRad = unnoticedWindRad(calculation);
+  const { windSpeedKmh, windFromClock } = calculation.inputs.environment;
+  const isFelt = !isCalm && calculation.windageRadSigned !== 0;
+  const solved = isCalm ? { ...calculation, windageRadSigned: 0 } : calculation;
+  return {
+    ...result,
+    missedRad: centredRad - askedRad(solved, rifle.twistDirection),
+    openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
+    chanceRad: Math.hypot(centreSpreadRad(group, shot.target.distanceM), gustRad / 2),
+    wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
+    // Nobody notices half as much all day.
+    windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
+  };
+}
+
+/** How far beside the target the scope is to point, for the wind and the spin. */
+export const askedRad = (
+  solution: BallisticSolution,
+  twistDirection: RifleProfile['twistDirection'],
+): number => solution.windageRadSigned + againstSpinDriftRad(solution, twistDirection);
+
+/** Whether it went farther from where a scope that is off by so much sends it than its wind is usually misjudged by. */
+export const isBeyondWind = ({ missedRad, openRad }: SidewaysResult, scopeRad = 0): boolean =>
+  Math.abs(missedRad - scopeRad) > openRad;
+
+/** How far a shot went beside, if that is more than its wind is usually misjudged by; otherwise 0. */
+export function missedBesideWindRad(result: ShotResult): number {
+  const read = readSideways(result);
+  return read && isBeyondWind(read) ? read.missedRad : 0;
+}
