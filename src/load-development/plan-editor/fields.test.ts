@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type FieldProblem, judgeField } from '../../ui/form/fields';
-import type { FixedRecipe } from '../model/records/plan-types';
+import type { DevelopmentTestPoint, FixedRecipe } from '../model/records/plan-types';
 import { charge, createReadyPlan, ladder, quantity } from '../model/testing/plan-fixture';
 import { developmentQuantityLabel } from '../model/values/quantity';
 import { editingStateOf } from './editing-state';
@@ -448,6 +448,27 @@ test('what was only called a powder by mistake, and another powder’s name, are
   expect(askedOf('N 150')).toEqual([
     expect.stringMatching(/^“.*N 150” is written here, and these rounds have Harrier\./),
   ]);
+});
+
+test('that a step’s values are its charges can be taken back', () => {
+  const { testPoints, ...varied } = ladder(['42.0 / 71.0', '42.6'], {
+    variable: 'custom',
+    customVariable: 'Both',
+  });
+  const counted = (point: DevelopmentTestPoint) => ({
+    ...point,
+    unit: 'count',
+    quantity: point.quantity && { ...point.quantity, unit: 'count' },
+  });
+  const step = { ...varied, testPoints: testPoints.map(counted) };
+  const { plan, revision } = createReadyPlan([step]);
+  const before = editingStateOf(plan, revision);
+  const asCharges = chooseChargePlace(step.id, 'values')(before);
+  expect(asCharges.steps[0]).toMatchObject({ variable: 'powder_charge_grains' });
+  const [back] = chooseChargePlace(step.id, 'points')(asCharges).steps;
+  expect(back).toMatchObject({ variable: 'custom', hasOwnCharges: true });
+  const told = ({ value, unit, quantity }: DevelopmentTestPoint) => [value, unit, quantity];
+  expect(back!.testPoints.map(told)).toEqual(before.steps[0]!.testPoints.map(told));
 });
 
 test('a step that compares powders of one maker asks nothing about their names', () => {

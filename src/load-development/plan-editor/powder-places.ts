@@ -45,15 +45,32 @@ const asCharge = (point: DevelopmentTestPoint): DevelopmentTestPoint => {
   };
 };
 
+/** That was no charge: only that answer had made grains of it. */
+const asNoCharge = ({ value, unit, quantity, ...point }: DevelopmentTestPoint): DevelopmentTestPoint => {
+  const enteredText = quantity?.enteredText ?? textOf(value);
+  const open = unit === 'gr' ? 'count' : (unit ?? '');
+  return {
+    ...point,
+    value,
+    unit: open,
+    quantity: createCanonicalDevelopmentQuantity({ enteredText, unit: open, variable: 'custom' }),
+  };
+};
+
 /** A step that no longer compares powders keeps their names at its points. */
-const withoutVariedPowder = ({ variable, testPoints }: DevelopmentStep): Partial<DevelopmentStep> =>
-  variable === 'powder'
-    ? {
-        variable: 'custom',
-        customVariable: 'Configuration',
-        testPoints: testPoints.map((point) => ({ ...point, powderName: textOf(point.value).trim() })),
-      }
+const asNoPowder = (point: DevelopmentTestPoint): DevelopmentTestPoint => ({
+  ...point,
+  powderName: textOf(point.value).trim(),
+});
+
+/** Its values say nothing of the powder any more. */
+function withoutVariedPowder({ variable, testPoints }: DevelopmentStep): Partial<DevelopmentStep> {
+  const asOther =
+    variable === 'powder' ? asNoPowder : variable === 'powder_charge_grains' ? asNoCharge : undefined;
+  return asOther
+    ? { variable: 'custom', customVariable: 'Configuration', testPoints: testPoints.map(asOther) }
     : {};
+}
 
 export const chooseChargePlace =
   (stepId: string, place: ChargePlace): Edit =>

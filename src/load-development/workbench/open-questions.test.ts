@@ -90,7 +90,7 @@ test('rounds of another powder than planned are recorded as that, and then held 
 
 test.each([
   ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { heldGrains: 43.8 }],
-  ['double charge in 2 and 3', 'YES, NOT TO BE FIRED', { heldGrains: 'not known' }],
+  ['double charge in 2 and 3', 'NOT TO BE FIRED', { heldGrains: 'not known' }],
   ['2 and 3 were filled with Harrier', 'SOME HOLD HARRIER', { heldPowder: 'Harrier' }],
 ])('what is written of a whole run is said of the rounds that hold it: “%s”', async (notes, label, held) => {
   const asked: string[] = [];

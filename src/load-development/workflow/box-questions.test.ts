@@ -13,7 +13,7 @@ function createPlace(steps = [ladder(['41', '41.5', '42'])]) {
     ...{ powder: 'Harrier', mostGrains: 41.2 },
   };
   const elsewhere = [said, { ...said, powder: 'M2208', mostGrains: 39 }];
-  const powdersInUse = ['Kestrel N 150', 'Osprey'];
+  const powdersInUse = ['Kestrel N 150', 'Osprey', 'Norrfors 204', 'Burk 3'];
   const snapshot = { profiles: [profile], plans: [plan], revisions: [revision], elsewhere, powdersInUse };
   return { plan, revision, snapshot, step: revision.steps[0]! };
 }
@@ -35,6 +35,10 @@ test.each([
   ['varget', 0, '“varget” reads like another powder'],
   ['Osprey', 0, '“Osprey” reads like another powder'],
   ['Kestrel N 160', 0, '“Kestrel N 160” reads like another powder'],
+  ['204', 0, '“204” reads like another powder'],
+  ['Burk 3', 0, '“Burk 3” reads like another powder'],
+  ['150', 0, undefined],
+  ['204-17', 0, undefined],
   ['Kestrel lot 12', 0, undefined],
   ['4512', 0, undefined],
   ['B', 0, undefined],

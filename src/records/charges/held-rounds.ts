@@ -32,7 +32,7 @@ export interface Held {
 export const UNKNOWN_CHARGE = 'an unknown charge';
 
 /** As a whole sentence, wherever such rounds are told. */
-export const nobodyKnows = (rounds: string): string => `Nobody knows how much powder is in ${rounds}.`;
+export const nobodyKnows = (rounds: string): string => `Nobody knows what is in ${rounds}.`;
 
 const heldGrainsText = (held: HeldGrains): string => (held === NOT_KNOWN ? UNKNOWN_CHARGE : weighed(held));
 
@@ -42,7 +42,7 @@ export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
 
 /** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
 export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
-  held.heldGrains === NOT_KNOWN ? 'YES, NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
+  held.heldGrains === NOT_KNOWN ? 'NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
 
 /** Said before anybody records them with something else. */
 export const recordedWith = (held: string): string => `These rounds were recorded with ${held}.`;

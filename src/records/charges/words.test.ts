@@ -235,7 +235,13 @@ test.each<[notes: string, shown: string | null]>([
   ['powder: N-150', 'N-150'],
   ['with 150, the 160 was out of stock', '150'],
   ['powder 150', '150'],
+  ['krutet var 150 i dessa', '150'],
+  ['krudt: 150', '150'],
+  ['det blev 150', '150'],
+  ['150', '150'],
   ['150 shots in all, 160 yards, shot at 150 m', null],
+  ['shot at 150, zero 150 again', null],
+  ['150 Sitkas shot well', null],
   ['M150 on the range', null],
 ])('powders are called by an initial and their number, too: “%s”', (notes, shown) => {
   const recipe = { ...RECIPE, powder: 'Norrfors 160' };

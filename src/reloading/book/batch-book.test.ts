@@ -751,12 +751,12 @@ test.each([
   [
     { charge: '' },
     { powder: 'Kestrel N 150', powderChargeGrains: 0 },
-    /^Nobody knows how much powder is in these rounds/,
+    /^Nobody knows what is in these rounds/,
   ],
   [
     { powder: 'Varget', charge: '' },
     { powder: 'Varget', powderChargeGrains: 0 },
-    /^Nobody knows how much powder is in these rounds/,
+    /^Nobody knows what is in these rounds/,
   ],
   [{ charge: '0' }, { powder: 'Kestrel N 150', powderChargeGrains: 0 }, /^$/],
 ])(
@@ -805,8 +805,8 @@ test('whoever empties the charge of a batch, new or saved, is asked, and then no
   expect(told()).toEqual(['']);
   expect(await savedWith('')).toBe(0);
   const unknown = [
-    expect.stringMatching(/^Nobody knows how much powder is in these rounds\. Do not fire them/),
-    expect.stringMatching(/^Nobody knows how much powder is in “.+”\.$/),
+    expect.stringMatching(/^Nobody knows what is in these rounds\. Do not fire them/),
+    expect.stringMatching(/^Nobody knows what is in “.+”\.$/),
   ];
   expect(told()).toEqual(unknown);
   documents.update((document) => withRoundsSpent(document, [entryBatchId!]));

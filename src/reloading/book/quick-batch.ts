@@ -144,9 +144,11 @@ const OF_SOME = orNotKnown({
   isOnlyAnswered: true,
 });
 
-const CHARGES = { charge: CHARGE, ofSome: OF_SOME };
+const POWDER = textField('powder', 'Powder');
 
-const LOT = besideRounds(orHeld(nameDoubt, CHARGES));
+const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER };
+
+const LOT = besideRounds(orHeld(nameDoubt, HELD));
 
 const FIELDS = [
   { ...textField('date', 'Date loaded', { missing: 'Enter the date on which you loaded it.' }), ...AS_DATE },
@@ -167,7 +169,7 @@ const FIELDS = [
   },
   OF_SOME,
   {
-    ...textField('powder', 'Powder'),
+    ...POWDER,
     doubt: (name: string, known: KnownOfQuick) =>
       powderDoubt(name) ??
       (name === known.moved?.powder
@@ -182,7 +184,7 @@ const FIELDS = [
   number('anneal', 'Anneal cycle', { whole: true, fieldKey: 'anneal_cycle' }),
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
-    ...besideRounds(orHeld(notesDoubt, CHARGES)),
+    ...besideRounds(orHeld(notesDoubt, HELD)),
   },
 ] as const;
 

@@ -16,6 +16,7 @@ import {
   setManualReloadRoundValue,
 } from '../batch/manual-entry';
 import { recordBatchArtifact } from '../batch/persist-batch';
+import { recipeOf } from '../batch/seen-recipe';
 import { batchRows, findRecordBatch, withRecordBatch } from '../batch/stored-batches';
 import { cellOfRound, newBatch } from '../testing/batches';
 import { reloadersDocuments } from '../testing/documents';
@@ -482,24 +483,26 @@ test.each([
   },
 );
 
-test.each([
-  'dobbel ladning i to av dem',
-  'forty four grains, scale was off',
-  'wrong jar',
-  '20 of them with Thistle 9, 43 gr',
+test.each<[words: string, ...others: string[]]>([
+  ['dobbel ladning i to av dem'],
+  ['forty four grains, scale was off'],
+  ['wrong jar'],
+  ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9'],
 ])(
   'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
-  async (words) => {
+  async (words, ...others) => {
     const { editor, documents } = open(entryProblems, newBatch({ powderChargeGrains: 42 }));
     const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
     const load = { ...documents.latest().loads[0]!, ...parts };
     documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
     const notes = headerInput(ENTRY_HEADER, 'notes');
     editor.type(notes, words);
-    const [answer, ...others] = editor.judge(notes)!.answers!;
-    expect([answer!.label, others]).toEqual(['YES, NOT TO BE FIRED', []]);
+    const { answers = [] } = editor.judge(notes)!;
+    expect(answers.map(({ label }) => label)).toEqual([...others, 'NOT TO BE FIRED']);
+    const answer = answers.at(-1);
     const [{ field, text }] = answer!.into as [{ field: BatchInput; text: string }];
     editor.type(field, text);
+    expect(editor.judge(field)).toBeUndefined();
     await editor.save();
     const [row] = batchRows(documents.latest());
     expect(row).toMatchObject({ powderChargeGrains: 42, grainsOfSome: text });
@@ -508,6 +511,38 @@ test.each([
     );
     editor.type(field, '');
     expect(editor.judge(field)?.message).toMatch(/taken apart\?$/);
+  },
+);
+
+test.each([false, true])(
+  'the other powder that words name can be what is in the rounds of a sheet: begun %s',
+  async (isBegun) => {
+    const { documents, stored } = open(entryProblems, newBatch({ powderChargeGrains: 42.5 }));
+    const parts = { powder: 'Norrfors 203', bullet: 'Match', bulletWeightGrains: 140 };
+    const load = { ...documents.latest().loads[0]!, ...parts, powderChargeGrains: 42.5 };
+    const other = { ...load, powder: 'Norrfors 204' };
+    documents.update((document) =>
+      withMaximumOfBook(other, 42)(withMaximumOfBook(load, 43.5)({ ...document, loads: [load] })),
+    );
+    const [recipe, unsavedForms] = [recipeOf(load), memoryForms()];
+    const begunWith = isBegun ? { recipe, compared: recipe } : undefined;
+    const editor = createBatchEditor({ documents, unsavedForms, begunWith }, stored(), entryProblems);
+    onTestFinished(editor.open());
+    const notes = headerInput(ENTRY_HEADER, 'notes');
+    editor.type(notes, 'krutet var 204');
+    const { kept, answers = [] } = editor.judge(notes)!;
+    expect([kept, ...answers.map(({ label }) => label)]).toEqual([
+      'YES, IT IS NORRFORS 203',
+      'THEY HOLD NORRFORS 204',
+      'NOT TO BE FIRED',
+    ]);
+    for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text);
+    expect(editor.judge(notes)).toBeUndefined();
+    expect(editor.known().published?.mostGrains).toBe(42);
+    await editor.save();
+    const [row] = batchRows(documents.latest());
+    expect(row).toMatchObject({ powder: 'Norrfors 204', powderChargeGrains: 42.5 });
+    expect(batchNotice(row!, documents.latest())).toMatch(/^42\.5 gr exceeds .* of 42 gr/);
   },
 );
 

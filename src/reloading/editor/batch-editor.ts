@@ -201,6 +201,19 @@ export function createBatchEditor(
     store.setState({ held: { recipe, compared: recipe, recorded: recipe } });
   }
 
+  /** Its owner knows of another part in the rounds than the record, or their load, says. */
+  function holdInstead(parts: LoadedWith): void {
+    const document = documents.latest();
+    const { batch, held: before } = store.getState();
+    holdRecipe(document);
+    const { held } = store.getState();
+    if (!held) return;
+    const load = document.loads.find(({ id }) => id === batch.loadId);
+    const { compared } = before ?? { compared: load ? recipeOf(load) : held.compared };
+    confirmed.clear();
+    edit(batch, { held: { ...held, compared, recipe: { ...held.recipe, ...parts } } });
+  }
+
   // Also while it is off the screen: it must show at once what is there when it comes back.
   const stopListening = documents.subscribe(({ document }, before) => {
     if (document.reloadBatches !== before.document.reloadBatches) {
@@ -267,6 +280,10 @@ export function createBatchEditor(
     },
 
     type(input: BatchInput, text: string): void {
+      if (input.holds) {
+        holdInstead(input.holds(text));
+        return;
+      }
       const { batch, typed, save, isBegun } = store.getState();
       // What was said of a note may hold for the next one.
       if (input.keyboard) confirmed.delete(input.key);

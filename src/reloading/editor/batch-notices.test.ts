@@ -130,7 +130,7 @@ test.each([
     /^No charge was recorded, and their load had 43 gr\./,
   ],
   [{ powder: 'Varget Magnum' }, /^No charge was recorded, .* 43 gr\. .* Is “Varget Magnum” another powder/],
-  [{ powder: 'N 150' }, /^Nobody knows how much powder is in these rounds/],
+  [{ powder: 'N 150' }, /^Nobody knows what is in these rounds/],
   [{ loadedAt: UNDATED }, /^$/],
 ])('a batch without a charge is held to its load’s of then, if it has that powder: %j', (change, told) => {
   const { documents } = reloadersDocuments();

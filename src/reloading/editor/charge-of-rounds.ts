@@ -122,7 +122,7 @@ export const leftOutDoubt = ({ ofLoad }: Pick<KnownCharge, 'ofLoad'>): Doubt | u
 function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | undefined {
   if (recorded.text === NOT_KNOWN) {
     return {
-      message: 'Nobody knew how much powder is in some of these rounds. Are those taken apart?',
+      message: 'Nobody knew what is in some of these rounds. Are those taken apart?',
       answer: { label: 'SOME ARE LEFT', enters: NOT_KNOWN },
       kept: 'YES, TAKEN APART',
       isFault: true,

@@ -20,6 +20,7 @@ import {
   measurementDoubt,
   numberInput,
   ofSomeInput,
+  POWDER_INSTEAD,
   pageReferenceInput,
   placeKey,
   type ReferenceInputs,
@@ -44,8 +45,12 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
   powderGrains: (grains) => grains,
 });
 
-/** Of the whole batch, and of some of its rounds. */
-export const CHARGES = { charge: CHARGE, ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)') };
+/** Where it is entered what the whole batch holds, or some of its rounds. */
+export const CHARGES = {
+  charge: CHARGE,
+  ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)'),
+  powder: POWDER_INSTEAD,
+};
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [

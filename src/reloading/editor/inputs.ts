@@ -1,4 +1,4 @@
-import { orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
+import { knownGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt } from '../../records/charges/words';
 import { readNumber } from '../../shared/numbers';
@@ -9,6 +9,7 @@ import { readingNote, readTypedCount } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadRoundRow, ReloadWorksheetPage } from '../batch/batch-types';
 import { isFilled, type ReloadCell } from '../batch/cell';
 import { UNDATED, withLoadedAt } from '../batch/create-batch';
+import type { LoadedWith } from '../batch/loaded-with';
 import { readTextOrNull } from '../reading';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import { RELOAD_WORKSHEET_ROWS_PER_PAGE } from '../worksheet/template';
@@ -20,6 +21,8 @@ export interface BatchInput<Value = unknown> extends RecordField<ReloadRecordBat
   besideLoad?(value: Value, known: KnownCharge, batch: ReloadRecordBatch): Doubt | undefined;
   /** Whoever loads or fires the rounds goes by what is written there. Of an input that doesn't say how, weights are read all the same. */
   wordsDoubt?: typeof nameDoubt;
+  /** What the rounds hold, which the record says beside its sheet. */
+  holds?(typed: string): LoadedWith;
   /** What becomes of the batch when the user says that a doubtful value is right. */
   stoodBy?(batch: ReloadRecordBatch): ReloadRecordBatch;
 }
@@ -91,6 +94,16 @@ export const numberInput = (
   };
 };
 
+/** The powder that the batch's words name in place of its own: nobody types it unasked. */
+export const POWDER_INSTEAD: BatchInput<string> = {
+  ...asTyped,
+  key: 'powder',
+  label: 'Powder',
+  load: () => '',
+  enter: (batch) => batch,
+  holds: (powder) => ({ powder }),
+};
+
 /** What only some rounds hold, as the batch's words say: nobody types it unasked. */
 export const ofSomeInput = (charge: BatchInput<number | null>, label: string): BatchInput<number | null> =>
   orNotKnown({
@@ -100,6 +113,7 @@ export const ofSomeInput = (charge: BatchInput<number | null>, label: string): B
     fullName: undefined,
     isOnlyAnswered: true,
     doubt: undefined,
+    powderGrains: knownGrains,
     load: ({ grainsOfSome }) => textOf(grainsOfSome),
     enter: (batch, typed) => ({ ...batch, grainsOfSome: readHeldGrains(typed, () => readNumber(typed)) }),
   });

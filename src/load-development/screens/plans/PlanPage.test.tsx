@@ -401,6 +401,16 @@ test('nobody is asked about the powder of a step before all of its points say so
   screen.getByText(/in each of these rounds\?/);
 });
 
+test('whoever says that values are the charges finds the other answers still there', async () => {
+  const step = ladder(['42 / 71', '43 / 72'], { variable: 'custom', customVariable: 'Both' });
+  await openedPlan({ step });
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByText(name)));
+  fireEvent.click(screen.getByRole('button', { name: 'Show 1. Charge ladder' }));
+  await press('THE VALUES ARE THE CHARGES');
+  await press('ANOTHER AT EACH POINT');
+  screen.getByLabelText(/^Point 1, powder charge/i);
+});
+
 test.each<[string, Record<string, number>, string[], string]>([
   [
     'nothing is known of the other, it is looked up once',

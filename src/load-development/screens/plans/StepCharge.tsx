@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
@@ -43,7 +43,11 @@ export function StepCharge({ step, isOff }: { step: DevelopmentStep; isOff: bool
   const { id, variable, testPoints } = step;
   const { guide } = useFormState();
   const place = chargePlaceOf(step);
-  if (variable === 'powder_charge_grains') return <SamePowder isOff={isOff} step={step} />;
+  // Whoever has said by mistake that the values are the charges finds the other answers where they were.
+  const [wasAsked] = useState(variable !== 'powder_charge_grains');
+  const isReadable = testPoints.every(({ value, quantity }) => quantity || textOf(value).trim() === '');
+  if (variable === 'powder_charge_grains' && !wasAsked && isReadable)
+    return <SamePowder isOff={isOff} step={step} />;
 
   function choose(chosen: ChargePlace) {
     edit(chooseChargePlace(id, chosen));

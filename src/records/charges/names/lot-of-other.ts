@@ -12,6 +12,8 @@ const isOfOneMaker = (lot: string, powder: string): boolean =>
 /** Whether the lot of a powder is called like another one: one that is sold, of the same maker, or among these. */
 export const isCalledLikeOther = (lot: string, powder: string, powders: readonly string[]): boolean =>
   powder !== '' &&
-  /\p{L}/u.test(lot) &&
-  (((isSold(lot) || isOfOneMaker(lot, powder)) && powderKinship(lot, powder) === 'other') ||
+  // A number alone is a lot's, unless a powder here is known by it.
+  ((/\p{L}/u.test(lot) &&
+    (isSold(lot) || isOfOneMaker(lot, powder)) &&
+    powderKinship(lot, powder) === 'other') ||
     otherPowderIn(lot, [powder], powders) !== undefined);

@@ -9,7 +9,8 @@ import {
   type Recipe,
   type Said,
 } from '../known-charge';
-import { meaningOf, numbersIn } from '../numbers/written-numbers';
+import { numberNamed } from '../numbers/charge-names';
+import { clausesAround, meaningOf, numbersIn } from '../numbers/written-numbers';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
@@ -29,17 +30,25 @@ interface Other {
   recipes: Recipe[];
 }
 
-const POWDER_BEFORE = new RegExp(
-  `${word('powder', 'pulver', 'kru[it]t', 'krutt', 'poudre', 'p[oó]lvora', 'polvere')}[\\s:=]+$`,
+/** "Shot at 150" tells how far. */
+const DISTANCE_BEFORE = new RegExp(
+  `${word('at|to|zero(?:ed)?|auf|bei|op|på|fr[åa]n?|from|distance|distan[sz]|a|à')}\\s+$`,
   'iu',
 );
 
-/** "Powder 150", "150, the 160 was empty": beside each other, or called powders, numbers that measure nothing name them. */
-function isNamedByNumber(words: string, powder: string, own: string): boolean {
+/** "It was 150", "powder 150 in these", "150, the 160 was empty": at the end, called a powder or beside the own one, what measures nothing names it. */
+function isNamedByNumber(
+  words: string,
+  powder: string,
+  { powder: own, bulletWeightGrains }: Recipe,
+): boolean {
   const named = (name: string) =>
     numbersIn(words).find((at) => at.shown === numberOfName(name) && !meaningOf(at));
   const at = named(powder);
-  return at !== undefined && (POWDER_BEFORE.test(at.before) || named(own) !== undefined);
+  if (!at || at.number === bulletWeightGrains) return false;
+  const [before, behind] = clausesAround(at);
+  const isAlone = behind.trim() === '' && !DISTANCE_BEFORE.test(before);
+  return isAlone || numberNamed(before) === 'charge' || named(own) !== undefined;
 }
 
 function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [] }: Beside): Other[] {
@@ -54,7 +63,7 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   const { shown = '', meant = [] } = otherPowderIn(words, own, powders) ?? {};
   // Makers of powder make bullets, too: their name alone tells of neither.
   const recipes = meant
-    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe.powder))
+    .filter((powder) => isNamedItself(words, powder) || isNamedByNumber(words, powder, recipe))
     .map((powder) => ({ ...recipe, powder }));
   const powder = recipes.length === 1 ? recipes[0]?.powder : shown;
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];
