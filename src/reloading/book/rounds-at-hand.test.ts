@@ -6,6 +6,7 @@ import { withMaximumOfBook } from '../../records/charges/published/entered-maxim
 import { withMaximumOfRifle } from '../../records/charges/published/maximum-of-rifle';
 import { withFormer } from '../../records/names/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { membersOf } from '../../shared/stored-values';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { withRoundsSpent } from '../batch/spent-rounds';
@@ -72,6 +73,14 @@ const reloaded = (document: LocalData, as: object): LocalData => ({
     recordV2: { ...(row.recordV2 as object), ...as },
   })),
 });
+/** Nobody has said how many rounds it has: only those are known that were measured. */
+const measuredInto = (document: LocalData, measuredRoundCount: number): LocalData =>
+  reloaded(document, { intendedRoundCount: null, aggregate: { measuredRoundCount } });
+const sheetOf = (rounds: number): LocalData => measuredInto(recordWith({}), rounds);
+const saidBefore = (document: LocalData): LocalData =>
+  reloaded(document, {
+    saidOfRounds: { areSpent: true, of: membersOf(document.reloadBatches[0]!.saidOfRounds).of },
+  });
 /** Its owner has read that it is above the maximum, and moved it to Trash. */
 const inTrash = (document: LocalData): LocalData =>
   withRoundsSpent(reloaded(document, putAway('trashed')), ['box'], { areSpent: true, inTrash: true });
@@ -127,6 +136,14 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     reloaded(spent(recordWith({ rounds: 50 })), { intendedRoundCount: 80 }),
     undefined,
     true,
+  ],
+  ['more rounds were measured since', measuredInto(spent(sheetOf(3)), 6), undefined, true],
+  ['as many rounds were measured since', measuredInto(spent(sheetOf(3)), 3), undefined, false],
+  [
+    'more rounds were measured since an earlier release kept that none are left',
+    measuredInto(saidBefore(spent(sheetOf(3))), 6),
+    undefined,
+    false,
   ],
   [
     'it was filled again with as many',
