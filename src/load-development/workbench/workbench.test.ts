@@ -54,6 +54,20 @@ test('from a rifle to a run with its shots, and back at the same place after the
   ]);
 });
 
+test('why something can’t be done is told where it was tried, and at no other place', async () => {
+  const workbench = await createPhone().start();
+  await workbench.do.openWorkspace(rifle, projectile);
+  await workbench.do.createPlan('Refused', { steps: [ladder(['41', '41.5', '42'])] });
+  const { route, revision } = workbench.place();
+  await workbench.do.createRun(revision!.steps[0]!.id);
+  const problemAt = (at: typeof route) => {
+    workbench.goTo(at);
+    return workbench.getState().problem;
+  };
+  expect(problemAt({ ...route })).toContain('published load-data reference');
+  expect(problemAt(workbench.above()!)).toBe('');
+});
+
 test('a workspace goes by what its rifle is called by now, and stays as it is stored', async () => {
   const workbench = createWorkbench({
     ownerUserId: OWNER,

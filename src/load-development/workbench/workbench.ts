@@ -123,6 +123,13 @@ export function createWorkbench({
     if (!isSameContent(resolved, current)) route.goTo(resolved);
   });
 
+  /** Why something can't be done at one place is told there: at the next one other charges and maxima count. */
+  store.subscribe(({ route: current, busy, isRefused }, before) => {
+    if (isRefused && busy === '' && !isSameContent(current, before.route)) {
+      setState({ problem: '', isRefused: undefined });
+    }
+  });
+
   restAfterWrites(store);
   const { runGuardedWrite, reloadSavedRecords } = createGuardedWrites({ state: store, refresh });
 
@@ -138,7 +145,8 @@ export function createWorkbench({
     do: createRunner({
       ...{ ownerUserId, repository, refresh, place, stoodBy, keep, runGuardedWrite },
       goTo: route.goTo,
-      change: (wordsToChange) => setState({ wordsToChange, problem: new WordsToChange().message }),
+      change: (wordsToChange) =>
+        setState({ wordsToChange, problem: new WordsToChange().message, isRefused: true }),
       async isConfirmed(question) {
         // Nobody is told to change what they are still asked about.
         setState({ problem: '' });

@@ -25,9 +25,8 @@ import {
   sayerOf,
 } from './maximum-in-words';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
-import { isSold } from './names/made-powders';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { namesNothing } from './names/which-powder';
+import { isOwnNickname, namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { weightsIn } from './numbers/weights-in-words';
@@ -146,7 +145,7 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if ((part === 'powder' && !isSold(entered)) || (part === 'bullet' && isNickname(entered))) {
+  if ((part === 'powder' && isOwnNickname(entered)) || (part === 'bullet' && isNickname(entered))) {
     return {
       message: `${known} Which ${part} had you looked up?${also}`,
       answers: answersOfNickname(lines, names),

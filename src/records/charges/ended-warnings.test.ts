@@ -59,6 +59,12 @@ test('who has read on one phone which warnings a higher maximum ends isn’t ask
   expect(endedWarnings(normalizeData(takenBack(here)), WARNED)).toHaveLength(1);
 });
 
+test('whoever enters another maximum before they have said anything of an ended warning is still asked', () => {
+  const enter = withMaximumOfBook(warned().loads[0]!, 45);
+  const document = after(warned(), takenBack, readBefore(enter, WARNED));
+  expect(endedWarnings(document, WARNED)).toHaveLength(1);
+});
+
 test('whoever says that the maximum still holds is warned again, and nobody is asked twice', () => {
   const document = after(warned(), takenBack);
   const [ended] = endedWarnings(document, WARNED);

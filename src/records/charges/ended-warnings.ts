@@ -24,6 +24,8 @@ export interface SeenAbove {
   of: (typeof SUBJECTS)[number];
   id: string;
   mostGrains: number;
+  /** Which powder their own name for it meant then. */
+  meant?: { name: string; powder: string };
 }
 
 const isSeenAbove = (stored: unknown): stored is SeenAbove => {
@@ -52,6 +54,13 @@ function heldNow(seen: SeenAbove, document: LocalData, warned: WarnedRounds): He
     : undefined;
 }
 
+const meantBy = (held: HeldRounds | null): Pick<SeenAbove, 'meant'> =>
+  held?.meantPowder ? { meant: { name: held.recipe.powder, powder: held.meantPowder } } : {};
+
+/** Which powder may still be in rounds whose own name for it means another one by now. */
+const powderThen = ({ meant }: SeenAbove, { recipe, meantPowder, withPowder }: HeldRounds): string =>
+  meant && withPowder && meant.name === recipe.powder && meant.powder !== meantPowder ? meant.powder : '';
+
 /** Of which rounds somebody is warned now, or was. What can't be fired any more is forgotten. */
 export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<SeenAbove[]> {
   const seen: SeenAbove[] = [];
@@ -66,7 +75,7 @@ export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<S
     const above = new Map<string, SeenAbove>();
     for (const held of kept.above(document)) {
       const { id = '', grains = 0, mostGrains = grains } = held ?? {};
-      if (isAboveMaximum(grains, mostGrains)) above.set(id, { of, id, mostGrains });
+      if (isAboveMaximum(grains, mostGrains)) above.set(id, { of, id, mostGrains, ...meantBy(held) });
       yield;
     }
     const isLeft = (each: SeenAbove) => !above.has(each.id) && heldNow(each, document, warned);
@@ -102,7 +111,10 @@ const endedIn = rememberedFor<LocalData, (warned: WarnedRounds) => EndedWarning[
         const held = heldNow(seen, document, warned);
         return held && !held.isWarnedOf ? { seen, held } : [];
       });
-      const byAnswer = grouped(ended, ({ seen, held }) => answerOf({ ...seen, id: '' }, held));
+      const byAnswer = grouped(
+        ended,
+        ({ seen, held }) => `${answerOf({ ...seen, id: '' }, held)} ${powderThen(seen, held)}`,
+      );
       return [...byAnswer.values()].map((alike) => ({
         mostGrains: alike[0]!.seen.mostGrains,
         seen: alike.map(({ seen }) => seen),
@@ -130,6 +142,18 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: 
     ...held.map(({ line }) => `• ${line}`),
     `Until now, ${most} was the most.`,
   ].join('\n');
+  const powder = powderThen(seen[0]!, held[0]!);
+  if (powder) {
+    const asThen: DocumentChange = (before) =>
+      held.reduce((changed, { withPowder }) => withPowder?.(powder)(changed) ?? changed, before);
+    return {
+      question: `${begin} ${recipe.powder} was ${powder} then. Which powder is in these rounds?`,
+      answers: [
+        { label: powder.toUpperCase(), change: asThen },
+        { label: 'ANOTHER ONE', change: hasEnded },
+      ],
+    };
+  }
   if (!canHaveMaximum(recipe)) {
     return { question: begin, answers: [{ label: 'I HAVE LOOKED', change: hasEnded }] };
   }
@@ -149,14 +173,19 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: 
   };
 }
 
-/** The warnings that have ended since: their owner has read of which rounds, and isn't asked about those again, on no phone. */
+/**
+ * The warnings that have ended since: their owner has read of which rounds, and isn't asked about those again, on no phone. What had ended before
+ * was in no list that they read, whatever counts since.
+ */
 export const withEndRead =
   (before: LocalData, warned: WarnedRounds): DocumentChange =>
   (document) => {
-    const answersIn = (each: LocalData) =>
-      endedWarnings(each, warned).flatMap(({ seen, held }) => seen.map((of, i) => answerOf(of, held[i]!)));
-    const open = answersIn(before);
-    return withConfirmed(answersIn(document).filter((answer) => !open.includes(answer)))(document);
+    const keyOf = ({ of, id }: SeenAbove) => `${of} ${id}`;
+    const open = new Set(endedWarnings(before, warned).flatMap(({ seen }) => seen.map(keyOf)));
+    const ended = endedWarnings(document, warned).flatMap(({ seen, held }) =>
+      seen.flatMap((of, i) => (open.has(keyOf(of)) ? [] : answerOf(of, held[i]!))),
+    );
+    return withConfirmed(ended)(document);
   };
 
 /** A change of which that was read before it is made. */

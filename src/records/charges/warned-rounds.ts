@@ -23,6 +23,10 @@ export interface HeldRounds {
   mostGrains?: number;
   /** Whether something speaks against their charge, or is asked about it. */
   isWarnedOf: boolean;
+  /** Which powder theirs is by an answer of its owner: a jar may be filled with another one since. */
+  meantPowder?: string;
+  /** Calls the powder of these rounds so, and nothing else. */
+  withPowder?(powder: string): DocumentChange;
 }
 
 /** What a subject tells of the rounds that it keeps. */

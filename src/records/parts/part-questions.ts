@@ -6,8 +6,8 @@ import type { Doubt } from '../../ui/form/fields';
 import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { saidOfBullets } from '../charges/names/bullet-question';
-import { isSold } from '../charges/names/made-powders';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
+import { isOwnNickname } from '../charges/names/which-powder';
 import { answersLookedUp, areSurelyTwo } from '../charges/published/looked-up';
 import { toldByPlans } from '../charges/published/published-charges';
 import { lineOf } from '../charges/published/statement-of';
@@ -197,7 +197,7 @@ function keptOfBoth(
   const member = memberOf(part);
   if ((member !== 'powder' && member !== 'bullet') || areSurelyTwo(member, part.name, now)) return [];
   // Whatever a nickname was taken for, its owner looked up that.
-  if (member === 'powder' ? !isSold(part.name) : isNickname(part.name)) return [];
+  if (member === 'powder' ? isOwnNickname(part.name) : isNickname(part.name)) return [];
   const weight = bulletWeight(part.values);
   const entered = published.filter(
     (said) =>

@@ -12,6 +12,9 @@ export const roundsOf = ({ rounds, recordV2 }: Stored): number | null =>
 const measuredIn = ({ recordV2 }: Stored): number =>
   readNumberOrNull(membersOf(membersOf(recordV2).aggregate).measuredRoundCount) ?? 0;
 
+/** How many there are at least: somebody may have loaded more into the box than they first said, and measured those. */
+export const knownRoundsOf = (row: Stored): number => Math.max(roundsOf(row) ?? 0, measuredIn(row));
+
 /** Nobody loads so many in one go. */
 const TOO_MANY = 10_000;
 

@@ -10,7 +10,7 @@ import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../../shared/stored-values';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
-import { roundsOf } from './round-count';
+import { knownRoundsOf, roundsOf } from './round-count';
 import { batchRows, findBatchRow } from './stored-batches';
 
 // Rounds that are fired or taken apart burst no rifle, whatever they held.
@@ -20,6 +20,8 @@ export interface SaidOfRounds {
   areSpent: boolean;
   /** See `fillingOf`. */
   of: string;
+  /** How many there were at least: more of them were loaded since. Earlier releases didn’t keep it. */
+  knownRounds?: number;
   /** Said by moving the batch to Trash: once it is back, nobody has said so. */
   inTrash?: true;
 }
@@ -32,6 +34,10 @@ const fillingOf = (row: ReloadBatchRow): string =>
     numberOr(row.powderChargeGrains, 0),
     ...(row.grainsOfSome ? [row.grainsOfSome] : []),
   ].join(' ');
+
+/** Whether that was said of all rounds that are known by now. */
+const isOfAll = ({ of, knownRounds = Infinity }: SaidOfRounds, row: ReloadBatchRow): boolean =>
+  of === fillingOf(row) && knownRoundsOf(row) <= knownRounds;
 
 type Sessions = LocalData['chronographSessions'];
 
@@ -73,27 +79,26 @@ export function areRoundsSpent(
   const { saidOfRounds: said } = row;
   const { chronographSessions: sessions } = document;
   const isInTrash = lifecycleOf(row).state === 'trashed';
-  if (said?.of === fillingOf(row) && (isInTrash || !said.inTrash)) return said.areSpent;
+  if (said && isOfAll(said, row) && (isInTrash || !said.inTrash)) return said.areSpent;
   if (isInTrash && isToldElsewhere(row, document)) return true;
-  const rounds = roundsOf(row) ?? 0;
-  if (rounds === 0 || isReadLater(sessions)) return false;
+  if (roundsOf(row) === null || isReadLater(sessions)) return false;
   const loadedOn = readTypedDate(textOf(row.loadedAt)) ?? '';
   const measured = (measuredByBox(sessions).get(row.id) ?? []).filter(({ day }) => day >= loadedOn);
-  return measured.reduce((sum, ofDay) => sum + ofDay.rounds, 0) >= rounds;
+  return measured.reduce((sum, ofDay) => sum + ofDay.rounds, 0) >= knownRoundsOf(row);
 }
 
 /** The document once its owner has said whether rounds of these batches are left. */
 export const withRoundsSpent = (
   document: LocalData,
   batchIds: readonly string[],
-  said: Omit<SaidOfRounds, 'of'> = { areSpent: true },
+  said: Omit<SaidOfRounds, 'of' | 'knownRounds'> = { areSpent: true },
 ): LocalData => ({
   ...document,
   reloadBatches: batchRows(document).map((row) =>
     batchIds.includes(row.id)
       ? (editedBatch({
           ...row,
-          saidOfRounds: { ...said, of: fillingOf(row) },
+          saidOfRounds: { ...said, of: fillingOf(row), knownRounds: knownRoundsOf(row) },
         }) as ReloadBatchRow)
       : row,
   ),

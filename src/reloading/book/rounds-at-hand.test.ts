@@ -2,17 +2,23 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
+import { withConfirmed } from '../../records/called-right';
+import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from '../../records/charges/ended-warnings';
+import { powderQuestion } from '../../records/charges/names/powder-question';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import { withMaximumOfRifle } from '../../records/charges/published/maximum-of-rifle';
+import { allAbove, NO_ROUNDS } from '../../records/charges/warned-rounds';
 import { withFormer } from '../../records/names/former-records';
 import { memoryDocuments } from '../../records/testing/memory-documents';
+import { atOnce } from '../../shared/in-turns';
+import { membersOf } from '../../shared/stored-values';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { withRoundsSpent } from '../batch/spent-rounds';
 import { withRecordBatch } from '../batch/stored-batches';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { type BoxAtHand, cautionsAtHand } from './rounds-at-hand';
+import { BATCHES, type BoxAtHand, cautionsAtHand } from './rounds-at-hand';
 
 const LOAD = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42.8 };
 const FORMER = { ...LOAD, id: 'former', name: 'Former' };
@@ -72,6 +78,14 @@ const reloaded = (document: LocalData, as: object): LocalData => ({
     recordV2: { ...(row.recordV2 as object), ...as },
   })),
 });
+/** Nobody has said how many rounds it has: only those are known that were measured. */
+const measuredInto = (document: LocalData, measuredRoundCount: number): LocalData =>
+  reloaded(document, { intendedRoundCount: null, aggregate: { measuredRoundCount } });
+const sheetOf = (rounds: number): LocalData => measuredInto(recordWith({}), rounds);
+const saidBefore = (document: LocalData): LocalData =>
+  reloaded(document, {
+    saidOfRounds: { areSpent: true, of: membersOf(document.reloadBatches[0]!.saidOfRounds).of },
+  });
 /** Its owner has read that it is above the maximum, and moved it to Trash. */
 const inTrash = (document: LocalData): LocalData =>
   withRoundsSpent(reloaded(document, putAway('trashed')), ['box'], { areSpent: true, inTrash: true });
@@ -127,6 +141,14 @@ test.each<[string, LocalData, BoxAtHand, boolean]>([
     reloaded(spent(recordWith({ rounds: 50 })), { intendedRoundCount: 80 }),
     undefined,
     true,
+  ],
+  ['more rounds were measured since', measuredInto(spent(sheetOf(3)), 6), undefined, true],
+  ['as many rounds were measured since', measuredInto(spent(sheetOf(3)), 3), undefined, false],
+  [
+    'more rounds were measured since an earlier release kept that none are left',
+    measuredInto(saidBefore(spent(sheetOf(3))), 6),
+    undefined,
+    false,
   ],
   [
     'it was filled again with as many',
@@ -231,4 +253,31 @@ test('a box that was loaded for a rifle which takes more is told where another o
     [old, modern].map((load) => cautionsAtHand(load, both, box).map(({ message }) => message));
   for (const box of [undefined, 'box'])
     expect(told(box)).toEqual([[expect.stringMatching(/43 gr .*, for all rifles but “new”\./)], []]);
+});
+
+test('who fills a jar with another powder is asked which one is in its former rounds', () => {
+  const warned = { batches: { ...BATCHES, open() {} }, runs: NO_ROUNDS };
+  const seen = (document: LocalData): LocalData => ({
+    ...document,
+    seenAbove: atOnce(seenAboveIn(document, warned)),
+  });
+  const called = (at: number) => withConfirmed(powderQuestion('Jar 4', [ROUNDS]).answers[at]!.keeps);
+  const begun = normalizeData({
+    ...recordWith({ powder: 'Jar 4' }),
+    rifles: [{ id: rifleId, name: 'Longbow', caliber: cartridge }],
+  });
+  const entered = withMaximumOfBook(LOAD, 43)(begun);
+  const isOne = seen(normalizeData(called(0)(entered)));
+  const isTwo = seen(normalizeData(called(1)(isOne)));
+  const refilled = normalizeData(
+    readBefore(withMaximumOfBook({ ...LOAD, powder: 'Jar 4' }, 49), warned)(isTwo),
+  );
+  const above = (document: LocalData) => allAbove(BATCHES, document).map(({ mostGrains }) => mostGrains);
+  expect([isOne, refilled].map(above)).toEqual([[43], []]);
+  const [ended] = endedWarnings(refilled, warned);
+  const { question, answers } = saidOfEnded(ended!, refilled);
+  expect(question).toMatch(/Jar 4 was Harrier then\. Which powder is in these rounds\?$/);
+  const answered = answers.map(({ change }) => seen(normalizeData(change(refilled))));
+  expect(answered.map(above)).toEqual([[43], []]);
+  for (const document of answered) expect(endedWarnings(document, warned)).toEqual([]);
 });

@@ -1,11 +1,14 @@
 import { createStore } from 'zustand/vanilla';
+import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { nobodyKnows } from '../../records/charges/held-rounds';
+import { saidToBePowder } from '../../records/charges/names/powder-question';
 import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
 import { formerLoad, linkedName } from '../../records/names/former-records';
+import { editedBatch } from '../../records/parts/made-with';
 import type { LoadProfile } from '../../records/record-types';
 import type { Box } from '../../records/rounds/boxes';
 import { isOtherRound } from '../../records/rounds/former-recipes';
@@ -226,9 +229,23 @@ function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | und
       recipe: of.recipe,
       mostGrains: published?.mostGrains,
       isWarnedOf: batchNotice(row, document) !== '',
+      meantPowder:
+        published && saidToBePowder(of.recipe.powder, published, document.confirmedChanges).length > 0
+          ? published.powder
+          : undefined,
+      withPowder: (powder) => withPowderOfRounds(row.id, powder),
     }
   );
 }
+
+const withPowderOfRounds =
+  (id: string, powder: string): DocumentChange =>
+  (document) => ({
+    ...document,
+    reloadBatches: document.reloadBatches.map((row) =>
+      row.id === id ? editedBatch({ ...row, powder }) : row,
+    ),
+  });
 
 /** The batches whose rounds somebody may fire. */
 export const BATCHES: Omit<RoundsKept, 'open'> = {

@@ -33,6 +33,14 @@ export const namesNothing = (name: string): boolean =>
     (each) => WITHOUT_NAME.test(each) || OF_TIN.test(each.toLowerCase()),
   );
 
+/** “Rexo 15” may be printed on a tin that nobody here knows; “the red one” and “tin 4” are only what its owner calls it. */
+export const isOwnNickname = (name: string): boolean =>
+  !isSold(name) &&
+  (!/\p{L}.*\d/u.test(name) ||
+    (name.toLowerCase().match(/[\p{L}\d]+/gu) ?? []).some(
+      (each) => /\p{L}/u.test(each) && OF_TIN.test(each),
+    ));
+
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>
   rememberedText((powder): Meant => {

@@ -5,6 +5,7 @@ import { withConfirmed } from '../../called-right';
 import { componentSaving } from '../../forms/component-form';
 import { withLoadMade } from '../../forms/load-parts';
 import { loadSaving } from '../../forms/load-saving';
+import { renamedPart } from '../../parts/part-questions';
 import type { LoadProfile } from '../../record-types';
 import { settleLoads } from '../../rifle/settle-loads';
 import { besideLoadDoubt } from '../charge-doubts';
@@ -409,6 +410,17 @@ test('a tin that gets the name of its label in place of a nickname keeps its max
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 46]);
   for (const grains of [45, 47]) expect(bookAt(entered(one, 'a', grains), 'a')).toBe(grains);
   expect(bookAt(entered(one, 'a', 0), 'a')).toBeUndefined();
+});
+
+test('a powder that its maker calls otherwise keeps what was looked up under its former name, though nobody here knows either', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Tarrok 15' }), 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  expect(renamedPart(before, can, 'Tarrok 16A')?.byBothNames?.same).toBe('SAME POWDER BY TWO NAMES');
+  const one = told(calledSo(before, can, 'Tarrok 16A'), 'a', 'ONE POWDER BY TWO NAMES');
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39]);
+  const jar = entered(shelf({ id: 'a', powder: 'Burk 4' }), 'a', 39);
+  const asked = renamedPart(jar, partOf(jar, 'a', 'powder'), 'Tarrok 16A');
+  expect([asked?.same, asked?.byBothNames]).toEqual(['SAME POWDER', undefined]);
 });
 
 test('a correction of one powder’s maximum says nothing of another that had its name', () => {
