@@ -30,6 +30,7 @@ function createDialler() {
     document,
     fire,
     againstAt,
+    enter: shooter.enterResult,
     shoot(distanceM: number, impactVertical: string, more = 0) {
       const shot = fire(distanceM, more);
       shooter.enterResult(shot, { impactVertical, shotCount: '5' });
@@ -115,4 +116,12 @@ test('of a group against several, its own clicks are told until another one agre
     /^5 shots ask for 120 UP at 900 m: your clicks stay until another group agrees\. .* 114 UP hit 40 cm low /,
   );
   expect(shoot(900, '-41').next).toBe('Next at 900 m: 120 UP.');
+});
+
+test('two shots that went astray set no group against another one that agrees with it', () => {
+  const { fire, shoot, againstAt, enter } = createDialler();
+  shoot(100, '-0.1');
+  shoot(900, '-1');
+  enter(fire(900), { impactVertical: '-57', shotCount: '2' });
+  expect(againstAt(900)).toBeUndefined();
 });
