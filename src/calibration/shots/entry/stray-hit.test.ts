@@ -125,3 +125,17 @@ test('two shots that went astray set no group against another one that agrees wi
   enter(fire(900), { impactVertical: '-57', shotCount: '2' });
   expect(againstAt(900)).toBeUndefined();
 });
+
+test.each([
+  [900, '-56.8', '+17.2', /^2 shots ask for 12[23] UP .*at 900 m/],
+  [700, '-39', '+13.5', /^2 shots ask for 8\d UP .*at 700 m/],
+])(
+  'after good groups, two shots at %i m that no chance sends so low say which clicks they ask for',
+  (distanceM, impactVertical, impactHorizontal, asked) => {
+    const { document, fire, shoot, enter } = createDialler();
+    for (const hitM of [100, 600, 900]) shoot(hitM, '0');
+    const shot = fire(distanceM);
+    enter(shot, { impactVertical, impactHorizontal, shotCount: '2' });
+    expect(nextClicksText(document(), shot.id)).toMatch(asked);
+  },
+);
