@@ -270,3 +270,13 @@ test('clicks by results make one curve: at each group what that asks for, betwee
     }
   }
 });
+
+test('with an unconfirmed zero, what a group has taught goes on beyond it: no farther target is dialled with less', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+  shooter.enterResult(shooter.fire(200), { impactVertical: '-8', shotCount: '3' });
+  const curve = dialled(shooter, [200, 250, 300, 320, 340, 360, 380, 400, 420, 450, 500, 600, 800, 1000]);
+  const clicks = curve.map((each) => each.clicks);
+  expect(clicks).toEqual(clicks.toSorted((a, b) => a - b));
+  expect(curve.find(({ distanceM }) => distanceM === 400)!.addedMoa).toBeGreaterThan(0.5);
+});

@@ -30,6 +30,7 @@ function createDialler() {
     document,
     fire,
     againstAt,
+    enter: shooter.enterResult,
     shoot(distanceM: number, impactVertical: string, more = 0) {
       const shot = fire(distanceM, more);
       shooter.enterResult(shot, { impactVertical, shotCount: '5' });
@@ -116,3 +117,25 @@ test('of a group against several, its own clicks are told until another one agre
   );
   expect(shoot(900, '-41').next).toBe('Next at 900 m: 120 UP.');
 });
+
+test('two shots that went astray set no group against another one that agrees with it', () => {
+  const { fire, shoot, againstAt, enter } = createDialler();
+  shoot(100, '-0.1');
+  shoot(900, '-1');
+  enter(fire(900), { impactVertical: '-57', shotCount: '2' });
+  expect(againstAt(900)).toBeUndefined();
+});
+
+test.each([
+  [900, '-56.8', '+17.2', /^2 shots ask for 12[23] UP .*at 900 m/],
+  [700, '-39', '+13.5', /^2 shots ask for 8\d UP .*at 700 m/],
+])(
+  'after good groups, two shots at %i m that no chance sends so low say which clicks they ask for',
+  (distanceM, impactVertical, impactHorizontal, asked) => {
+    const { document, fire, shoot, enter } = createDialler();
+    for (const hitM of [100, 600, 900]) shoot(hitM, '0');
+    const shot = fire(distanceM);
+    enter(shot, { impactVertical, impactHorizontal, shotCount: '2' });
+    expect(nextClicksText(document(), shot.id)).toMatch(asked);
+  },
+);

@@ -52,7 +52,7 @@ export const byOthers = rememberedBeside(
     const { fps } = knownThen(shot, known.measured);
     const moreRad = askedWith(fps) - askedWith(inputs.muzzleVelocityFps);
     const levelWindRad = wasWindLevel(ofFlight) ? 0 : moreInLevelWindRad(solution);
-    const { ways } = reckonedWays(solution, telling, known);
+    const { ways } = reckonedWays(solution, groups, known);
     return {
       centred: ways.flatMap(({ expected }) =>
         expected.flatMap(({ missedRad, openRad }) =>

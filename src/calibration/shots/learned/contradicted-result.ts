@@ -16,8 +16,11 @@ export interface ContradictedResult extends ShotResult {
 }
 
 /** Null where one load may do both, or so few shots may go anywhere. */
-export function withOther(document: LocalData, result: ShotResult | undefined): ContradictedResult | null {
-  if (!result || isNoGroup(result)) return null;
+export const withOther = (document: LocalData, result: ShotResult | undefined): ContradictedResult | null =>
+  result && !isNoGroup(result) ? againstOthers(document, result) : null;
+
+/** The same also for fewer shots, which may be a first sign that the scope was knocked. */
+export function againstOthers(document: LocalData, result: ShotResult): ContradictedResult | null {
   const { shot, observation } = result;
   const others = byOthers(document, shot);
   const centredRad = observation.observedCorrection!.elevation.clicks * clickRadians(shot.actualInitialDial);

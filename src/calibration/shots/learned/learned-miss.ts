@@ -10,7 +10,7 @@ import { fewShotsText } from '../result-texts';
 import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { missToldAtZero } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
+import { againstOthers, type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { missOfOtherAir, OF_FORMER_SCOPE, onceZeroedText, type QuietMiss, quietMissOf } from './quiet-miss';
@@ -80,19 +80,24 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const toDial = asked?.neededClicks
     ? leastToDial(asked.neededClicks, asked.side)
     : wholeClicks(unroundedRad(solution).elevation + missingRad.elevation, solution.inputs);
-  const lastGroup = resultsFor(ownZero.ledger, solution, load, since).find(
-    (result) => isHere(result) && !isNoGroup(result),
-  );
+  const ownHere = resultsFor(ownZero.ledger, solution, load, since).filter(isHere);
+  const lastGroup = ownHere.find((result) => !isNoGroup(result));
   const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
   const contradicted = contradictedHere ?? withOther(document, teller);
-  const unheard = contradictedHere && unheardMiss(lastGroup, solution, missingRad.elevation, toDial);
+  // A shot or two that no chance sends there may be the first to tell of a knocked scope.
+  const fewAgainst = ownHere
+    .slice(0, 1)
+    .find((result) => isNoGroup(result) && againstOthers(document, ownZero.asStored(result)));
+  const against = contradictedHere ? lastGroup : fewAgainst;
+  const unheard = against && unheardMiss(against, solution, missingRad.elevation, toDial);
   const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
   const told = {
     learned,
     contradicted,
     unseenWind: unseenWindText(solution, inAnyZero, asked !== undefined),
   };
-  if (ofFew) return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
+  if (ofFew && ofFew.shot !== unheard?.shot)
+    return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
   // Why it asks for nothing would be told beside the solution alone.
   if (last && contradicted?.shot === last.shot) return { ...told, quiet: null };
   const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];

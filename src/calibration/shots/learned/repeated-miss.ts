@@ -12,7 +12,6 @@ import { type KnownOfResults, type ReadResult, tellingResults } from './telling-
 import {
   isNoGroup,
   LARGE_MISS_MOA,
-  leastOf,
   type Missing,
   type RepeatedMiss,
   SHOTS_OF_GROUP,
@@ -52,7 +51,7 @@ function likeliest(missedRads: readonly number[]): readonly number[] {
 }
 
 /** The clicks that results are held against. */
-interface Now extends Pick<Missing, 'solvedRad'>, Pick<KnownOfLoad, 'isZeroSure'> {
+interface Now extends Pick<Missing, 'solvedRad'> {
   solution: BallisticSolution;
   /** The results may count from another zero: they ask for no clicks. */
   isOfOtherZero?: boolean;
@@ -71,7 +70,7 @@ export function repeatedMiss(
   const known: KnownNow = { ...NOTHING_SAID, turnedAt: beside.zeroedAt ?? '', ...beside };
   const { telling, ofOpenZero } = tellingResults(ledger, solution, load, known);
   const solvedRad = unroundedRad(solution).elevation + known.missingRad;
-  const now: Now = { solution, solvedRad, isZeroSure: known.isZeroSure };
+  const now: Now = { solution, solvedRad };
   const followed = followedAdvice(solution, solvedRad, telling, (results) =>
     missTold(now, results, known, reckonedWays(solution, results, known)),
   );
@@ -183,17 +182,11 @@ export function nearestTo(distanceM: number, results: readonly ReadResult[]): Re
   return group || nearest;
 }
 
-/** Null where they are far apart and nobody knows the zero: a group there tells more. */
-function toDialOf(missedRads: readonly number[], isZeroSure: boolean): readonly number[] | null {
-  const openRad = Math.max(...missedRads) - Math.min(...missedRads);
-  return isZeroSure || openRad <= LARGE_MISS_MOA * RADIANS_PER_MOA ? missedRads : null;
-}
-
 const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
 
 function missOf(
-  { solution, solvedRad, isZeroSure, isOfOtherZero }: Now,
+  { solution, solvedRad, isOfOtherZero }: Now,
   result: ReadResult,
   waysMissed: WaysMissed,
   { told, isAlone }: { told: readonly ReadResult[]; isAlone: boolean },
@@ -202,21 +195,17 @@ function missOf(
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
   const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
-  // Where the group was shot, its zero is part of what it shows.
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
-  const isZeroKnown = isZeroSure || isHere;
   const shotCount = told.reduce((sum, each) => sum + shotCountOf(each), 0);
   // Nobody dials by so few shots: what is told of them is what their shooter reckons from the same hit.
   const isToldAsShot = isAlone && isHere && shotCount < SHOTS_OF_GROUP;
   const neededRads = isToldAsShot
     ? result.readings.map(({ missedRad }) => missedRad - observedRad)
-    : toDialOf(ways.flat(), isZeroKnown);
-  // Whichever way is right, they surely miss: how far, a group here tells.
-  if (!neededRads && !(isZeroKnown && leastOf(ways.flat()) !== 0)) return null;
+    : ways.flat();
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
-    missedRads: neededRads ? ways.flatMap(likeliest) : likeliest(ways.flat()),
+    missedRads: ways.flatMap(likeliest),
     neededRads,
     isOfOtherZero,
     shotCount,

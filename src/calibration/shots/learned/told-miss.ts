@@ -27,7 +27,7 @@ interface AskedClicks {
   isUntold?: boolean;
 }
 
-/** They are too far apart to dial, or nobody knows them. */
+/** The calculated ones may as well be right, or nobody knows them. */
 interface NoClicks {
   neededClicks: null;
   inLevelWind?: never;
@@ -83,7 +83,7 @@ export interface Missing {
   solvedRad: number;
   /** The least of them is told where it is a click at every distance, and not only at some. */
   missedRads: readonly number[];
-  /** Those that are likely enough to dial by; null where they are too far apart. */
+  /** Those that are likely enough to dial by; null where nobody knows them. */
   neededRads?: readonly number[] | null;
   isOfOtherZero?: boolean;
   /** How many shots have shown it, where others than those of this result did, too. */
