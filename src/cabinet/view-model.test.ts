@@ -393,7 +393,7 @@ test('loads of one name are told apart by their charge, and sessions of one file
   ]);
 });
 
-test('a renamed load is found by the names that stand on its boxes, and so are its batches', () => {
+test('a renamed load or rifle is found by the names that stand on its boxes, and so are its batches', () => {
   const rename = (current: LocalData, name: string): LocalData => ({
     ...current,
     loads: loads.edited!(
@@ -404,8 +404,12 @@ test('a renamed load is found by the names that stand on its boxes, and so are i
   const data = rename(rename(workspace(), 'Winter'), 'Summer');
   const found = (query: string) =>
     buildPersonalItemCabinet(data, { kinds: ['load', 'reloadBatch'], query }).map(({ kind }) => kind);
-  const both = ['load', 'reloadBatch'];
+  const both = ['load', 'reloadBatch'] as const;
   expect(['match load', 'winter', 'summer', 'spring'].map(found)).toEqual([both, both, both, []]);
+  const [rifle] = data.rifles;
+  const renamed = { ...data, rifles: [{ ...rifle!, name: 'Blue', formerNames: ['Steel Heron'] }] };
+  const ofRifle = buildPersonalItemCabinet(renamed, { kinds: ['rifle', ...both], query: 'steel heron' });
+  expect(ofRifle.map(({ kind }) => kind)).toEqual(['rifle', ...both]);
   // Whoever gives it a former name back has the other one to look for.
   expect(rename(data, 'Winter').loads[0]!.formerNames).toEqual(['Match load', 'Summer']);
 });

@@ -99,10 +99,9 @@ function withDatesAsStored(typed: string): string[] {
 
 /** What stands on boxes and targets from before a rifle or load got another name finds it, and what was made for it. */
 function formerNames(item: Stored, { rifles, loads }: LocalData): unknown[] {
-  const [rifle, load] = [
-    itemsById(rifles).get(textOf(item.rifleId)),
-    itemsById(loads).get(textOf(item.loadId)),
-  ];
+  const load = itemsById(loads).get(textOf(item.loadId));
+  // A batch knows its rifle by its load.
+  const rifle = itemsById(rifles).get(textOf(item.rifleId ?? membersOf(load).rifleId));
   return [item, rifle, load].flatMap((record) => listOf(membersOf(record).formerNames));
 }
 

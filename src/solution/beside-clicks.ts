@@ -194,10 +194,12 @@ export function holdsOf(
   turret: Correction['turret'],
   solution: BallisticSolution,
   corrections: readonly Correction[],
+  /** Otherwise what may have to be added to the clicks is in it. */
+  isZeroedSince = true,
 ): Clicks[] {
   const solvedClicks = unroundedRad(solution)[turret] / clickRadians(solution.inputs);
-  const { clicks } = partsOf(turret, solvedClicks, corrections, unrounded);
-  return [...new Set(clicks)].map((each) => clicksOn(turret, each));
+  const { clicks, addedClicks } = partsOf(turret, solvedClicks, corrections, unrounded);
+  return [...new Set(clicks)].map((each) => clicksOn(turret, each + (isZeroedSince ? 0 : addedClicks)));
 }
 
 /** What the card asks for: its large clicks, unless the typed one is what else it says would hit. */

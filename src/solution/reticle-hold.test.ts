@@ -4,7 +4,7 @@ import { createDefaultEnvironment } from '../ballistics/environment/environment'
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution-examples';
-import type { Correction } from './beside-clicks';
+import type { Correction, ToldMiss } from './beside-clicks';
 import { holdByResults, reticleHold } from './reticle-hold';
 
 const MIL_TURRET = { clickUnit: 'mil', clickValue: 0.1 } as const;
@@ -20,12 +20,12 @@ test.each([
   ['6.4 MIL up', MIL_TURRET, 'mil', 0, []],
   // Above such turrets there may be a reticle with dots in MIL.
   ['16 MOA (4.7 MIL) up', MOA_TURRET, 'mil', 0, []],
-  // What is surely added is in it; what only the shooter knows is not.
+  // What is surely added is in it; of what only the shooter knows, both answers are told.
   ['6.4 MIL up · 0.1 MIL right', MIL_TURRET, 'moa', 3, [drift]],
   ['6.4 MIL up · 0.2 MIL left', MIL_TURRET, 'moa', 0, [drift]],
-  ['6.4 MIL up · 1 MIL right', MIL_TURRET, 'moa', 12, [right, drift]],
+  ['6.4 MIL up · 1 MIL right (if not zeroed since: 0.7 MIL right)', MIL_TURRET, 'moa', 12, [right, drift]],
   ['6.4 MIL up or 6 MIL up', MIL_TURRET, 'moa', 0, [levelWind]],
-  ['6.4 MIL up', MIL_TURRET, 'moa', 0, [low]],
+  ['6.4 MIL up (if not zeroed since: 6.8 MIL up)', MIL_TURRET, 'moa', 0, [low]],
 ] as const)('to hold: %s', (hold, turret, angularUnit, windClicks, corrections) => {
   const solution = {
     inputs: turret,
@@ -64,12 +64,17 @@ test.each([0.25, 1])('the angle itself is held, whatever a click of %d MOA makes
   expect(held([{ ...drift, clicks: 1, exactClicks: -1.41 / clickValue }])).toBe('5.6 MOA up');
 });
 
-test.each([
+const ASKED_UP = { turret: 'elevation', neededClicks: [76, 76] } as const;
+const ASKED_RIGHT = { turret: 'wind', side: 'right', neededClicks: [0, 2] } as const;
+
+test.each<[string | null, readonly ToldMiss[], Correction[]?]>([
   [null, []],
-  ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', neededClicks: [76, 76] }]],
+  ['6.4 MIL up (if not zeroed since: 6.8 MIL up) · 0.2 MIL right', [ASKED_RIGHT], [low]],
+  ['7.6 MIL up (unless zeroed since) · 0.3 MIL right', [ASKED_UP], [low]],
+  ['7.6 MIL up · 0.3 MIL right', [ASKED_UP]],
   // No more than is surely asked for.
   ['7.6 MIL up · 0.3 MIL right', [{ turret: 'elevation', side: 'low', neededClicks: [76, 78] }]],
-  ['6.4 MIL up · 0.2 MIL right', [{ turret: 'wind', side: 'right', neededClicks: [0, 2] }]],
+  ['6.4 MIL up · 0.2 MIL right', [ASKED_RIGHT]],
   [null, [{ turret: 'elevation', neededClicks: [76, 78], isUnconfirmed: true }]],
   // The calculated hold would stand there otherwise.
   [
@@ -79,12 +84,12 @@ test.each([
       { turret: 'wind', neededClicks: [0, 0] },
     ],
   ],
-] as const)('to hold by results: %j', (hold, misses) => {
+])('to hold by results: %j', (hold, misses, corrections = []) => {
   const solution = {
     inputs: MIL_TURRET,
     elevationRadSigned: 64 * clickRadians(MIL_TURRET),
     windageRadSigned: 3 * clickRadians(MIL_TURRET),
   } as unknown as BallisticSolution;
-  const held = holdByResults(solution, [], misses, { angularUnit: 'mil' });
+  const held = holdByResults(solution, corrections, misses, { angularUnit: 'mil' });
   expect(held?.replaceAll('\u00a0', ' ') ?? null).toBe(hold);
 });

@@ -7,6 +7,7 @@ import {
   type Correction,
   clicksByResults,
   holdsOf,
+  isOpen,
   signed,
   type ToldMiss,
 } from './beside-clicks';
@@ -20,10 +21,7 @@ export function reticleHold(
   corrections: readonly Correction[],
   settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string {
-  const holdText = holdTexts(solution, settings);
-  return bothTurrets((turret) =>
-    [...new Set(holdsOf(turret, solution, corrections).map(holdText))].join(' or '),
-  );
+  return bothTurrets(calculatedHolds(solution, corrections, settings));
 }
 
 /** The same by what the shooter's results ask for; null where they ask for no other clicks. */
@@ -34,13 +32,31 @@ export function holdByResults(
   settings: Pick<DocumentSettings, 'angularUnit'>,
 ): string | null {
   const holdText = holdTexts(solution, settings);
+  const calculated = calculatedHolds(solution, corrections, settings);
   const shownOn = (turret: Correction['turret']) => clicksByResults(turret, misses);
   if (shownOn('elevation').length === 0 && shownOn('wind').length === 0) return null;
   return bothTurrets((turret) => {
     const shown = shownOn(turret);
-    const holds = shown.length > 0 ? shown : holdsOf(turret, solution, corrections);
-    return [...new Set(holds.map(holdText))].join(' or ');
+    if (shown.length === 0) return calculated(turret);
+    const isZeroOpen = corrections.some((correction) => correction.turret === turret && isOpen(correction));
+    return `${anyOf(shown, holdText)}${isZeroOpen ? ' (unless zeroed since)' : ''}`;
   });
+}
+
+type HoldText = (hold: Clicks) => string;
+
+const anyOf = (holds: readonly Clicks[], holdText: HoldText): string =>
+  [...new Set(holds.map(holdText))].join(' or ');
+
+/** Whoever holds has no clicks to add to it. */
+function calculatedHolds(...[solution, corrections, settings]: Parameters<typeof reticleHold>) {
+  const holdText = holdTexts(solution, settings);
+  return (turret: Correction['turret']): string => {
+    const [held, ifNotZeroed] = [true, false].map((isZeroedSince) =>
+      anyOf(holdsOf(turret, solution, corrections, isZeroedSince), holdText),
+    );
+    return held === ifNotZeroed ? held! : `${held} (if not zeroed since: ${ifNotZeroed})`;
+  };
 }
 
 const bothTurrets = (held: (turret: Correction['turret']) => string): string =>
@@ -53,9 +69,9 @@ const bothTurrets = (held: (turret: Correction['turret']) => string): string =>
  * In the scope's own unit, whatever was chosen: a reticle in MOA holds no MIL. Whoever chose MIL may have its dots above turrets
  * in MOA, and reads that beside it.
  */
-function holdTexts({ inputs }: BallisticSolution, settings: Pick<DocumentSettings, 'angularUnit'>) {
+function holdTexts({ inputs }: BallisticSolution, settings: Pick<DocumentSettings, 'angularUnit'>): HoldText {
   const isInMil = inputs.clickUnit === 'mil';
-  return (hold: Clicks): string => {
+  return (hold) => {
     const rad = signed(hold) * clickRadians(inputs);
     const held = inTenths(rad, isInMil ? 'mil' : 'moa');
     if (held === '0') return held;

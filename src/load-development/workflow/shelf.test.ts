@@ -97,6 +97,22 @@ test('a search for a lot finds the boxes that still hold rounds of it, and says 
   expect(told('v2306')).toBe('');
 });
 
+test('a box that was filled from another lot than the planned one is found by its own only', () => {
+  const { snapshot } = shelf();
+  const revisions = snapshot.revisions.map((revision) => ({
+    ...revision,
+    fixedRecipe: { ...revision.fixedRecipe, powderLot: 'V2305' },
+  }));
+  const [first, ...others] = snapshot.developmentBatches;
+  const developmentBatches = [{ ...first!, powderLot: 'V2306' }, ...others];
+  const codes = (lot: string) =>
+    boxesLoaded({ ...snapshot, revisions, developmentBatches })
+      .filter((box) => box.words().includes(lot))
+      .map(({ code }) => code);
+  expect(codes('V2306')).toEqual([first!.batchCode]);
+  expect(codes('V2305')).not.toContain(first!.batchCode);
+});
+
 test('whoever holds a box of years ago is led to its run by the code on it, or by what was noted of its rounds', () => {
   const { snapshot } = shelf();
   const [shot, ...runs] = snapshot.runs;

@@ -22,6 +22,7 @@ import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../model/runs/taken-over';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, notedAbove, type Records, roundsByNow } from './loaded-boxes';
+import { lotInBox } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
 import { mayBeForSameRounds, roundsOf } from './rounds-of-plans';
@@ -155,7 +156,7 @@ export function boxesLoaded(snapshot: Records): OtherBox[] {
         bullet && bulletName(bullet),
         revision.fixedRecipe.projectileLot,
         ...[tested.powder, tested.primer, tested.brass],
-        ...Object.values(testedLots(revision, tested)),
+        ...Object.values({ ...testedLots(revision, tested), powderLotId: lotInBox(box, sound) }),
       ];
     };
     const above = () => boxesOfRuns([box], sound).flatMap(({ lines }) => lines);

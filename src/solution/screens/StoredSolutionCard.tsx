@@ -32,7 +32,7 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { useShownWhole } from '../../ui/form/use-shown-whole';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
-import { besideResults, correctionsOf, isOpen } from '../beside-clicks';
+import { correctionsOf, isOpen } from '../beside-clicks';
 import { openCautions } from '../calibration-cautions';
 import { conditionNotices } from '../condition-notices';
 import { type FiringContext, firingContext } from '../firing-context';
@@ -308,19 +308,12 @@ interface ShownSolutionProps {
 function ReticleHold({ solution, settings }: ShownSolutionProps) {
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const misses = useDocument((document) => learnedMisses(document, solution));
-  const { told } = besideResults(corrections, misses);
-  const hold = reticleHold(solution, told, settings);
-  const isZeroOpen = told.some((correction) => isOpen(correction) && correction.clicks > 0);
-  const byResults = holdByResults(solution, told, misses, settings);
+  const hold = reticleHold(solution, corrections, settings);
+  const byResults = holdByResults(solution, corrections, misses, settings);
   const sent = misses.find(({ resultsOf }) => resultsOf);
   return (
     <>
-      {hold !== '' && byResults === null && (
-        <Text style={styles.reticleHold}>
-          Or hold {hold}
-          {isZeroOpen && ', if zeroed since'}
-        </Text>
-      )}
+      {hold !== '' && byResults === null && <Text style={styles.reticleHold}>Or hold {hold}</Text>}
       {byResults && (
         <Text style={styles.reticleHold}>
           Or, by {resultsText(sent)}, hold {byResults}

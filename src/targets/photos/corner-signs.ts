@@ -17,6 +17,10 @@ const NEARBY_MM = 30;
 /** The four marks stand beside the printed signs, or each on another one's, or nothing tells whether they do. */
 export type SignDoubt = 'beside' | 'turned' | 'unchecked';
 
+/** By such marks, a group is surely measured wrongly: nothing that follows from it is to be read, let alone dialled. */
+export const areMarksWrong = (doubt: SignDoubt | null | undefined): doubt is 'beside' | 'turned' =>
+  doubt === 'beside' || doubt === 'turned';
+
 /** The same places for a sheet that lies a quarter turn farther round. */
 const turned = (marks: readonly CornerMark[]): CornerMark[] =>
   marks.map(({ corner, pixel }) => ({

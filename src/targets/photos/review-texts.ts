@@ -8,7 +8,7 @@ import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst, withChosenUnits } 
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';
-import type { SignDoubt } from './corner-signs';
+import { areMarksWrong, type SignDoubt } from './corner-signs';
 import { type CorrectionClicks, effectiveClickRadians, type TargetPhotoGroup } from './evidence/group';
 import type { ReviewBlocker } from './evidence/view-model';
 import { conditionsOf, missingOnPhoto, type ReviewResult } from './open-review';
@@ -44,6 +44,7 @@ export interface GroupTexts {
 export interface Measured {
   target: TargetLink | undefined;
   marks: PhotoMarks;
+  signs?: SignDoubt | null;
   group: TargetPhotoGroup;
   shot: PhotographedShot | undefined;
   /** Why the scope isn't to be zeroed by it alone, or not any more. */
@@ -57,18 +58,24 @@ export interface Measured {
 }
 
 export function measuredTexts(measured: Measured, settings: DocumentSettings): GroupTexts {
-  const { target, marks, group } = measured;
+  const { target, marks, signs, group } = measured;
   const isTracking = target && isTrackingSheet(target);
   const isByRuler = group.source === 'manual_physical' && !isTracking;
   // Earlier releases took such a bar as it was, and measured the whole sheet by it.
   if (marks.printScale && !soundScale(marks.printScale) && !isByRuler) {
     return { title: counted(group.shotCount, 'shot').toUpperCase(), lines: [OTHER_UNIT] };
   }
+  if (areMarksWrong(signs) && !isByRuler) {
+    return { title: counted(group.shotCount, 'shot').toUpperCase(), lines: [WRONG_CORNERS] };
+  }
   return isTracking ? trackingTexts({ ...measured, target }) : groupTexts(measured, settings);
 }
 
 const OTHER_UNIT =
   'Its check bars were measured in another unit than millimetres, so that the photo tells no sizes. Review it again, and measure both bars anew.';
+
+const WRONG_CORNERS =
+  'Its corner marks aren’t on the right printed signs, so that the photo tells neither sizes nor directions. Review it again, and mark the corners anew.';
 
 /** The holes lie where the turret was dialled, so their centre and spread tell nothing. */
 function trackingTexts({ target, marks, group, shot }: Measured & { target: TargetLink }): GroupTexts {
@@ -229,10 +236,10 @@ export function eligibilityTexts(
     (blocker) => blocker !== 'group_centre_missing' || !isCentreWaiting(result, marks),
   );
   const doubt = signs ? SIGN_QUESTIONS[signs].message : undefined;
-  if (signs === 'beside') {
+  if (areMarksWrong(signs)) {
     return {
       isEligible: false,
-      text: 'RECORD ONLY · CORNER MARKS ARE BESIDE THE PRINTED SIGNS',
+      text: `RECORD ONLY · CORNER MARKS ARE ${signs === 'beside' ? 'BESIDE THE PRINTED SIGNS' : 'ON EACH OTHER’S SIGNS'}`,
       remedy: doubt,
     };
   }

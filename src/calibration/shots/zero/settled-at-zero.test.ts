@@ -43,11 +43,20 @@ const zeroedElsewhere = (document: LocalData, { calculate }: Shooter) => {
   return withWordOnZero(both, { ...solution, rifleId: other.id }, true);
 };
 
+/** The scope was turned until another load hit. */
+const zeroedWithOther = (document: LocalData, { calculate, load }: Shooter) =>
+  withWordOnZero(
+    { ...document, loads: [...document.loads, { ...load, id: 'other' }] },
+    { ...calculate(100).solution, loadId: 'other' },
+    true,
+  );
+
 test.each([
   ['nothing', (document: LocalData) => document, /^$/],
   ['a shot farther away that went as high', shotAgain(300, '+15'), /^$/],
   ['one there that hit', shotAgain(300, '0'), /may have been turned since/],
   ['the scope was zeroed', zeroed(true), /^Done: the scope was zeroed since/],
+  ['the scope was zeroed with another load', zeroedWithOther, /but not with this load/],
   ['its scope was zeroed on another rifle', zeroedElsewhere, /on another rifle since/],
   ['the load was confirmed', zeroed(false), /^Done: this load hits/],
   ['another shot at the zero', shotAgain(100, '0'), /go by that result/],

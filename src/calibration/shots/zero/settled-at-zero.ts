@@ -9,7 +9,7 @@ import { knownZeroings, type Zeroed } from './shown-zeroings';
 /** Why the clicks that a shot asked for at the zero are none to dial any more; empty while they are. */
 export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): string {
   const { calibration, rifles } = document;
-  const { rifle, calculation } = shot.snapshot;
+  const { rifle, load, calculation } = shot.snapshot;
   const zeroings = knownZeroings(document);
   const last = lastZeroResult(flightLedger(document), zeroings, shot);
   const said = wordSince(zeroings, shot);
@@ -22,6 +22,9 @@ export function settledAtZero(document: Zeroed, shot: UsedSolutionShotEvent): st
     return 'The scope was on another rifle since: this correction is none to dial.';
   }
   if (word && isSaidByWrong(calibration, word)) return zeroAgain(word.zeroDistanceM);
+  if (word && word.loadId !== load.id) {
+    return 'The scope was set anew since, but not with this load: go by the clicks on the SOLUTION tab.';
+  }
   if (word)
     return word.isNew ? 'Done: the scope was zeroed since.' : 'Done: this load hits at the zero by now.';
   const inputs = rifles.find(({ id }) => id === rifle.id);

@@ -6,7 +6,7 @@ import { counted, inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
-import { signDoubt } from '../corner-signs';
+import { areMarksWrong, signDoubt } from '../corner-signs';
 import { standingOf } from '../evidence/dope-observation';
 import { knownGroup } from '../evidence/known-group';
 import type { PhotoResults } from '../finish-review';
@@ -59,7 +59,6 @@ export function EvidenceHistory({
   const settings = useDocument((document) => document.settings);
   const calibration = useDocument((document) => document.calibration);
   const originalOf = ({ photoId }: Evidence) => originals.find(({ id }) => id === photoId);
-  const targetOf = (evidence: Evidence) => originalOf(evidence)?.target;
   function reviewAgain(photoId: string) {
     photos.reviewAgain(photoId);
     onReopened();
@@ -78,8 +77,7 @@ export function EvidenceHistory({
     const code = original && (await findSheetCode(codeScanner, original));
     const { fiducials } = evidence.annotations;
     const signs = original && signDoubt(original.target, fiducials, code ?? null);
-    const areCornersWrong = signs === 'beside' || signs === 'turned';
-    results.enter?.(shot.id, knownGroup(evidence, areCornersWrong));
+    results.enter?.(shot.id, knownGroup(evidence, areMarksWrong(signs)));
   }
   if (evidenceRecords.length === 0) return null;
   return (
@@ -94,7 +92,12 @@ export function EvidenceHistory({
           const shot = calibration.shotEvents.find(({ id }) => id === evidence.shotEventIds[0]);
           const isRecord = evidence.evidenceUse === 'record_only';
           const openShot = isRecord && shot && !hasResult(calibration, shot) ? shot : undefined;
-          const target = targetOf(evidence);
+          const original = originalOf(evidence);
+          const target = original?.target;
+          const signs = original?.codePlace
+            ? signDoubt(original.target, evidence.annotations.fiducials, original.codePlace)
+            : null;
+          const isMeasured = evidence.eligibility.calibrationEligible && !areMarksWrong(signs);
           const ofResult = shot && !isRecord ? standingOf(evidence, calibration.dopeObservations) : 'result';
           const isPutAway = ofResult === 'result' && shot && results.isPutAway?.(shot.id);
           const standing = isPutAway ? 'putAway' : ofResult;
@@ -105,7 +108,7 @@ export function EvidenceHistory({
           const settled = shot && results.settled?.(shot.id);
           const atZero = shot && results.atZero?.(shot.id);
           const next = shot && results.next?.(shot.id);
-          const measured = group && { target, marks, group, shot, settled, atZero, next, isOutdated };
+          const measured = group && { target, marks, signs, group, shot, settled, atZero, next, isOutdated };
           const texts = measured && measuredTexts(measured, settings);
           return (
             <View key={evidence.id} style={cardStyles.recordCard}>
@@ -124,10 +127,10 @@ export function EvidenceHistory({
               {texts?.warning && <Text style={textStyles.smallMuted}>{texts.warning}</Text>}
               {note && <Text style={textStyles.smallMuted}>{note}</Text>}
               {openShot && <Text style={textStyles.cardBody}>{RECORD_ONLY}</Text>}
-              {openShot && evidence.eligibility.calibrationEligible && (
+              {openShot && isMeasured && (
                 <Button label="GIVE THE SHOT THIS RESULT" onPress={() => void giveResult(evidence)} />
               )}
-              {openShot && !evidence.eligibility.calibrationEligible && results.enter && (
+              {openShot && !isMeasured && results.enter && (
                 <Button label="ENTER RESULT" onPress={() => void enterByHand(openShot, evidence)} />
               )}
               <Button

@@ -7,7 +7,7 @@ import { ChoiceGroup } from '../../../ui/form/ChoiceGroup';
 import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { questionsBeforeSave } from '../before-save';
-import type { SignDoubt } from '../corner-signs';
+import { areMarksWrong, type SignDoubt } from '../corner-signs';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
@@ -48,7 +48,7 @@ export function ResultStep({
   const result = useMemo(() => reviewResult({ draft, original, shot }), [draft, original, shot]);
   const { isEligible, text, remedy } = eligibilityTexts(result, signs, draft);
   const note = roleNote(shot, original.target);
-  const byHand = signs === 'beside' ? '' : byHandText(result, draft);
+  const byHand = areMarksWrong(signs) ? '' : byHandText(result, draft);
   // What the shot waits for stands first.
   const savesResult = isEligible && !hasResult;
   async function finalize(use: EvidenceUse) {
@@ -82,7 +82,7 @@ export function ResultStep({
       {'failure' in result ? (
         <Text style={recordStyles.warning}>{result.failure}</Text>
       ) : (
-        signs !== 'beside' && (
+        !areMarksWrong(signs) && (
           <Group
             measured={
               result.group && {

@@ -10,6 +10,7 @@ import { signedInApp } from '../../../testing/signed-in-app';
 import type { FiducialCorner } from '../../calibration/geometry';
 import type { PrintableTargetMode } from '../../calibration/printable-target';
 import { createTargets } from '../../targets';
+import type { PixelPoint } from '../homography';
 import { withPrintedTargets } from '../printed-targets';
 import type { ReviewStep } from '../review/reduce';
 import { createTargetPhotos } from '../target-photos';
@@ -45,10 +46,14 @@ const type = (label: string, text: string) =>
 function openReview(
   steps: readonly ReviewStep[],
   mode?: PrintableTargetMode,
-  { distanceM = 300, unmeasured }: { distanceM?: number; unmeasured?: Unmeasured } = {},
+  {
+    distanceM = 300,
+    unmeasured,
+    codePlace,
+  }: { distanceM?: number; unmeasured?: Unmeasured; codePlace?: PixelPoint } = {},
 ) {
   const shooter = createShooter({ unmeasured });
-  const photo = photoOf(shooter.fire(distanceM), undefined, mode);
+  const photo = photoOf(shooter.fire(distanceM), undefined, mode, undefined, codePlace);
   const device = signedInApp({
     calibration: shooter.ledger,
     targetPhotoWorkspace: workspaceWith({ originals: [photo], drafts: [review(steps)] }),
@@ -196,14 +201,37 @@ test('what saves the result that a RECORD ONLY shot waits for stands first, unti
   expect(ways()[0]).toBe('FINALIZE RECORD ONLY');
 });
 
-test('marks on the corners of the paper measure nothing', async () => {
-  const corners = { 'top-left': mm(0, 0), 'top-right': mm(210, 0), 'bottom-left': mm(0, 297) };
-  const beside = Object.entries({ ...corners, 'bottom-right': mm(210, 297) }).map(
+type Corners = Readonly<Record<FiducialCorner, PixelPoint>>;
+const PAPER_CORNERS: Corners = {
+  ...{ 'top-left': mm(0, 0), 'top-right': mm(210, 0) },
+  ...{ 'bottom-left': mm(0, 297), 'bottom-right': mm(210, 297) },
+};
+const UPSIDE_DOWN: Corners = {
+  ...{ 'top-left': mm(201, 288), 'top-right': mm(9, 288) },
+  ...{ 'bottom-left': mm(201, 9), 'bottom-right': mm(9, 9) },
+};
+const marked = (corners: Corners, rotationDeg: 0 | 180 = 0): ReviewStep[] => [
+  { type: 'confirm_orientation', rotationDeg },
+  ...Object.entries(corners).map(
     ([corner, pixel]): ReviewStep => ({ type: 'set_fiducial', corner: corner as FiducialCorner, pixel }),
-  );
-  const { core, open, evidence, answer } = openReview([...REVIEW_STEPS, ...beside]);
+  ),
+];
+
+test.each([
+  ['on the corners of the paper', marked(PAPER_CORNERS), CORNER_STEPS, CODE, /BESIDE THE PRINTED SIGNS/],
+  [
+    'as if the sheet weren’t upside down',
+    CORNER_STEPS,
+    marked(UPSIDE_DOWN, 180),
+    mm(210 - 186, 297 - 22),
+    /ON EACH OTHER’S SIGNS/,
+  ],
+])('corner marks %s measure nothing', async (_, wrong, right, codePlace, told) => {
+  const { core, open, evidence, answer } = openReview([...REVIEW_STEPS, ...wrong], undefined, { codePlace });
+  const mark = (steps: readonly ReviewStep[]) =>
+    act(() => steps.forEach((step) => void core.subject(createTargetPhotos).review(step)));
   await open();
-  await screen.findByText(/CORNER MARKS ARE BESIDE THE PRINTED SIGNS/);
+  await screen.findByText(told);
   expect(screen.queryByText(/^Correction/)).toBeNull();
   expect(screen.getByRole('button', { name: 'FINALIZE CALIBRATION CANDIDATE' })).toHaveProperty(
     'ariaDisabled',
@@ -213,8 +241,17 @@ test('marks on the corners of the paper measure nothing', async () => {
   await act(async () => answer('LOOK AGAIN'));
   expect(evidence()).toEqual([]);
 
-  for (const step of CORNER_STEPS) act(() => core.subject(createTargetPhotos).review(step));
+  mark(right);
   screen.getByText('CALIBRATION-CANDIDATE GEOMETRY PASSED');
+
+  // Nor do they once they were kept as a record.
+  mark([{ type: 'confirm_orientation', rotationDeg: 0 }, ...wrong]);
+  await press('FINALIZE RECORD ONLY');
+  await act(async () => answer('SAVE IT ANYWAY'));
+  expect(evidence()).toHaveLength(1);
+  screen.getByText(/^Its corner marks aren’t on the right printed signs/);
+  expect(screen.queryByText(/^Correction/)).toBeNull();
+  expect(screen.queryByRole('button', { name: 'GIVE THE SHOT THIS RESULT' })).toBeNull();
 });
 
 test('where the code can’t be found, the user says whether the corner marks are right', async () => {

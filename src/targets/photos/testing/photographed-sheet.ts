@@ -42,6 +42,7 @@ export function photoOf(
   id = 'photo-1',
   mode: PrintableTargetMode = 'zero-group',
   paperSize: TargetPaperSize = 'a4',
+  codePlace?: PixelPoint,
 ): TargetPhotoOriginal {
   const target = createTargetPhotoTargetLink({ targetId, mode, paperSize });
   const lookup = resolveTargetQrPayload(target.qrPayload, [target]);
@@ -52,6 +53,7 @@ export function photoOf(
     sourceSha256: 'a'.repeat(64),
     pixelWidth: 2100,
     pixelHeight: 2970,
+    codePlace,
     capturedAt: at(0),
     importedAt: at(1),
     target,
