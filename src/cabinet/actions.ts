@@ -40,7 +40,7 @@ import {
   lifecycleReview,
   newsOf,
 } from './reviews';
-import { whatStays } from './what-stays';
+import { whatReturns, whatStays } from './what-stays';
 
 export interface CabinetPorts {
   documents: {
@@ -153,7 +153,8 @@ export function createCabinetActions(ports: CabinetPorts) {
     const document = documents.latest();
     const asked = action === 'trash' ? notToFireAmong(document, [target]) : [];
     const warnings = asked.map(({ warning }) => warning);
-    const question = lifecycleReview(plan, whatStays(document, [target]), warnings);
+    const stays = action === 'restore' ? whatReturns(document, [plan]) : whatStays(document, [target]);
+    const question = lifecycleReview(plan, stays, warnings);
     if (!(await agreed(before ? askedAgain(question, newsOf(before, plan)) : question))) return;
     let now: LifecyclePlan;
     try {
@@ -215,7 +216,7 @@ export function createCabinetActions(ports: CabinetPorts) {
     /** Fails with a sentence when the action can't be planned. Returns before the user has answered. */
     applyLifecycleChange(target: PersonalItemRef, action: LifecycleAction): void {
       const plan = planLifecycleAction(documents.latest(), target, action);
-      if (plan.requiresConfirmation) void review(plan);
+      if (plan.requiresConfirmation || whatReturns(documents.latest(), [plan]).length > 0) void review(plan);
       else carryOut(plan);
     },
 
@@ -239,7 +240,14 @@ export function createCabinetActions(ports: CabinetPorts) {
           const document = documents.latest();
           asked = action === 'trash' ? notToFireAmong(document, refs) : [];
           const warnings = asked.map(({ warning }) => warning);
-          return [bulkReview(bulkPlan, whatStays(document, refs), warnings)];
+          const stays =
+            action === 'restore'
+              ? whatReturns(
+                  document,
+                  bulkPlan.items.map(({ lifecyclePlan }) => lifecyclePlan),
+                )
+              : whatStays(document, refs);
+          return [bulkReview(bulkPlan, stays, warnings)];
         },
         apply: (document, bulkPlan, account) =>
           withRoundsGone(

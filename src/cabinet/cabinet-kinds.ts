@@ -8,6 +8,7 @@ import { linkedName, purposeOf, rifleOfLoad } from '../records/names/former-reco
 import { loadOfSession } from '../records/names/load-then';
 import { chargeAndVelocity } from '../records/names/load-words';
 import { sessionFigures, sessionTime } from '../records/names/session-words';
+import { formerPartNames } from '../records/parts/part-names';
 import { bulletWeight } from '../records/parts/part-values';
 import { onlyOfCopy } from '../records/profiles/of-copy';
 import { importedWhen } from '../records/profiles/profile-copy';
@@ -70,7 +71,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     createLabel: 'ADD RIFLE',
     facts: (rifle) => [rifle.make, rifle.model, rifle.caliber, importedWhen(rifle)],
     more: (rifle, data) => toldOfRecord(data, 'rifle', rifle, ['make', 'model', 'caliber']),
-    words: ({ scope }) => [scope],
+    words: (rifle) => [rifle.scope, ...formerPartNames(rifle)],
   },
   load: {
     title: 'Loads',
@@ -110,6 +111,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       load.powder,
       load.primer,
       load.brass,
+      ...formerPartNames(load),
       ...inEveryUnit((units) => chargeAndVelocity(load, units)[1]),
       // Beside the clicks, it stands without its decimal.
       ...inEveryUnit((units) => velocityText(numberOrNull(load.muzzleVelocityFps) || [], units)),
@@ -126,7 +128,11 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       return [...facts, onlyOfCopy(id, data)];
     },
     more: (part, data) => toldOfRecord(data, 'component', part, ['manufacturer', 'model']),
-    words: ({ partNumber, values }) => [partNumber, ...listOf(values).map((value) => membersOf(value).value)],
+    words: ({ partNumber, names, values }) => [
+      partNumber,
+      ...listOf(names),
+      ...listOf(values).map((value) => membersOf(value).value),
+    ],
   },
   equipment: {
     title: 'Reloading equipment',
@@ -177,15 +183,20 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       ...toldMeasurements(batch as ReloadBatchRow),
     ],
     hasSlowFacts: true,
-    words: (batch, data) => [
-      batch.loadedAt,
-      roundsText(batch),
-      linkedName(data, 'load', batch.loadId),
-      rifleOfLoad(data, batch.loadId),
-      // A lot that is recalled is looked for by the names of parts.
-      ...Object.values(partsInRounds(batch, loadOf(batch, data))),
-      ...batchWords(batch as ReloadBatchRow),
-    ],
+    words(batch, data) {
+      const load = loadOf(batch, data);
+      const parts = partsInRounds(batch, load);
+      return [
+        batch.loadedAt,
+        roundsText(batch),
+        linkedName(data, 'load', batch.loadId),
+        rifleOfLoad(data, batch.loadId),
+        // A lot that is recalled is looked for by the names of parts.
+        ...Object.values(parts),
+        ...formerPartNames(parts, [batch, load ?? {}]),
+        ...batchWords(batch as ReloadBatchRow),
+      ];
+    },
   },
   dopeRecord: {
     title: 'DOPE records',

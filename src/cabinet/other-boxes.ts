@@ -1,5 +1,9 @@
 import { createStore } from 'zustand/vanilla';
+import type { LocalData } from '../document/local-data';
+import { namesOf, renamedParts } from '../records/parts/part-names';
 import { grouped } from '../shared/grouped';
+import { rememberedBeside } from '../shared/remembered';
+import { hasWords, searchable, searchedWords } from '../shared/search';
 import { counted, listed } from '../shared/words';
 import { foundBy } from './view-model';
 
@@ -42,10 +46,31 @@ export interface FoundBoxes {
 const NOTHING_FOUND: FoundBoxes = { told: '', runs: [] };
 const MOST_NAMED = 3;
 
+/** Plans keep the names that parts had when their boxes were filled, and other boxes say the later ones. */
+const withAllNames = rememberedBeside(
+  ['components'],
+  ({ components }: Pick<LocalData, 'components'>, box: OtherBox): OtherBox => ({
+    ...box,
+    words() {
+      const words = box.words();
+      const text = searchable(words);
+      const named = renamedParts(components).map(namesOf);
+      const isNamed = (name: string) => hasWords(text, searchedWords(name));
+      return [...words, ...named.filter((names) => names.some(isNamed)).flat()];
+    },
+  }),
+);
+
 /** "Summer KXYZ-P1, P2 and P4 (15 rounds)", with the boxes of one run together. Those that hold rounds come first. */
-export function foundInBoxes(boxes: () => readonly OtherBox[], search: string): FoundBoxes {
+export function foundInBoxes(
+  boxes: () => readonly OtherBox[],
+  search: string,
+  document: Pick<LocalData, 'components'>,
+): FoundBoxes {
   if (search.trim() === '') return NOTHING_FOUND;
-  const all = boxes().filter(foundBy(search));
+  const all = boxes()
+    .map((box) => withAllNames(document, box))
+    .filter(foundBy(search));
   if (all.length === 0) return NOTHING_FOUND;
   const found = [...grouped(all, ({ code }) => code.replace(/-P\d+$/, ''))].map(([run, ofRun]) => {
     const places = ofRun

@@ -45,6 +45,14 @@ export function lifecycleReview(
   warnings: readonly string[] = [],
 ): Question {
   const { action, targetLabel, dependencies, activeSelectionChanges } = plan;
+  if (action === 'restore') {
+    return {
+      title: 'Does this result count after all?',
+      message: paragraphs(...stays),
+      confirm: 'RESTORE IT',
+      cancel: 'LEAVE IT THERE',
+    };
+  }
   const message = paragraphs(
     targetLabel,
     action === 'trash' && roundsText(warnings),
@@ -75,7 +83,7 @@ export function bulkReview(
     listed(items.map(({ label }) => label)),
     action === 'trash' && roundsText(warnings),
     `Exact selection: ${count}. ${linked} linked record reference(s) remain intact; nothing cascades.${selections}`,
-    ...(action === 'trash' ? stays : []),
+    ...stays,
   );
   return action === 'trash'
     ? {

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { loads } from '../records/document-parts';
+import { withPartFollowed } from '../records/parts/renamed-part';
 import { type ReloadBatchRow, storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { editReloadBatchRow } from '../reloading/batch/edit-flat-values';
 import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloading/batch/manual-entry';
 import { batchCardTexts } from '../reloading/book/card-texts';
+import { reloadBatches } from '../reloading/document-parts';
 import { newBatch } from '../reloading/testing/batches';
 import { paperTime } from '../shared/times';
 import { fieldsIn } from '../ui/form/fields';
@@ -13,6 +15,7 @@ import { CABINET_KINDS } from './cabinet-kinds';
 import { editForm } from './edit/edit-form';
 import type { EditField } from './edit/fields';
 import { EDIT_KINDS } from './edit/form-table';
+import { foundInBoxes } from './other-boxes';
 import { LATER, own, TIME, trashed, workspace } from './testing/workspace';
 import { buildPersonalItemCabinet, type CabinetOptions } from './view-model';
 
@@ -412,4 +415,35 @@ test('a renamed load or rifle is found by the names that stand on its boxes, and
   expect(ofRifle.map(({ kind }) => kind)).toEqual(['rifle', ...both]);
   // Whoever gives it a former name back has the other one to look for.
   expect(rename(data, 'Winter').loads[0]!.formerNames).toEqual(['Match load', 'Summer']);
+});
+
+test('a renamed batch is found by each name that may stand on its box', () => {
+  const rename = (current: LocalData, lot: string): LocalData => ({
+    ...current,
+    reloadBatches: reloadBatches.edited!(
+      current.reloadBatches,
+      current.reloadBatches.map((batch) => editReloadBatchRow({ ...batch }, { lot }, LATER) as never),
+    ),
+  });
+  const data = rename(rename(workspace(), 'Azure tin'), 'Tin four');
+  const found = (query: string) => buildPersonalItemCabinet(data, { kinds: ['reloadBatch'], query }).length;
+  expect(['lot 1', 'azure', 'tin four', 'spring'].map(found)).toEqual([1, 1, 1, 0]);
+});
+
+test('a renamed part, and all that was made with it, is found by both of its names', () => {
+  const before = workspace();
+  const [part] = before.components;
+  const [load] = before.loads;
+  const made = { ...before, loads: [{ ...load!, powder: part!.name }] };
+  const components = [{ ...part!, name: 'Heron 5', names: [part!.name] }];
+  const data = withPartFollowed({ ...made, components }, part);
+  const found = (query: string) =>
+    buildPersonalItemCabinet(data, { kinds: ['load', 'component', 'reloadBatch'], query }).map(
+      ({ kind }) => kind,
+    );
+  const all = ['load', 'component', 'reloadBatch'];
+  expect([part!.name, 'heron 5', 'osprey'].map(found)).toEqual([all, all, []]);
+  const box = { code: 'Summer KXYZ-P2', runId: 'run', rounds: 5, above: () => [] };
+  const boxes = () => [{ ...box, words: () => [part!.name] }];
+  expect(foundInBoxes(boxes, 'heron 5', data).runs).toMatchObject([{ id: 'run' }]);
 });

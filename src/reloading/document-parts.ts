@@ -3,6 +3,7 @@ import { type FieldsByMember, withFieldTimes } from '../document/items/fields';
 import { fieldwiseListPart, listPart } from '../document/items/item-part';
 import type { DocumentSettings, StoredRecord } from '../document/local-data';
 import type { SettingJoins } from '../document/settings';
+import { withFormerNames } from '../records/names/former-names';
 import { asNamedAlike } from '../records/parts/part-names';
 import { preferStored } from '../shared/prefer-stored';
 import { BATCH_FIELDS, factsOfBoth } from './batch/batch-facts';
@@ -10,11 +11,14 @@ import { joinReloadBatches } from './join-batches';
 import { repairReloadBatches, repairReloadPhotoDrafts } from './repair-records';
 import { mergeWorksheetTemplateHistory, repairWorksheetSettings } from './worksheet/settings';
 
+const withBatchTimes = withFieldTimes<StoredRecord>(BATCH_FIELDS, (...versions) =>
+  asNamedAlike(...factsOfBoth(...versions)),
+);
 export const reloadBatches: AccountPart<StoredRecord[]> = {
   ...listPart((stored) => repairReloadBatches(stored)),
   isReadLater: true,
   join: joinReloadBatches,
-  edited: withFieldTimes(BATCH_FIELDS, (...versions) => asNamedAlike(...factsOfBoth(...versions))),
+  edited: (before, after) => withBatchTimes(before, withFormerNames(before, after, 'lot')),
 };
 
 /** A table is corrected as it was read, and saved as it was corrected. Where it goes is chosen by itself. */

@@ -7,6 +7,7 @@ import { createUnsavedForms } from '../../core/unsaved-forms';
 import type { LocalData } from '../../document/local-data';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { createFormRequests } from '../../records/form-requests';
+import type { AskedInForm } from '../../records/forms/save-answers';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { RetoldGroup } from '../../records/screens/RetoldGroup';
 import type { RecordScreenProps } from '../../records/screens/record-screen';
@@ -18,7 +19,7 @@ import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
 import { createWorkspace } from './workspace';
 
 const noticeOfLoad = (load: LoadProfile) => <CalibrationOfLoad load={load} />;
-const sinceMounted = ({ id }: RifleProfile) => <MountedSince rifleId={id} />;
+const sinceMounted = ({ id }: RifleProfile, asked: AskedInForm) => <MountedSince {...asked} rifleId={id} />;
 const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
   <>
     <VelocityCheck document={document} load={load} />

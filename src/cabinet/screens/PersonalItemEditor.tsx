@@ -154,7 +154,9 @@ function Editor(props: EditorProps) {
                   onGive={() => editor.runOnSaved(() => props.onOpenForm(target))}
                 />
               )}
-              {target.kind === 'rifle' && !isDeleted && <MountedSince rifleId={target.id} />}
+              {target.kind === 'rifle' && !isDeleted && (
+                <MountedSince {...editor.asked} rifleId={target.id} />
+              )}
               <FormFields lines={shown.lines} />
               {shown.note && <Text style={styles.hint}>{shown.note}</Text>}
               <Text style={styles.hint}>* Required for a complete, usable record.</Text>

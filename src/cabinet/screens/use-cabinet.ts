@@ -40,7 +40,7 @@ export function useCabinet(data: LocalData, boxes: () => readonly OtherBox[], ac
   const sections = useMemo(() => buildPersonalItemCabinet(data, { states }), [data]);
   const counts = useMemo(() => countCabinet(sections), [sections]);
   const listed = useMemo(() => listCabinet(sections, sought), [sections, sought]);
-  const inBoxes = useMemo(() => foundInBoxes(boxes, sought.search), [boxes, sought]);
+  const inBoxes = useMemo(() => foundInBoxes(boxes, sought.search, data), [boxes, sought, data]);
   const elsewhere = useMemo(
     () => [foundElsewhere(sections, sought), inBoxes.told].filter(Boolean).join('\n'),
     [sections, inBoxes, sought],

@@ -11,7 +11,12 @@ import type { Dialogs } from '../../platform/dialogs';
 import { withCalledRight, withConfirmed } from '../../records/called-right';
 import { hasForm, type TypedOver } from '../../records/form-requests';
 import { renamedBullet } from '../../records/forms/renamed-bullet';
-import { type SaveAnswer, withAnswerFollowed, withAnswers } from '../../records/forms/save-answers';
+import {
+  isAnyEntered,
+  type SaveAnswer,
+  withAnswerFollowed,
+  withAnswers,
+} from '../../records/forms/save-answers';
 import { withPartCalled } from '../../records/parts/renamed-part';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { settleRifle } from '../../records/rifle/settle-rifle';
@@ -129,7 +134,8 @@ export function useItemEditor({
     return { ...known, baseline: { ...untouched, bullet: before.bullet ?? '' }, draft: form };
   }
   const unsaved = unanswered(entries);
-  const changed = editorFieldsChanged(unsaved.baseline, draft);
+  const changed = editorFieldsChanged(unsaved.baseline, draft) || isAnyEntered(answers);
+  const answer = useEvent((given: SaveAnswer) => setAnswers([...answers, given]));
   useEffect(() => {
     if (open.current) unsavedForms.keep(keptAs, entriesToKeep(unsaved));
   }, [unsavedForms, keptAs, unsaved]);
@@ -224,7 +230,7 @@ export function useItemEditor({
     hear: (key: string, isGivenUp: boolean) =>
       setEntries((current) => heardEntries(target, current, key, isGivenUp)),
 
-    asked: { answers, answer: (given: SaveAnswer) => setAnswers([...answers, given]) },
+    asked: { answers, answer },
     /** A bullet that may only have got another name, which is asked before anything beside it is judged. */
     renamedPart: () =>
       target.kind === 'load' && !deleted && draft.name === baseline.name

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import type { SaveAnswer } from '../../records/forms/save-answers';
 import type { RifleProfile } from '../../records/record-types';
 import { barrelsAt } from '../../records/rifle/barrel';
 import { renderIn } from '../../testing/render-in';
@@ -10,13 +11,21 @@ import { scopeQuestion } from '../shots/scope/scope-question';
 import { createShooter } from '../testing/outing';
 import { MountedSince } from './MountedSince';
 
+const NONE: readonly SaveAnswer[] = [];
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 
 /** The question at a rifle that was changed after all that was shot. */
 function askedAfter(shooter: ReturnType<typeof createShooter>, change: Partial<RifleProfile>) {
   const { rifle, load, ledger: calibration } = shooter;
   const { core } = signedInApp({ rifles: [rifle], loads: [load], calibration });
-  renderIn(core, <MountedSince rifleId={rifle.id} />);
+  renderIn(
+    core,
+    <MountedSince
+      answer={({ change: said }) => core.documents.update(said)}
+      answers={NONE}
+      rifleId={rifle.id}
+    />,
+  );
   act(() =>
     core.documents.update((now) => ({
       ...now,

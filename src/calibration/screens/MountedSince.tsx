@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { useStore } from 'zustand';
-import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
+import { type AskedInForm, withAnswers } from '../../records/forms/save-answers';
 import type { RifleProfile } from '../../records/record-types';
 import { lastChanges, type MountedChange } from '../../records/rifle/mounted-since';
 import { grouped } from '../../shared/grouped';
@@ -20,13 +21,19 @@ const ALL = 'all';
  * Whoever tells of a new scope or barrel later than they shot with it says here what was shot first. Years of shots are looked through for
  * that, and not with every key that is typed into the form around it.
  */
-export const MountedSince = memo(function MountedSince({ rifleId }: { rifleId: string }) {
-  const kept = useDocument((document) => document.rifles.find(({ id }) => id === rifleId));
-  const asked = useDocument((document) => kept && scopeQuestion(document, kept));
+export const MountedSince = memo(function MountedSince({
+  rifleId,
+  answers,
+  answer,
+}: AskedInForm & { rifleId: string }) {
+  const answered = withAnswers(answers);
+  const kept = useDocument((document) => answered(document).rifles.find(({ id }) => id === rifleId));
+  const asked = useDocument((document) => kept && scopeQuestion(answered(document), kept));
   if (!kept) return null;
   const rifle = asked?.rifle ?? kept;
   return lastChanges(rifle).map((change) => (
     <FirstShot
+      answer={answer}
       change={change}
       isAsked={change.since === asked?.change.since}
       isOnlyShown={rifle !== kept}
@@ -36,7 +43,7 @@ export const MountedSince = memo(function MountedSince({ rifleId }: { rifleId: s
   ));
 });
 
-interface FirstShotProps {
+interface FirstShotProps extends Pick<AskedInForm, 'answer'> {
   rifle: RifleProfile;
   change: MountedChange;
   /** There is a reason to: what counts until then is no answer. */
@@ -45,8 +52,7 @@ interface FirstShotProps {
   isOnlyShown: boolean;
 }
 
-function FirstShot({ rifle, change, isAsked, isOnlyShown }: FirstShotProps) {
-  const { documents } = useCore();
+function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotProps) {
   const calibration = useDocument((document) => document.calibration);
   const chronographSessions = useDocument((document) => document.chronographSessions);
   const loads = useDocument((document) => document.loads);
@@ -71,7 +77,7 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown }: FirstShotProps) {
   const say = (first: Shooting | undefined) => {
     const since = onSince(first, shot, change);
     setOpenDay(null);
-    documents.update(withFirstShot(rifle.id, change, since));
+    answer({ change: withFirstShot(rifle.id, change, since), isEntered: true });
   };
   const choose = (day: string) => {
     const ofDay = day === ALL ? shot.slice(0, 1) : shot.filter((each) => dayOf(each) === day);

@@ -89,7 +89,7 @@ test('a search for a lot finds the boxes that still hold rounds of it, and says 
   const above = [`${run}-P2: 5 rounds with 41.5 gr`, `${run}-P3: 5 rounds with 42 gr`].map(
     (box) => `${box}, and 41.2 gr is the most by now`,
   );
-  const told = (search: string) => foundInBoxes(boxes, search).told;
+  const told = (search: string) => foundInBoxes(boxes, search, { components: [] }).told;
   expect(told('v2305')).toBe(
     `In load development: ${run}-P1, P2 and P3 (15 rounds). Don’t fire these rounds: ${above.join('; ')}.`,
   );
@@ -121,8 +121,8 @@ test('whoever holds a box of years ago is led to its run by the code on it, or b
   const [box] = snapshot.developmentBatches;
   const name = box!.batchCode;
   const found = { told: `In load development: ${name} (no rounds left).`, runs: [{ id: shot!.id, name }] };
-  expect(foundInBoxes(boxes, name)).toMatchObject(found);
-  expect(foundInBoxes(boxes, 'split neck').runs).toMatchObject([{ id: shot!.id }]);
+  expect(foundInBoxes(boxes, name, { components: [] })).toMatchObject(found);
+  expect(foundInBoxes(boxes, 'split neck', { components: [] }).runs).toMatchObject([{ id: shot!.id }]);
 });
 
 test('rounds that a later run has taken over are told by the code that stands on their box', () => {

@@ -10,7 +10,18 @@ export interface SaveAnswer {
   /** The part that was asked about, by the name that stood in the form: of another one, nothing is said. */
   part?: { id: string; name: string };
   change: DocumentChange;
+  /** It was given to a question among the fields: until a save, the form has something to be given up. */
+  isEntered?: true;
 }
+
+/** What a question among the fields of a form is given: its answer is saved, or given up, with what was typed beside it. */
+export interface AskedInForm {
+  answers: readonly SaveAnswer[];
+  answer(given: SaveAnswer): void;
+}
+
+export const isAnyEntered = (answers: readonly SaveAnswer[]): boolean =>
+  answers.some(({ isEntered }) => isEntered);
 
 /** The document once these are stored. */
 export const withAnswers = remembered(

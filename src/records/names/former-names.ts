@@ -1,10 +1,9 @@
 import { itemsById } from '../../document/items/items';
 import { preferStored } from '../../shared/prefer-stored';
-import { listOf, textOf } from '../../shared/stored-values';
+import { listOf, membersOf, textOf } from '../../shared/stored-values';
 
 interface Named {
   id: string;
-  name: string;
   formerNames?: string[];
 }
 
@@ -12,14 +11,19 @@ interface Named {
 const MOST_FORMER = 20;
 
 /** The edited records, which know what they were called before. Whoever renames one needn't think of it. */
-export const withFormerNames = <Item extends Named>(before: readonly Item[], after: Item[]): Item[] =>
+export const withFormerNames = <Item extends Named>(
+  before: readonly Item[],
+  after: Item[],
+  member = 'name',
+): Item[] =>
   preferStored(
     after,
     after.map((item, i) => {
       const old = item === before[i] ? item : (itemsById(before).get(item.id) as Item | undefined);
-      if (!old || old.name === item.name || old.name.trim() === '') return item;
-      const names = new Set([...listOf(old.formerNames).map(textOf), old.name]);
-      names.delete(item.name);
+      const [was, name] = [old, item].map((each) => textOf(membersOf(each)[member])) as [string, string];
+      if (!old || was === name || was.trim() === '') return item;
+      const names = new Set([...listOf(old.formerNames).map(textOf), was]);
+      names.delete(name);
       return { ...item, formerNames: [...names].slice(-MOST_FORMER) };
     }),
   );

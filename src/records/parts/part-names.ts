@@ -91,6 +91,18 @@ export const partNamesOf = (made: object): string[][] => listOf(membersOf(made).
 export const takenBackIn = (made: object) =>
   membersOf(membersOf(made).namesTakenBack) as Record<string, string>;
 
+/** What the parts that it says were called before, by what these records know: boxes go on saying that. */
+export function formerPartNames(made: object, known: readonly object[] = [made]): string[] {
+  const says = membersOf(made);
+  const said = NAMED.map((member) => textOf(says[member])).filter(Boolean);
+  return known
+    .flatMap((each) => [
+      ...partNamesOf(each).filter((names) => said.some((name) => isAmong(names, name))),
+      ...Object.entries(takenBackIn(each)).filter(([, meant]) => isAmong(said, meant)),
+    ])
+    .flat();
+}
+
 /** What it says, with the names that its parts have by now: one that was only renamed is no other one. */
 export function asCalledNow<Made extends object>(made: Made, now: object): Made {
   const [said, says] = [made, now].map(membersOf) as [Record<string, unknown>, Record<string, unknown>];

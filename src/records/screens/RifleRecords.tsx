@@ -158,7 +158,7 @@ export function RifleRecords(screen: RecordScreenProps) {
         >
           <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
           <BegunRecords recordForm={recordForm} saving={rifleSaving} />
-          {stored && screen.sinceMounted?.(stored)}
+          {stored && screen.sinceMounted?.(stored, recordForm.asked)}
           <RifleSetupChooser
             catalogReferences={form.catalogReferences}
             editing={isStored}

@@ -76,7 +76,8 @@ export function waysToNew<Form extends object, Item extends PersonalRecord>({
       ...draftOf(emptyForm(next, saving.begunFor?.(next))),
       form: next,
       madeOf,
-      answers: draft.answers,
+      // What was said of the stored record isn't this one's.
+      answers: draft.answers?.filter(({ isEntered }) => !isEntered),
     });
     then();
   }

@@ -8,6 +8,7 @@ import type { CatalogClient } from '../catalog/client';
 import type { WarnedRounds } from '../charges/warned-rounds';
 import type { FormRequest } from '../form-requests';
 import type { SettlePorts } from '../forms/record-form';
+import type { AskedInForm } from '../forms/save-answers';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import type { DevelopedByLoad } from '../velocity/retold-velocities';
 
@@ -34,7 +35,7 @@ export interface RecordScreenProps extends SettlePorts {
   /** What load development has measured. */
   developed?: DevelopedByLoad;
   /** Asks what was shot first with a rifle’s new scope or barrel. */
-  sinceMounted?(rifle: RifleProfile): ReactNode;
+  sinceMounted?(rifle: RifleProfile, asked: AskedInForm): ReactNode;
   /** Asks for a form on another page. */
   openForm(request: FormRequest): void;
   /** A form that another page asks for. */

@@ -4,6 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { useForm } from '../../ui/form/Form';
 import { typedIn } from '../../ui/form/fields';
+import { useEvent } from '../../ui/use-event';
 import { withCalledRight } from '../called-right';
 import { followRecord } from '../forms/follow-record';
 import { overtakenIn, textsThen, withHeard, withSavedThen } from '../forms/follow-texts';
@@ -21,7 +22,7 @@ import {
   withEntries,
   withNameAnswered,
 } from '../forms/record-form';
-import { answeredDocuments, type SaveAnswer } from '../forms/save-answers';
+import { answeredDocuments, isAnyEntered, type SaveAnswer } from '../forms/save-answers';
 import { withTrueNews } from '../forms/save-record';
 import { keptForms } from './kept-forms';
 import type { RecordScreenProps } from './record-screen';
@@ -69,9 +70,10 @@ export function useRecordDraft<Form extends object, Item extends PersonalRecord>
   if (draft !== begun) setDraft(draft);
   const { recordId } = draft;
   const unsaved = unanswered(draft, saving, recorded);
-  const isChanged = !isSameContent(draft.form, unsaved.untouched);
+  const isTyped = !isSameContent(draft.form, unsaved.untouched);
+  const isChanged = isTyped || isAnyEntered(answers);
 
-  useEffect(() => kept.keep(unsaved, isChanged), [kept, unsaved, isChanged]);
+  useEffect(() => kept.keep(unsaved, isTyped), [kept, unsaved, isTyped]);
 
   const missing = missingFacts(facts ?? [], draft.form);
   const mayBeNext = isOtherRecord(draft, saving) && !isMeant(draft, saving);
@@ -135,7 +137,7 @@ export function useRecordDraft<Form extends object, Item extends PersonalRecord>
     if (notice) dialogs.show(notice);
   }
 
-  const answer = (said: SaveAnswer) => setDraft(answered(draft, said, saving, latest));
+  const answer = useEvent((said: SaveAnswer) => setDraft(answered(draft, said, saving, latest)));
 
   return {
     draft,
@@ -153,6 +155,7 @@ export function useRecordDraft<Form extends object, Item extends PersonalRecord>
     tell,
     change,
     take,
+    answers,
     answer,
   };
 }

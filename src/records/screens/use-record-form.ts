@@ -27,6 +27,7 @@ import {
   seenFrom,
   withKnown,
 } from '../forms/record-form';
+import type { AskedInForm } from '../forms/save-answers';
 import { askWhichIsMeant, madeOfStored, waysToNew } from './new-record-ways';
 import type { RecordScreenProps } from './record-screen';
 import { askToSave, useLeaveQuestion } from './use-leave-question';
@@ -59,6 +60,8 @@ export interface RecordForm<Form, Item = never> {
   /** What the saved record shows to be wrong in another one, until its owner has settled that. */
   doubt?: DoubtElsewhere;
   settle(answer: DocumentChange): void;
+  /** For a question among its fields. */
+  asked: AskedInForm;
   change(form: Form): void;
   /** Takes over what a selection led to, and tells the user what they should know of it. */
   take(change: FormChange<Form>): void;
@@ -104,7 +107,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
   const { dialogs, request } = given;
   const entered = useRecordDraft(saving, given, options);
   const { draft, setDraft, unsaved, isChanged, kept, opened, newRecord, screen, form } = entered;
-  const { missing, tell, change, take, answer } = entered;
+  const { missing, tell, change, take, answers, answer } = entered;
   const { documents } = screen;
   const { emptyForm } = options;
   const { isStored, recordId } = draft;
@@ -315,6 +318,7 @@ export function useRecordForm<Form extends object, Item extends PersonalRecord>(
     },
     doubt: elsewhere,
     settle: documents.update,
+    asked: { answers, answer },
     change,
     take,
     choose,

@@ -90,7 +90,13 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
 });
 
 /** What a batch was once called is no account of it, nor what its load said, nor whether it is fired. */
-const asTold = ({ formerNumbers: _, loadSaid: __, saidOfRounds: ___, ...facts }: BatchFacts): object =>
+const asTold = ({
+  formerNumbers: _,
+  formerNames: ____,
+  loadSaid: __,
+  saidOfRounds: ___,
+  ...facts
+}: BatchFacts): object =>
   Object.fromEntries(
     Object.entries(facts).map(([name, fact]) => [
       name,

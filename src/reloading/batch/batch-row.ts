@@ -34,6 +34,8 @@ interface FlatBatch extends Record<FlatMeasurement, number | null> {
   updatedAt: string;
   /** What the batch was called before its date was corrected: boxes and sheets still say so. */
   formerNumbers?: readonly string[];
+  /** The same where its owner has given it another name. */
+  formerNames?: string[];
   /** Batches from before the app kept it lack it. */
   loadSaid?: LoadSaid;
   saidOfRounds?: SaidOfRounds;

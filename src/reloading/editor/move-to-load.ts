@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import type { Dialogs } from '../../platform/dialogs';
 import { mayBeSameCartridge } from '../../records/cartridges/case-capacities';
+import { lotIn, withoutLot } from '../../records/charges/names/powder-names';
 import { asCalledNow } from '../../records/parts/part-names';
 import { isSurelyCalled } from '../../records/parts/surely-called';
 import type { LoadProfile } from '../../records/record-types';
@@ -24,15 +25,26 @@ interface Moved {
   begunWith: LoadedWith | undefined;
 }
 
-/** What its rounds were said to have in place of their load's. */
-function ownParts(row: ReloadBatchRow, before: LoadProfile | undefined): LoadedWith {
+/** Whether both have the same part, and only the rounds tell its lot: that is still in them, and looked for once it is recalled. */
+function tellsLot(said: LoadedWith, load: LoadProfile, part: 'primer' | 'brass' | 'bullet'): boolean {
+  const [own, ofLoad] = [said, load].map((made) => textOf(made[part])) as [string, string];
+  if (part === 'bullet' && said.bulletWeightGrains !== load.bulletWeightGrains) return false;
+  return (
+    lotIn(own) !== '' &&
+    lotIn(ofLoad) === '' &&
+    isSurelyCalled(part, withoutLot(own), ofLoad, load.bulletWeightGrains)
+  );
+}
+
+/** What its rounds were said to have in place of their load's, and keep under the next one. */
+function ownParts(row: ReloadBatchRow, before: LoadProfile | undefined, load: LoadProfile): LoadedWith {
   const said = partsOf(before ? asCalledNow(row, before) : row);
   const isOwn = (part: 'primer' | 'brass') =>
-    said[part] && bareName(said[part]) !== bareName(textOf(before?.[part]));
+    said[part] && (bareName(said[part]) !== bareName(textOf(before?.[part])) || tellsLot(said, load, part));
   // One that only came from the wrong load was never said of the rounds.
-  const isOwnBullet = [before, row.loadSaid].every(
-    (load) => !load || otherPartsOrLots(said, load).includes('bullet'),
-  );
+  const isOwnBullet =
+    tellsLot(said, load, 'bullet') ||
+    [before, row.loadSaid].every((other) => !other || otherPartsOrLots(said, other).includes('bullet'));
   return {
     ...(isOwn('primer') && { primer: said.primer }),
     ...(isOwn('brass') && { brass: said.brass }),
@@ -48,7 +60,7 @@ export function settleMove(
   move: (rounds: LoadedWith) => void,
 ): void {
   const before = document.loads.find(({ id }) => id === row?.loadId);
-  const own = row ? ownParts(row, before) : {};
+  const own = row ? ownParts(row, before, load) : {};
   // A charge belongs to its powder, also where that was only the load's: with another one, it would be held to the wrong maximum.
   const charged = row ? partsInRounds(partsOf(before ? asCalledNow(row, before) : row), before) : begunWith;
   const { powder = '', bullet, bulletWeightGrains } = charged ?? {};
