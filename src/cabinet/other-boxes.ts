@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { LocalData } from '../document/local-data';
 import { namesOf, renamedParts } from '../records/parts/part-names';
 import { grouped } from '../shared/grouped';
-import { rememberedBeside } from '../shared/remembered';
+import { remembered, rememberedBeside } from '../shared/remembered';
 import { hasWords, searchable, searchedWords } from '../shared/search';
 import { counted, listed } from '../shared/words';
 import { foundBy } from './view-model';
@@ -46,6 +46,14 @@ export interface FoundBoxes {
 const NOTHING_FOUND: FoundBoxes = { told: '', runs: [] };
 const MOST_NAMED = 3;
 
+/** All names of each renamed part, with what to look for in the words of a box. */
+const renamed = remembered((components: LocalData['components']) =>
+  renamedParts(components).map((part) => {
+    const names = namesOf(part);
+    return { names, searched: names.map(searchedWords) };
+  }),
+);
+
 /** Plans keep the names that parts had when their boxes were filled, and other boxes say the later ones. */
 const withAllNames = rememberedBeside(
   ['components'],
@@ -54,9 +62,11 @@ const withAllNames = rememberedBeside(
     words() {
       const words = box.words();
       const text = searchable(words);
-      const named = renamedParts(components).map(namesOf);
-      const isNamed = (name: string) => hasWords(text, searchedWords(name));
-      return [...words, ...named.filter((names) => names.some(isNamed)).flat()];
+      const isSaid = (searched: readonly string[]) => hasWords(text, searched);
+      return [
+        ...words,
+        ...renamed(components).flatMap(({ names, searched }) => (searched.some(isSaid) ? names : [])),
+      ];
     },
   }),
 );

@@ -13,7 +13,6 @@ import type { RecipeText } from '../model/plans/recipe-parts';
 import { roundCharges } from '../model/plans/round-charge';
 import { otherChargeNamed } from '../model/plans/same-charge';
 import { chargeText, type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
-
 import { asEntered, type SeenPlan } from './charge-doubts';
 
 // What is written in a plan and reads like another charge or powder than its rounds have.

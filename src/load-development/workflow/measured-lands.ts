@@ -6,8 +6,7 @@ import { dayText } from '../../shared/times';
 import type { ChargeWarnings } from '../model/plans/round-charge';
 import type { DevelopmentRevision, FixedRecipe } from '../model/records/plan-types';
 import { quantityText } from '../model/values/quantity';
-import type { RevisionAtHand } from './plan-words';
-import { type PlanAtHand, type Plans, revisionsOf } from './plan-words';
+import { type PlanAtHand, type Plans, type RevisionAtHand, revisionsOf } from './plan-words';
 
 // Where the rifling begins was measured in one barrel. In the next one, the same rounds may stand in it.
 

@@ -8,8 +8,7 @@ import { powderText } from '../model/plans/powder';
 import type { RoundCharge } from '../model/plans/round-charge';
 import type { Asked } from './box-questions';
 import { knownBeside } from './kept-words';
-import type { RevisionAtHand } from './plan-words';
-import { profileOf } from './plan-words';
+import { profileOf, type RevisionAtHand } from './plan-words';
 import { knownOfRounds, powdersOfPlans } from './published-by-plans';
 
 // A box whose powder lot is another powder's, by its name or by the plans: its charge was planned for this one.

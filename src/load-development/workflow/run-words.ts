@@ -12,8 +12,7 @@ import { ofRun } from '../run-editor/fields';
 import { isAtPoint, pointFields } from '../run-editor/run-fields';
 import { type AskedOfRounds, askedBeside, knownBeside } from './kept-words';
 import { roundsByNow } from './loaded-boxes';
-import type { RevisionAtHand } from './plan-words';
-import { profileOf } from './plan-words';
+import { profileOf, type RevisionAtHand } from './plan-words';
 import { knownOfRounds } from './published-by-plans';
 import { roundsOf } from './rounds-of-plans';
 

@@ -1,7 +1,6 @@
 import { roundTo } from '../../shared/numbers';
 import { membersOf, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
-
 import { type Lengths, MM_PER, mmOf, ownJumpMm, type RoundLength, seatedMm } from './round-lengths';
 
 // Which lengths of rounds raise the pressure, or look like a slip.
