@@ -25,6 +25,8 @@ function inYearOfFixtures(TrueDate: DateConstructor): DateConstructor {
 /** The diagnostic trace belongs to the device's log. */
 const isTrace = (line: unknown) => String(line).startsWith('TV_DIAG');
 
+// A file may have ended with its own clock: that is taken off first, or it would take this one along.
+vi.useRealTimers();
 // Also behind a test that has set the day by itself.
 const shared: typeof vi & { dateOfFixtures?: DateConstructor } = vi;
 shared.dateOfFixtures ??= inYearOfFixtures(Date);
