@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Core } from '../../core/core';
+import { normalizeData } from '../../document/normalize';
+import { createWarnedRounds } from '../../records/charges/warned-rounds';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { powderText } from '../model/plans/powder';
 import { charge } from '../model/testing/plan-fixture';
@@ -38,7 +40,8 @@ async function loadedBoxes() {
   const boxes = workbench.getState().snapshot.developmentBatches;
   const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '42');
   await workbench.do.confirmBatch(box!.id, 5, '');
-  return { workbench, place, runBoxes, told, opened, stop };
+  const warned = (subject(createWarnedRounds) as ReturnType<typeof createWarnedRounds>).getState;
+  return { workbench, place, box: box!, warned, runBoxes, told, opened, stop };
 }
 
 test('whoever fires is warned of loaded boxes once less is published than they hold', async () => {
@@ -82,4 +85,14 @@ test.each([
   }
   expect(told()).toMatchObject([{ message: expect.stringContaining('41.2 gr is the most') }]);
   expect(told(rifle.calibre!, rifle.id)).toEqual([]);
+});
+
+test('whoever says which powder was in a jar says it of the boxes from there, whatever lies open', async () => {
+  const { workbench, place, box, warned } = await loadedBoxes();
+  workbench.goTo(planRoute(place.revision));
+  const { runs } = warned();
+  runs.savePowder!([box.id], 'Thistle 9');
+  await vi.waitFor(() =>
+    expect(warned().runs.now(box.id, normalizeData({}))?.recipe.powder).toBe('Thistle 9'),
+  );
 });
