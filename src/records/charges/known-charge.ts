@@ -215,14 +215,13 @@ export function knownCharge(
     (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
   );
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
-  const surelyOfCartridge = ofCartridge.filter((said) => !isInDoubt(said));
-  const beside = surelyOfCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
+  const beside = ofCartridge.filter((said) => !isInDoubt(said) && !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
   // That both are right is told already.
   const isToldBeside = (said: PublishedCharge) =>
     published?.onlyFor !== undefined && isOfOtherRiflesPlan(load.rifleId)(said);
-  const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
+  const rounds = { load, publishedCharges, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
     lowest(published && isSaid ? contradicting(at, published) : perhapsHolding(at, leaving));
@@ -339,11 +338,10 @@ export const knownInAccount = (
 
 const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
   const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));
-  const { publishedCharges, ofCartridge, beside } = rounds;
+  const { publishedCharges, beside } = rounds;
   return {
     ...rounds,
     publishedCharges: open(publishedCharges),
-    ofCartridge: open(ofCartridge),
     beside: open(beside),
   };
 };

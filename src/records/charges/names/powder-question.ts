@@ -3,7 +3,6 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
-import { isAmong } from '../../parts/part-names';
 import { isSold } from './made-powders';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
@@ -32,15 +31,12 @@ export const asSamePowder = (name: string, powder: string): KeptAnswer => ({
 /** A question has no room for more. */
 const MOST_NAMED = 2;
 
-const isCalled = (known: KnownPowder, name: string): boolean =>
-  isAmong(known.names ?? [], name) || whichPowder(name)(known) === 'same';
-
 /** Each powder once, with all that it is called here: a nickname stands behind what its tin says, once its owner has told which that is. */
 function byPowder(powders: readonly KnownPowder[]): [powder: string, names: string[]][] {
   const onTins = powders.filter(({ powder }) => isSold(powder));
   const told = grouped(
     powders.map(({ powder }) => powder),
-    (name) => [...onTins, ...powders].find((known) => isCalled(known, name))?.powder ?? name,
+    (name) => [...onTins, ...powders].find((known) => whichPowder(name)(known) === 'same')?.powder ?? name,
   );
   return [...told].map(([powder, names]) => [powder, [...new Set([powder, ...names])]]);
 }
