@@ -3,10 +3,11 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
+import { namesOfOneIn } from '../published/looked-up';
 import { isSold } from './made-powders';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
-import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
+import { isOwnNickname, type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.
@@ -80,6 +81,9 @@ interface Answer {
 
 const answersIn = (kept: readonly string[]): Answer[] =>
   kept.flatMap((answer) => {
+    // Whoever has said it of a maximum isn't asked the same of the two names.
+    const ofMaximum = namesOfOneIn(answer);
+    if (ofMaximum) return { name: ofMaximum[0], powders: [ofMaximum[1]], isSame: true };
     const [, name = '', told = '', same] = QUESTION.exec(answer) ?? [];
     const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
     return name ? { name, powders, isSame: same !== undefined } : [];
@@ -139,9 +143,27 @@ function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[
   return meant.flatMap((kin) => (kin === 'same' || kin === 'other' ? { name, isSame: kin === 'same' } : []));
 }
 
+/** That two powders are others stays true of one that has two names. A label is no name of a powder: a jar may be filled with another one. */
+function saidByOtherName(said: readonly SaidOfName[], answers: readonly Answer[]): SaidOfName[] {
+  const isSaid = (name: string) => said.some((each) => isOneName(each.name, name));
+  return answers
+    .filter(({ isSame, name, powders }) => isSame && ![name, ...powders].some(isOwnNickname))
+    .flatMap(({ name, powders }) =>
+      powders.flatMap((powder) => [[name, powder] as const, [powder, name] as const]),
+    )
+    .flatMap(([known, other]) =>
+      !isSaid(other) && said.some((each) => !each.isSame && isOneName(each.name, known))
+        ? { name: other, isSame: false }
+        : [],
+    );
+}
+
 const saidBesideName = remembered((kept: readonly string[]) => {
   const answers = answersIn(kept);
-  return rememberedText((own) => answers.flatMap((answer) => saidBeside(own, answer)));
+  return rememberedText((own) => {
+    const said = answers.flatMap((answer) => saidBeside(own, answer));
+    return [...said, ...saidByOtherName(said, answers)];
+  });
 });
 
 /**

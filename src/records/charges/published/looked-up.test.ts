@@ -504,3 +504,12 @@ test('nobody is asked whether a powder is another one than itself by its former 
   const one = normalizeData(withConfirmed(keeps)(calledSo(before, can, 'Velor 7')));
   expect(questionAt(one, 'b')?.message).toMatch(/Compare 40 gr with .*: Velor 7, 168 gr Larkel\.$/);
 });
+
+test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const other = told(entered(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const can = partOf(other, 'a', 'powder');
+  const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
+  const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Velor 7')));
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
+});
