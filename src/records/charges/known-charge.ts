@@ -79,6 +79,8 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
+  /** These are new rounds, and earlier ones have that powder by the same name: see `jarDoubt`. */
+  isLabelOfEarlier?: boolean;
   /** What its owner has answered so far. */
   answers?: readonly string[];
   /** For which load rounds were made: a charge that was called right there is right here. */

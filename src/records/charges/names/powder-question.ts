@@ -29,6 +29,12 @@ export const asSamePowder = (name: string, powder: string): KeptAnswer => ({
   keeps: [samePowder(name, powder)],
 });
 
+/** Whoever chooses one of several powders has said that it is none of those that aren’t even called alike. */
+export const asNoneOf = (powder: string, others: readonly string[]): string[] =>
+  others
+    .filter((other) => powderKinship(other, powder) === 'other')
+    .map((other) => another(powder, quoted(other)));
+
 /** A question has no room for more. */
 const MOST_NAMED = 2;
 
