@@ -17,7 +17,7 @@ import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { comparisonKey, comparisonsOf } from './compared-maxima';
 import { powderByNow } from './maximum-in-words';
 import { powderKinship } from './names/powder-names';
-import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
+import { isOwnNickname, type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
@@ -351,11 +351,14 @@ const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boo
 /** All powders of plans that the load's own name may mean, where only its owner knows. */
 function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
   const kin = kinOf(similar);
+  // Whatever a name is like, it may be that of “the blue tin”.
+  const mayBe = (said: PublishedCharge) =>
+    kinOf(said) === kin || (kinOf(said) === 'unheard' && isOwnNickname(said.powder));
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
   if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
   const away = ({ mostGrains }: PublishedCharge) => Math.abs(mostGrains - load.powderChargeGrains);
   const others = beside
-    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin)
+    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && mayBe(said))
     // Hardly anybody loads far more or less of a powder than its book gives.
     .sort((one, other) => away(one) - away(other));
   return { maybe: [similar, ...others].map(powderByNow) };

@@ -2491,13 +2491,16 @@ test.each([
 test('whoever has said that the tin’s true name means the same powder is asked nothing more of that', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'blue tin' };
   const load = { ...match, ...recipe, name: 'Roe, blue tin', powderChargeGrains: 46.8 };
+  const published = { ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 45.5 };
+  const other = { ...published, planId: 'q', powder: 'Rexo 16A', bullet: 'Stag', bulletWeightGrains: 95 };
   const { latest } = openRecords(LoadRecords, {
     ...{ rifles: [tikka], activeRifleId: 'r1', loads: [{ ...load, muzzleVelocityFps: 2620 }] },
-    publishedCharges: [{ ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 45.5 }],
+    publishedCharges: [published, other],
   });
   press('EDIT');
   type('Powder', 'Norrfors 160');
   press('SAVE CHANGES');
+  expect(screen.getAllByRole('alert')).toHaveLength(1);
   press('NO, IT IS BLUE TIN');
   expect(screen.queryByText(/after all\?|Is it right with/)).toBeNull();
   // That it is too much is no question of names.
