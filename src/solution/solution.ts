@@ -19,7 +19,7 @@ import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { activeLoad, withPair } from '../records/active-pair';
+import { activeLoad, roundsInUse, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
 import type { LoadProfile } from '../records/record-types';
@@ -183,8 +183,8 @@ export function createSolution(core: Core) {
   /** What speaks against the next shot, and against boxes that lie beside its rounds. */
   function cautionsNow(document: LocalData): RoundsCaution[] {
     const said = roundsSaid(document);
-    const load = activeLoad(document);
-    const ofRuns = load ? runBoxes.getState().cautionsFor(load) : [];
+    const inUse = roundsInUse(document);
+    const ofRuns = inUse ? runBoxes.getState().cautionsFor(inUse) : [];
     return [...cautionsOfNextShot(document, said), ...(said === undefined ? ofRuns : ofRuns.map(asBeside))];
   }
 

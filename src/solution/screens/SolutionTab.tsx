@@ -13,12 +13,14 @@ import { textStyles } from '../../ui/styles/text';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
+import { ChargeCaution } from './ChargeCaution';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { LostRecord, MissingPair } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
 import { type ShotAnglePlace, ShotAngleWay, useShotAnglePlace } from './shot-angle-way';
+import { solutionTabStyles } from './styles';
 import { useCard } from './use-card';
 
 /** The same by voice; they come from a subject that stands on this one. */
@@ -107,6 +109,7 @@ function Setup({ onRestore }: Pick<SolutionTabProps, 'onRestore'>) {
   return (
     <>
       <MissingPair rifle={activeRifle} />
+      <ChargeCaution style={solutionTabStyles.caution} />
       <ChoosePair notice={notice} onSelectLoad={shootWith} />
     </>
   );
