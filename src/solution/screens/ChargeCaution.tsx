@@ -9,7 +9,7 @@ import {
 } from '../../reloading/book/rounds-at-hand';
 import { createReloading } from '../../reloading/reloading';
 import { roundsSpent } from '../../reloading/screens/rounds-spent';
-import { createSolution } from '../solution';
+import { createRoundsBeingShot } from '../rounds-being-shot';
 import { CautionLine, type CautionLineProps } from './CautionLine';
 import { useCautionsNow } from './use-cautions-now';
 
@@ -24,7 +24,7 @@ export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProp
   const { platform, documents, navigation } = core;
   const { open } = useSubject(createFormRequests);
   const { openBatch } = useSubject(createReloading);
-  const { cautionsNow } = useSubject(createSolution);
+  const { cautionsNow } = useSubject(createRoundsBeingShot);
   const runBoxes = useSubject(createRunBoxes);
   const check = (gravest: RoundsCaution) => {
     const { batchId, batchIds, runIds, title } = gravest;

@@ -12,6 +12,7 @@ import { NoticeLink } from '../../ui/NoticeLink';
 import { textStyles } from '../../ui/styles/text';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
+import { createSolutionCard } from '../solution-card';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
 import { ChargeCaution } from './ChargeCaution';
 import type { ConditionsProps } from './ConditionFields';
@@ -182,7 +183,8 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
 
 function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
-  const { speechStatus, toggleDetails, calculate, announce, unreadable } = useSubject(createSolution);
+  const { speechStatus, calculate, announce, unreadable } = useSubject(createSolution);
+  const { toggleDetails } = useSubject(createSolutionCard);
   useStore(unreadable.typed);
   const solution = useDocument((document) => document.lastSolution);
   const { details } = useCard();
