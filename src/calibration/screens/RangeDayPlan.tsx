@@ -6,7 +6,7 @@ import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { cautionsAtHand, createRunBoxes } from '../../reloading/book/rounds-at-hand';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
 import { textStyles } from '../../ui/styles/text';
