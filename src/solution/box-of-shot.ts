@@ -111,11 +111,10 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
 
 /** What speaks against the next shot with the rifle and load in use, by what its shooter has said of the rounds. */
 export function cautionsOfNextShot(document: LocalData, said: string | undefined): RoundsCaution[] {
+  const inUse = roundsInUse(document);
+  if (!inUse) return [];
   const load = activeLoad(document);
-  if (!load) {
-    const anyThatFit = roundsInUse(document);
-    return anyThatFit ? cautionsWithoutLoad(anyThatFit, document) : [];
-  }
+  if (!load) return cautionsWithoutLoad(inUse, document);
   // The box of an earlier shot is only likely: until somebody has said so, the next one may come from any.
   if (said === undefined) return cautionsAtHand(load, document);
   const box = boxOfShot(document, { load }, nowIso(), said)?.id ?? null;
