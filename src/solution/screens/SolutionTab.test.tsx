@@ -927,15 +927,21 @@ test.each([
   [
     9,
     10,
-    [/^Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/],
-    /\. The weather is 9 hours old\. Elev/,
+    [
+      /^Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/,
+      /^Still the shot angle of 9 h ago: 25°.down\.$/,
+    ],
+    /\. The weather is 9 hours old\. The shot angle is of an earlier shot\. Elev/,
   ],
   // A calm morning has a windy noon.
   [
     7,
     0,
-    [/^Still the weather of 7 h ago: 18.°C, 868.hPa and no wind\.$/],
-    /\. The weather is 7 hours old\. Elev/,
+    [
+      /^Still the weather of 7 h ago: 18.°C, 868.hPa and no wind\.$/,
+      /^Still the shot angle of 7 h ago: 25°.down\.$/,
+    ],
+    /\. The weather is 7 hours old\. The shot angle is of an earlier shot\. Elev/,
   ],
   [
     20,
