@@ -23,12 +23,16 @@ function isLabel({ powder = '', published, answers = [] }: KnownCharge): boolean
   );
 }
 
-/**
- * Asks which powder is in new rounds from a jar whose label stands on earlier ones, if so much may be too much of any. `field` takes the answer:
- * it is true of these rounds alone.
- */
-export function jarDoubt(grains: number, known: KnownCharge, field: FormField): Doubt | undefined {
-  const { powder = '', published, of, isLabelOfEarlier } = known;
+interface JarAtHand {
+  /** What is known of it, in sentences. */
+  told: string;
+  /** What may be in it, as far as this phone knows: what it held then comes first. */
+  powders: string[];
+}
+
+/** A jar whose label stands on earlier rounds, if so much may be too much of any powder that it may hold by now. */
+export function jarAtHand(grains: number, known: KnownCharge): JarAtHand | undefined {
+  const { powder = '', of, isLabelOfEarlier } = known;
   if (!isLabelOfEarlier || !of || !isLabel(known)) return undefined;
   const { recipe, publishedCharges } = of;
   const isOfCartridge = isPublishedFor(recipe.rifleId, recipe.cartridge);
@@ -41,16 +45,29 @@ export function jarDoubt(grains: number, known: KnownCharge, field: FormField): 
   );
   if (!perhaps.some(({ mostGrains }) => isAboveMaximum(grains, mostGrains))) return undefined;
   const meant = whichPowder(powder);
-  const asBefore = perhaps.filter((said) => meant(said) === 'same');
-  const powders = distinctPowders([...asBefore, ...perhaps].map(powderByNow));
-  const into = (text: string, label = text.toUpperCase()): KeptAnswer => ({
+  const then = perhaps.filter((said) => meant(said) === 'same');
+  const before = then[0] ? ` It was ${powderInPlan(then[0])} then.` : '';
+  return {
+    told: `“${powder}” stands on earlier rounds, too.${before}`,
+    powders: distinctPowders([...then, ...perhaps].map(powderByNow)),
+  };
+}
+
+/** Asks which powder is in new rounds from there. `field` takes the answer: it is true of these rounds alone. */
+export function jarDoubt(grains: number, known: KnownCharge, field: FormField): Doubt | undefined {
+  const jar = jarAtHand(grains, known);
+  if (!jar) return undefined;
+  const { told, powders } = jar;
+  const into = (label: string, text: string, keeps: readonly string[] = []): KeptAnswer => ({
     label,
-    keeps: asNoneOf(text, powders),
+    keeps,
     into: [{ field, text }],
   });
-  const before = published && asBefore[0] ? ` It was ${powderInPlan(asBefore[0])} then.` : '';
   return {
-    message: `“${powder}” stands on earlier rounds, too.${before} Which powder is in these?`,
-    answers: [...powders.map((name) => into(name)), { ...into(NOT_NAMED, 'ANOTHER ONE'), keeps: [] }],
+    message: `${told} Which powder is in these?`,
+    answers: [
+      ...powders.map((name) => into(name.toUpperCase(), name, asNoneOf(name, powders))),
+      into('ANOTHER ONE', NOT_NAMED),
+    ],
   };
 }

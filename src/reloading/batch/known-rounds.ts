@@ -79,7 +79,8 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
-    isLabelOfEarlier: isLabelOfEarlier(rounds.id, known, document),
+    isLabelOfEarlier:
+      !findBatchRow(document, rounds.id) && isOnBoxes(known.powder ?? '', document.reloadBatches),
     lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),
     touching: known.of && touchingLengths(known.of.recipe, load, document.publishedCharges),
   };
@@ -91,7 +92,6 @@ const powdersInBoxes = remembered(
     new Set(reloadBatches.map((batch) => bareName(textOf(membersOf(batch).powder)))),
 );
 
-const isLabelOfEarlier = (id: string, { powder = '' }: KnownCharge, document: Held): boolean =>
-  powder !== '' &&
-  !findBatchRow(document, id) &&
-  powdersInBoxes(document.reloadBatches).has(bareName(powder));
+/** Whether rounds were loaded that have a powder by this name. */
+export const isOnBoxes = (powder: string, reloadBatches: Held['reloadBatches']): boolean =>
+  powder !== '' && powdersInBoxes(reloadBatches).has(bareName(powder));
