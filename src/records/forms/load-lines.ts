@@ -5,6 +5,7 @@ import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
 import { orHeld } from '../charges/held-instead';
+import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
@@ -187,6 +188,10 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
+/** Whether a new load has its powder from a jar that others have theirs from. */
+const isLabelOfOthers = ({ stored, loads, powder }: SeenLoad): boolean =>
+  stored === undefined && loads.some((load) => isAmong([load.powder], powder));
+
 /** Which powder a new name means is asked at the charge. What else hangs on that waits for the answer, which may settle it. */
 const isPowderAsked = (form: SeenLoad): boolean =>
   form.stored !== undefined &&
@@ -265,6 +270,7 @@ const RECIPE_LINES = [
   line('powderChargeGrains', {
     ...CHARGE,
     doubt: (value: number | undefined, form: SeenLoad) =>
+      jarDoubt(value ?? 0, { ...knownWhileNamed(form), isLabelOfEarlier: isLabelOfOthers(form) }, POWDER) ??
       enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileNamed(form)) ??
       besideOwnLoadsDoubt(
         value ?? 0,
