@@ -80,6 +80,25 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
   }
 });
 
+test('what two phones say of one choice stands in the cabinet, whichever of them put the load there', () => {
+  const { profile, revision } = createReadyPlan();
+  const analysis = analysisWithCandidate(revision, 'point-2');
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' } as const;
+  const selection = { profile, revision, analysis, decision: createDevelopmentDecision(choice) };
+  const documents = memoryDocuments();
+  const workbench = {
+    getState: () => ({ snapshot: EMPTY_LOAD_DEVELOPMENT_SNAPSHOT }),
+  } as unknown as Workbench;
+  const { putInCabinet } = createAcceptedLoads({ documents } as unknown as Core, workbench);
+  for (const words of [
+    { name: 'Winter', userInterpretation: 'Flat from 41.2', comments: 'Calm' },
+    { name: 'Match', userInterpretation: 'Best of all', comments: 'Calm' },
+  ]) {
+    putInCabinet(resolveAcceptedLoad({ ...selection, ...words }), profile);
+  }
+  expect(documents.latest().loads.map(({ notes }) => notes)).toEqual(['Flat from 41.2\nBest of all\nCalm']);
+});
+
 test('an accepted load is in use with the velocity that was measured of it, from its first moment', () => {
   const ready = createReadyPlan();
   const { profile, revision } = ready;
