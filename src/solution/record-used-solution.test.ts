@@ -245,6 +245,20 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   expect(rounds().at(-1)).toBe(39);
 });
 
+test('a shot keeps the box that it came from, also where another one has the same rounds', () => {
+  const boxes = ['Newer', 'Older'].map((lot, i) => {
+    const loadedAt = `2026-02-1${4 - i}`;
+    return { id: lot, loadId: 'load-1', loadedAt, lot, powderChargeGrains: 39 };
+  });
+  const range = atTheRange({ reloadBatches: boxes as never });
+  range.fire(300, undefined, undefined, { recipe: 'Older' });
+  range.fire(300);
+  range.fire(300, undefined, '2026-05-01', { recipe: 'Older' });
+  const { calibration, settings, loads } = range.latest();
+  const told = calibration.shotEvents.map((shot) => shotCard(shot, settings, { load: loads[0]! }).lines[1]);
+  expect(told).toEqual(Array(3).fill('Shot from “Older” with 39 gr'));
+});
+
 test('what weighed rounds hit teaches nothing of the charge that their batch was begun with', () => {
   const template = createReloadWorksheetTemplate({
     layout: 'individual_rounds',
