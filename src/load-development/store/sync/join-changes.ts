@@ -1,4 +1,6 @@
+import { meetTexts } from '../../../document/items/lines';
 import { isSameContent } from '../../../shared/same-content';
+import { textOf } from '../../../shared/stored-values';
 import { type ContestedKind, choiceOf, type Version, withAdded } from './server-versions';
 
 type Members = Readonly<Record<string, unknown>>;
@@ -36,13 +38,13 @@ interface TwoVersions {
 
 /**
  * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
- * have all that was only added to either.
+ * have all that was only added to either, and of notes each phone's lines stay.
  */
 export function joinChanges(
   name: ContestedKind,
   { origin, ours, theirs, left, passed, told }: TwoVersions,
 ): Version | null {
-  const { said, withFields, isCount } = choiceOf(name)!;
+  const { said, withFields, isCount, isNote } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
   const before = (version: Version, after: Version) => saidBy(withAdded(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
@@ -51,7 +53,7 @@ export function joinChanges(
   const theirOrigin = beforeTheirs(origin ? [origin] : []);
   const leftHere = beforeTheirs(left);
   const passedThere = beforeTheirs(passed);
-  const kept: string[] = [];
+  const kept: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
     const isIn = (value: Members, versions: readonly Members[]) =>
       versions.some((old) => isSameIn(field, value, old));
@@ -62,16 +64,12 @@ export function joinChanges(
     if (!isGivenBack && isIn(our, passedThere)) continue;
     const isOld = isGivenBack || (isIn(their, leftHere) && !isIn(their, beforeTheirs(told())));
     const [member = ''] = field;
-    if (isOld) kept.push(...field);
-    else if (!isCount?.(member)) return null;
-    else if (Number(our[member]) > Number(their[member])) kept.push(member);
+    if (isOld) for (const own of field) kept[own] = our[own];
+    else if (ourOrigin && isNote(member)) {
+      kept[member] = meetTexts(textOf(ourOrigin[member]), textOf(their[member]), textOf(our[member]));
+    } else if (!isCount?.(member)) return null;
+    else if (Number(our[member]) > Number(their[member])) kept[member] = our[member];
   }
   const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
-  const joined = withFields
-    ? withFields(theirs, ours, kept)
-    : {
-        ...theirs,
-        ...Object.fromEntries(kept.map((member) => [member, (ours as unknown as Members)[member]])),
-      };
-  return { ...joined, updatedAt };
+  return { ...(withFields ? withFields(theirs, kept) : { ...theirs, ...kept }), updatedAt };
 }

@@ -21,6 +21,18 @@ test('what two phones changed in different fields is joined, and the same field 
   expect(await repository.listSyncConflicts()).toEqual([]);
 });
 
+test('the notes of two phones stand beneath each other, without what one of them has taken out', async () => {
+  const { show, change, run, waiting, planned } = await openSharedRun();
+  await show({ notes: 'Gusts\nCold' });
+  await change({ notes: 'Cold\nCase head split at 42 gr' });
+  const theirs = { testPointId: planned.results[0]!.testPointId, notes: 'Flat primers' };
+  const results = planned.results.map((result, i) => (i === 0 ? { ...result, ...theirs } : result));
+  await show({ notes: 'Gusts\nCold\nScope knocked', results });
+  const notes = 'Cold\nScope knocked\nCase head split at 42 gr';
+  expect(await run()).toMatchObject({ notes, results: [theirs, {}, {}] });
+  expect((await waiting()).map(({ payloadJson }) => JSON.parse(payloadJson).notes)).toEqual([notes]);
+});
+
 /** The run with one more measurement of a point. */
 function measured(run: DevelopmentRun, point: number, groupSizeMm: number | null): DevelopmentRun {
   const { testPointId, captures } = run.results[point]!;
