@@ -95,6 +95,8 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
           publishedMaxGrains: published?.mostGrains,
           answeredRemarks,
         },
+        // With the decision's own time, another phone's version of it would pass for this very one, and take its place.
+        updatedAt: nowAfter(projected.load.updatedAt),
       };
       documents.commit((document) => {
         const saved = withLoadMade(document, load);
