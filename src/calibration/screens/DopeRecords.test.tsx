@@ -1025,6 +1025,8 @@ test.each([
     vi.setSystemTime(startedMs);
     press('PROPOSE + FREEZE CANDIDATE');
     answer('IT HIT THERE');
+    await vi.waitFor(() => expect(lastDialog()?.title).toBe('Is 2700 fps right?'));
+    answer('IT IS RIGHT, GO ON');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Freeze this candidate?'));
     answer('FREEZE IT');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
@@ -1184,6 +1186,8 @@ test('a result that its owner has put away is fitted only once that is settled',
   keep(records);
   press('PROPOSE + FREEZE CANDIDATE');
   answer('IT HIT THERE');
+  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Is 2700 fps right?'));
+  answer('IT IS RIGHT, GO ON');
   await vi.waitFor(() => expect(lastDialog()?.message).toMatch(/300 m: 19 UP hit .*\n400 m: .* hit /));
   answer('FREEZE IT');
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
