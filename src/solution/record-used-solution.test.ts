@@ -10,6 +10,8 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { dopeRecordId } from '../calibration/shots/entry/save-result';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { velocityDoubt } from '../calibration/shots/learned/velocity-doubt';
 import { dopeHistory, resultCard } from '../calibration/shots/result-cards';
@@ -257,6 +259,9 @@ test('a shot keeps the box that it came from, also where another one has the sam
   const { calibration, settings, loads } = range.latest();
   const told = calibration.shotEvents.map((shot) => shotCard(shot, settings, { load: loads[0]! }).lines[1]);
   expect(told).toEqual(Array(3).fill('Shot from “Older” with 39 gr'));
+  range.enterResult('-20');
+  const id = dopeRecordId(range.latest().calibration.dopeObservations[0]!.id);
+  expect(recordFacts({ id }, range.latest())).toContain('from “Older”');
 });
 
 test('what weighed rounds hit teaches nothing of the charge that their batch was begun with', () => {
