@@ -17,6 +17,28 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
   return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
 }
 
+const withValues = (name: ContestedKind, version: Version, values: Members): Version =>
+  choiceOf(name)!.withFields?.(version, values) ?? { ...version, ...values };
+
+/** What two phones have made of the notes of one version. */
+const metNotes = (member: string, before: Members, their: Members, our: Members): string =>
+  meetTexts(textOf(before[member]), textOf(their[member]), textOf(our[member]));
+
+/** The version that the owner has chosen, with what the other phone has noted: that is nothing to choose between. */
+export function withNotesOf(name: ContestedKind, chosen: Version, other: Version, origin: Version): Version {
+  const { said, isNote } = choiceOf(name)!;
+  const [our, their, before] = [chosen, other, origin].map((version) => said(version) as Members) as [
+    Members,
+    Members,
+    Members,
+  ];
+  const notes = fieldsOf(name, chosen, other).flatMap(([member = '']) => {
+    const met = isNote(member) ? metNotes(member, before, their, our) : our[member];
+    return met === our[member] ? [] : [[member, met]];
+  });
+  return notes.length > 0 ? withValues(name, chosen, Object.fromEntries(notes)) : chosen;
+}
+
 interface TwoVersions {
   /** What both were made of, if anybody knows. */
   origin: Version | null;
@@ -44,7 +66,7 @@ export function joinChanges(
   name: ContestedKind,
   { origin, ours, theirs, left, passed, told }: TwoVersions,
 ): Version | null {
-  const { said, withFields, isCount, isNote } = choiceOf(name)!;
+  const { said, isCount, isNote } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
   const before = (version: Version, after: Version) => saidBy(withAdded(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
@@ -66,10 +88,10 @@ export function joinChanges(
     const [member = ''] = field;
     if (isOld) for (const own of field) kept[own] = our[own];
     else if (ourOrigin && isNote(member)) {
-      kept[member] = meetTexts(textOf(ourOrigin[member]), textOf(their[member]), textOf(our[member]));
+      kept[member] = metNotes(member, ourOrigin, their, our);
     } else if (!isCount?.(member)) return null;
     else if (Number(our[member]) > Number(their[member])) kept[member] = our[member];
   }
   const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
-  return { ...(withFields ? withFields(theirs, kept) : { ...theirs, ...kept }), updatedAt };
+  return { ...withValues(name, theirs, kept), updatedAt };
 }
