@@ -7,7 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { withTemperatureEntered } from '../../records/velocity/measured-warmth';
 import { VELOCITY_TEMPERATURE } from '../../records/velocity/velocity-temperature';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
