@@ -158,6 +158,22 @@ test('a result that waits stands above the Range Day of a load that isn’t in u
   expect(screen.queryByText(/^This Range Day was planned for/)).toBeNull();
 });
 
+test('what belongs to another load says so before anything of it can be corrected', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay({ 300: 'record_only' });
+    enterResult(fire(300));
+  });
+  const day = /^This Range Day is of Range rifle \/ Match load\. In use now is Range rifle \/ Other load\.$/;
+  expect(screen.queryByText(day)).toBeNull();
+  const [load] = core.documents.latest().loads;
+  const loads = [load!, { ...load!, id: 'other', name: 'Other load' }];
+  act(() => core.documents.update((document) => ({ ...document, loads, activeLoadId: 'other' })));
+  screen.getByText(day);
+  press('CORRECT RESULT, 300 m');
+  screen.getByText(/^This shot is of Range rifle \/ Match load\./);
+});
+
 test('a hit is saved by presses alone, with the count that its owner says', () => {
   const { core, elsewhere, time } = openPage();
   elsewhere(({ fire, enterResult }) => {

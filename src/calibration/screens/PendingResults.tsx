@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { maximaIn } from '../../records/charges/known-charge';
+import { OtherPair } from '../../records/screens/OtherPair';
 import { recordStyles } from '../../records/screens/styles';
 import { counted } from '../../shared/words';
 import { getTargetPageSpec } from '../../targets/page-specs';
@@ -200,6 +201,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   return (
     <Form bar={bar} form={form}>
       <ResultSection place={place}>
+        {shot && (
+          <OtherPair loadId={shot.snapshot.load.id} rifleId={shot.snapshot.rifle.id} what="This shot" />
+        )}
         {orphan && (
           <Text accessibilityRole="alert" style={recordStyles.warning}>
             {orphanText(orphan.shot, shots, settings, !!orphan.shot && isMistake(ledger, orphan.shot.id))}
