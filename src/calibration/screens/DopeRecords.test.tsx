@@ -449,6 +449,34 @@ test('a result on the wrong side is corrected where it is read back, and a shot 
   expect(row()).toMatchObject({ state: 'pending_observation', shotEventId: again.id });
 });
 
+test.each([
+  ['typed', false],
+  ['saved', true],
+])(
+  'a shot that was none of the Range Day leaves its row open, and keeps the result that was %s',
+  (_, isSaved) => {
+    const { core, elsewhere, time } = openPage();
+    elsewhere(({ startDay, fire }) => {
+      startDay();
+      fire(300);
+    });
+    type('Impact vertical', '+6');
+    if (isSaved) {
+      save();
+      press('CORRECT RESULT, 300 m');
+    }
+    time.pass(1000);
+    press('NOT OF THE RANGE DAY');
+    if (!isSaved) save();
+    const { calibration, dopeRecords } = core.documents.latest();
+    const standing = dopeRecords.filter(({ trashedAt }) => !trashedAt);
+    expect(standing).toMatchObject([{ distanceM: 300, impactVerticalCm: 6 }]);
+    expect(calibration.shotEvents.at(-1)).toMatchObject({ evidenceRole: 'record_only', rangeDayRowId: null });
+    expect(rangeDayView(calibration)?.rows[0]).toMatchObject({ state: 'awaiting_solution' });
+    expect(screen.queryByText(/is still here/)).toBeNull();
+  },
+);
+
 test('clicks to the centre are saved only with their direction', () => {
   const { core, elsewhere, lastDialog } = openPage();
   elsewhere(({ fire }) => fire(300));
