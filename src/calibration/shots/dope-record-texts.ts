@@ -11,7 +11,7 @@ import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
-import { distanceFirst, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
+import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
@@ -240,7 +240,7 @@ function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Sto
 const radians = (angleMoa: unknown): number => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
-export function recordFacts(record: Stored, document: Told): string[] {
+export function recordFacts(record: Stored, document: Told, isBoxTold = true): string[] {
   // One that came from a spoken note holds 0 for what nobody has measured.
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
@@ -257,7 +257,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const box = nameOfBox({ ...snapshot });
   return [
     exception?.brief ?? [],
-    box ? `from “${box}”` : [],
+    isBoxTold && box ? `from “${box}”` : [],
     slopeText(slope) || [],
     inChosenUnits(windOfShot({ ...known, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
@@ -266,6 +266,17 @@ export function recordFacts(record: Stored, document: Told): string[] {
     !exception && dial ? `centred by ${[dial, air].filter(Boolean).join(' ')}${formerZero}` : [],
   ].flat();
 }
+
+/** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 2 cm LOW". */
+export const hitsOfBox = (document: Told, boxId: string): string[] =>
+  document.dopeRecords.flatMap((record) => {
+    const box = shotIn(document.calibration, record.id)?.snapshot.fromBox;
+    if (box?.id !== boxId || !isPersonalItemVisible(record)) return [];
+    const distance = distanceText(numberOr(record.distanceM, 0), document.settings);
+    const day = dayOf(record, document.calibration);
+    const facts = recordFacts(record, document, false).join(', ');
+    return `${[distance, day].filter(Boolean).join(' on ')}: ${facts}`;
+  });
 
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 
