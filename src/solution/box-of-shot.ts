@@ -5,12 +5,13 @@ import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { FormRequest } from '../records/form-requests';
 import { goOnWith } from '../records/forms/go-on-with';
+import type { LoadProfile } from '../records/record-types';
 import type { Box } from '../records/rounds/boxes';
-import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
+import { type Driven, formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
-import { isFromBox, otherBoxesBy } from '../reloading/book/boxes';
+import { boxesBy, otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
@@ -28,25 +29,29 @@ import type { Choice } from '../ui/ChoiceRow';
 
 type Fired = Pick<UsedSolutionSnapshot, 'load'>;
 
-/** The boxes that a shot may have come from, where they have other rounds than the load may have had then. */
-function otherBoxes(document: LocalData, { load }: Fired, at: string): Box[] {
+/** What the load may have had then. */
+const recipesThen = (load: LoadProfile, at: string): Driven[] => [
+  load,
+  ...(load.formerRecipes ?? []).filter(({ until }) => until > at),
+];
+
+/** The boxes that a shot may have come from; none where nobody has to know, because all hold what the load may have had then. */
+function boxesThen(document: LocalData, { load }: Fired, at: string): Box[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return [];
-  const formers = (load.formerRecipes ?? []).filter(({ until }) => until > at);
-  return otherBoxesBy(load, localDateOnly(new Date(at)), document).filter((box) =>
-    formers.every((former) => isOtherRound(former, box)),
-  );
+  const boxes = boxesBy(load, localDateOnly(new Date(at)), document);
+  const recipes = recipesThen(load, at);
+  return boxes.some((box) => recipes.some((recipe) => isOtherRound(recipe, box))) ? boxes : [];
 }
 
+/** What the load itself had is said by its place among its recipes. */
+const isOfLoad = (said: string): boolean => /^\d+$/.test(said);
+
 /** As the shooter says, or else as with the last shot of that day; undefined where the rounds were the load's. */
-export function boxOfShot(
-  document: LocalData,
-  fired: Fired,
-  at: string,
-  said: string | undefined,
-): Box | undefined {
-  const boxes = otherBoxes(document, fired, at);
-  if (boxes.length === 0 || said !== undefined) return boxes.find(({ id }) => id === said);
+export function boxOfShot(document: LocalData, fired: Fired, at: string, said = ''): Box | undefined {
+  const boxes = boxesThen(document, fired, at);
+  const named = boxes.find(({ id }) => id === said);
+  if (named || boxes.length === 0 || isOfLoad(said)) return named;
   const { calibration } = document;
   const day = localDateOnly(new Date(at));
   const last = calibration.shotEvents.findLast(
@@ -55,7 +60,14 @@ export function boxOfShot(
       localDateOnly(new Date(usedAt)) === day &&
       !isMistake(calibration, id),
   );
-  return last && boxes.find((box) => isFromBox(last.snapshot, box));
+  if (!last) return undefined;
+  const { load, fromBox } = last.snapshot;
+  if (fromBox) return boxes.find(({ id }) => id === fromBox.id);
+  // Its rounds are the load's no more, so they lie in a box that has the same.
+  const recipes = recipesThen(fired.load, at);
+  return boxes.find(
+    (box) => !isOtherRound(load, box) && recipes.every((recipe) => isOtherRound(recipe, box)),
+  );
 }
 
 type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;
@@ -63,7 +75,8 @@ type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;
 /** Which rounds clicks are for, while others of their load may lie in a box; empty where none do. */
 export function roundsOfClicks(document: LocalData, { loadId, calculatedAt }: Clicks): string {
   const load = document.loads.find(({ id }) => id === loadId);
-  const other = load && otherBoxes(document, { load }, nowIso()).find(({ id }) => !isSpent(document, id));
+  if (!load || isReadLater(document.reloadBatches)) return '';
+  const other = otherBoxesBy(load, localDateOnly(), document).find(({ id }) => !isSpent(document, id));
   return other ? formerRoundText(recipeAt(load, calculatedAt), other) : '';
 }
 
@@ -101,7 +114,7 @@ export function otherRoundsNotice(
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>
   toldBoxes(
-    otherBoxes(document, fired, at).map((box) => ({
+    boxesThen(document, fired, at).map((box) => ({
       value: box.id,
       label: `${box.name}: ${formerRoundText(box, fired.load)}`,
     })),

@@ -27,13 +27,13 @@ export interface ReadOutPorts {
   /** What speaks against the next shot. */
   cautionsNow(document: LocalData): readonly RoundsCaution[];
   /** The box that the next shot comes from, where its rounds aren’t what the load has now. */
-  boxNow(document: LocalData): Box | undefined;
+  otherBoxNow(document: LocalData): Box | undefined;
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, developedOf, cautionsNow, boxNow, speakText }: ReadOutPorts,
+  { documents, developedOf, cautionsNow, otherBoxNow, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -44,7 +44,7 @@ export async function readOut(
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: [
       ...gravestOf(cautionsNow(document)).flatMap(({ aloud, isBeside }) => (isBeside ? [] : aloud)),
-      ...(boxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
+      ...(otherBoxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
       ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
     ],
     corrections: correctionsOf(document, solution),

@@ -73,7 +73,7 @@ export function createSolution(core: Core) {
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
   const { cardNow, isDialOpen, sheetNow } = subject(createSolutionCard);
-  const { roundsSaid, boxNow, cautionsNow } = subject(createRoundsBeingShot);
+  const { roundsSaid, otherBoxNow, cautionsNow } = subject(createRoundsBeingShot);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -85,7 +85,7 @@ export function createSolution(core: Core) {
     speakText: speaker.speakText,
     developedOf: (loadId: string) => developedOf(core, loadId),
     cautionsNow,
-    boxNow,
+    otherBoxNow,
   };
   const conditionsCard = createStore<ConditionsCard>(() => ({
     isOpen: null,

@@ -56,7 +56,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
-import { useBoxBeingShot } from './use-box-being-shot';
+import { useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
@@ -238,7 +238,7 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
       correctionsOf(document, solution).some(isOpen),
   );
   const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
-  const isOfOtherRounds = useBoxBeingShot() !== undefined;
+  const isOfOtherRounds = useOtherBoxBeingShot() !== undefined;
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
