@@ -1,13 +1,21 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { FormRequest } from '../records/form-requests';
 import { goOnWith } from '../records/forms/go-on-with';
 import type { LoadProfile } from '../records/record-types';
 import type { Box } from '../records/rounds/boxes';
-import { type Driven, formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
+import {
+  type Driven,
+  formerRoundText,
+  isOtherRound,
+  recipeAt,
+  recipeWhenFired,
+} from '../records/rounds/former-recipes';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
@@ -85,6 +93,23 @@ const isSpent = (document: LocalData, batchId: string): boolean => {
   return !!row && areRoundsSpent(row, document);
 };
 
+/** What was measured of a box, or else of rounds that are told like its own: with nearly as much powder, nobody has measured these. */
+function measuredOfBox(load: LoadProfile, box: Box, { chronographSessions, rifles }: LocalData) {
+  const sessions = chronographSessions.filter(
+    (session) => session.loadId === load.id && lifecycleOf(session).state !== 'trashed',
+  );
+  const own = sessions.filter(({ fromBox }) => typeof fromBox === 'object' && fromBox.id === box.id);
+  const isToldAlike = (session: ChronographSession) => {
+    const rounds = recipeWhenFired(load, session);
+    return rounds !== null && formerRoundText(rounds, load) === formerRoundText(box, load);
+  };
+  const telling = own.length > 0 ? own : sessions.filter(isToldAlike);
+  return {
+    measured: measuredWith(load, box, { chronographSessions: telling, rifles }),
+    isOwn: own.length > 0,
+  };
+}
+
 /** What the clicks don't know of the box that is being shot, and where its rounds become those of the load. */
 export function otherRoundsNotice(
   document: LocalData,
@@ -93,11 +118,11 @@ export function otherRoundsNotice(
 ): { text: string; request?: FormRequest } | null {
   const load = activeLoad(document);
   if (!load) return null;
-  const { chronographSessions: sessions, settings } = document;
+  const { settings } = document;
   const ofClicks = recipeAt(load, calculatedAt);
   const text = `These clicks are for ${formerRoundText(ofClicks, box)}, and “${box.name}” has ${formerRoundText(box, ofClicks)}.`;
-  if (isReadLater(sessions)) return { text };
-  const measured = measuredWith(load, box, document);
+  if (isReadLater(document.chronographSessions)) return { text };
+  const { measured, isOwn } = measuredOfBox(load, box, document);
   if (measured) {
     const [fps, ofThese] = [measured.fps, inputs.muzzleVelocityFps].map((each) =>
       measuredVelocityText(each, settings),
@@ -107,9 +132,7 @@ export function otherRoundsNotice(
       request: goOnWith(load, box, measured),
     };
   }
-  const isOfBox = ({ fromBox }: (typeof sessions)[number]) =>
-    typeof fromBox === 'object' && fromBox.id === box.id;
-  return { text: sessions.some(isOfBox) ? text : `${text} Nobody has measured how fast that is.` };
+  return { text: isOwn ? text : `${text} Nobody has measured how fast that is.` };
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>
