@@ -4,6 +4,8 @@ import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { isMissOnlyDialled, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import { activeLoad } from '../records/active-pair';
+import { newerCopyOf } from '../records/profiles/newer-copy';
 import type { Box } from '../records/rounds/boxes';
 import type { Developed } from '../records/velocity/retold-velocities';
 import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
@@ -57,7 +59,9 @@ export async function readOut(
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const misses = learnedMisses(document, solution);
+  const load = activeLoad(document);
   const others = {
+    'newer copy': !!load && newerCopyOf(load, document) !== undefined,
     calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero:
       zeroOfLoad(document, solution)?.state === 'unknown' ||
