@@ -180,11 +180,11 @@ export function haveRounds(
   { run, batches, draft: { entries } }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
   result: DevelopmentPointResult,
 ): boolean {
-  const { charge, powder } = pointFields(result.id, 0);
+  const { charge, ofSome, powder } = pointFields(result.id, 0);
   return (
     hasResults(result) ||
     batches.some((box) => box.testPointId === result.testPointId && (box.actualRoundsLoaded ?? 0) > 0) ||
-    [charge, powder].some(({ key, load }) => key in entries || load(run) !== '')
+    [charge, ofSome, powder].some(({ key, load }) => key in entries || load(run) !== '')
   );
 }
 

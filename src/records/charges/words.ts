@@ -36,6 +36,8 @@ export interface KnownBesideWords
     'ofLoad' | 'ofOther' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit' | 'of' | 'answers'
   > {
   published?: Maximum;
+  /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
+  isFound?: boolean;
 }
 
 /** How much of its powder a round may have at most, as far as anything published says it. */

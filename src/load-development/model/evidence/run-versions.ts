@@ -23,10 +23,12 @@ export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRu
     // Where nobody has counted them here, the other phone may have.
     const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
     const heldGrains = result.heldGrains ?? counterpart.heldGrains;
+    const grainsOfSome = result.grainsOfSome ?? counterpart.grainsOfSome;
     const heldPowder = result.heldPowder ?? counterpart.heldPowder;
     const groupsShot = result.groupsShot ?? counterpart.groupsShot;
     const told = {
       ...(heldGrains && { heldGrains }),
+      ...(grainsOfSome && { grainsOfSome }),
       ...(heldPowder && { heldPowder }),
       ...(groupsShot && { groupsShot }),
     };

@@ -118,7 +118,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const isGrouped = useRunContent((content) => ofRun(pointFields(id, at).groups).load(content) !== '');
   const areGroupsInSight = isSized && severalGroups !== '';
   const fields = useMemo(() => {
-    const { groupSize, groups, group, device, charge, powder, notes } = pointFields(id, at);
+    const { groupSize, groups, group, device, charge, ofSome, powder, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
     const [inSight, others] = [true, false].map((isNeeded) =>
       group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
@@ -137,6 +137,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
           : []),
         ...(planned?.powder ? [{ ...powder, label: `Not ${planned.powder}? Powder in these rounds` }] : []),
       ].map(ofRun),
+      ofSome: ofRun(ofSome),
       notes: ofRun(notes),
     };
   }, [id, at, needed, units, planned, areGroupsInSight]);
@@ -195,6 +196,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         <FieldPairs fields={fields.device} />
       </FormFold>
       {areMade && <FieldPairs fields={fields.held} />}
+      <FormInput field={fields.ofSome} />
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>
