@@ -18,7 +18,7 @@ import {
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
-import { toldInWords } from './numbers/on-top';
+import { mishapIn, toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
@@ -56,7 +56,7 @@ export function besideMost(
   powder = '',
 ): string {
   if (published) return `${written}, and ${saidMost({ ...published, powder })}.`;
-  return `${written}. ${similar ? saidWords(similar) : ''}`;
+  return [`${written}.`, similar && saidWords(similar)].filter(Boolean).join(' ');
 }
 
 function besideWords(words: string, known: Partial<KnownBesideWords>) {
@@ -138,13 +138,19 @@ function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWor
 export function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
   const known = withNamedPowder(words, beside);
   const most = mostFor(known);
-  const here = most && toldAbove(words, most, known);
+  const here = (most && toldAbove(words, most, known)) ?? mishapText(words, known);
   return here
     ? {
         message: `${besideMost(here, known)} Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
+}
+
+/** What went wrong at the bench, as it is told. Without a charge, nothing is said that it could contradict. */
+function mishapText(words: string, { ofLoad, onlyWithUnit }: KnownBesideWords): string | undefined {
+  const told = ofLoad > 0 && !onlyWithUnit ? mishapIn(words) : undefined;
+  return told && `“${told}” is written here, which may mean another charge`;
 }
 
 /** What in these words may mean more powder than this, as it is told. */
