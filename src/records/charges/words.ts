@@ -27,7 +27,11 @@ import { loadsInGrams, type PublishedCharge } from './published/published-charge
 // Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
 // where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
 
-export type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
+export type Maximum = Pick<Published, 'mostGrains'> &
+  Partial<Published> & {
+    /** The words may be about several rounds, of which others may have less. */
+    isOfSeveral?: boolean;
+  };
 
 /** What words are held to. */
 export interface KnownBesideWords
@@ -46,8 +50,10 @@ export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maxi
   return published ?? (isOpen ? { ...similar, mostGrains: mostBehind(similar) } : undefined);
 }
 
-const saidMost = ({ mostGrains, powder }: Maximum): string =>
-  `${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''}`;
+function saidMost({ mostGrains, powder, isOfSeveral }: Maximum): string {
+  const rounds = isOfSeveral ? 'any of the rounds that this may be about' : powder;
+  return `${weighed(mostGrains)} is the most that is published${rounds ? ` for ${rounds}` : ''}`;
+}
 
 /** What is written, and what speaks against it. What is left by another bullet's maximum is worked out, and stands in no book. */
 export function besideMost(
