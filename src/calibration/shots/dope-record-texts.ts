@@ -4,20 +4,15 @@ import type { DocumentSettings, LocalData, StoredRecord } from '../../document/l
 import { asHeld } from '../../records/charges/held-rounds';
 import { linkedLoadThen } from '../../records/names/load-then';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { nameOfBox } from '../../records/rounds/boxes';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
-import {
-  distanceFirst,
-  inChosenUnits,
-  moaFirst,
-  pressureFirst,
-  temperatureFirst,
-  withChosenUnits,
-} from '../../shared/units';
+import { distanceFirst, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
+import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -256,10 +251,13 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
-  const known = measuredThen(record, shotIn(document.calibration, id)?.snapshot);
+  const snapshot = shotIn(document.calibration, id)?.snapshot;
+  const known = measuredThen(record, snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
+  const box = nameOfBox({ ...snapshot });
   return [
     exception?.brief ?? [],
+    box ? `from “${box}”` : [],
     slopeText(slope) || [],
     inChosenUnits(windOfShot({ ...known, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
