@@ -30,7 +30,7 @@ import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
-import { FormFold } from '../FormFold';
+import { FormFold, useOpenFor } from '../FormFold';
 import { usePointName } from '../point-name';
 import { usePlannedPowder } from '../written-words';
 import { FunctionCycles } from './FunctionCycles';
@@ -142,6 +142,8 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
       notes: ofRun(notes),
     };
   }, [id, at, needed, units, planned, areGroupsInSight]);
+  // Whoever notes something at a box that they are filling is led here, too.
+  const [isHeldWanted] = useOpenFor(isIn(fields.held));
   const chosen = chosenUnit('fps', units);
   const told = (fps: number) =>
     chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
@@ -196,7 +198,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {areMade && <FieldPairs fields={fields.held} />}
+      {(areMade || isHeldWanted) && <FieldPairs fields={fields.held} />}
       <FormInput field={fields.ofSome} />
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />

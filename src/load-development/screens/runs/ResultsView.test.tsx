@@ -587,16 +587,23 @@ test('a box says what its rounds count as beside notes that no rule understands,
   await pressButton('NOBODY KNOWS WHAT THEY HOLD');
   await screen.findByText(/^POINT 1 · .*LOADED WITH an unknown charge, NOT TO BE FIRED/);
   expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
-  fireEvent.change(screen.getByLabelText('Batch 1, actual rounds loaded'), { target: { value: '5' } });
-  // Whoever knows their charge is led to where it is typed.
-  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 2 / }));
-  fireEvent.change(screen.getByLabelText('Batch 2, loading notes'), {
-    target: { value: 'a few were topped up' },
-  });
-  await pressButton(SOMETHING_ELSE);
-  await pressButton('SOME HOLD ANOTHER CHARGE');
-  await screen.findByLabelText('Point 2, Charge of some of these rounds (gr)');
 });
+
+test.each([
+  ['THEY HOLD ANOTHER CHARGE', /^Point 1, Charge really in these rounds/],
+  ['SOME HOLD ANOTHER CHARGE', /^Point 1, Charge of some of these rounds/],
+])(
+  'whoever knows what a box holds is led to where that is typed, also while they fill it: %s',
+  async (said, field) => {
+    const { workbench, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: 'a few topped' } });
+    await pressButton(SOMETHING_ELSE);
+    await pressButton(said);
+    await screen.findByLabelText(field);
+  },
+);
 
 test.each(['DON’T CONFIRM', 'LOADED, NOT TO BE FIRED'])(
   'rounds that hold too much can be loaded anew as planned, and their box says only that: %s',
