@@ -48,7 +48,11 @@ export function useDoubtAnswers(field: FormField, text: string) {
       guide.answer(() => {
         for (const each of keeps) keepWords(text, each);
         guide.forget(key);
-        for (const { field, text = '' } of into) enter(field, text);
+        for (const { field, text = '' } of into) {
+          enter(field, text);
+          // A number may still be too much.
+          if (!field.keyboard) guide.entered(field.key, text);
+        }
         setSaid(answer);
       });
     }),
