@@ -16,6 +16,7 @@ import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
+import type { OneSide } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
 
@@ -167,6 +168,19 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
+
+/** The same beside others that went as little to the same side: together, they are no chance. */
+export const besideAlike = (
+  quiet: QuietMiss,
+  alike: OneSide | undefined,
+  zeroDistanceM: number,
+): QuietMiss =>
+  alike && quiet.why === SO_LITTLE
+    ? {
+        ...quiet,
+        why: `Your last ${alike.count} results all went a little ${alike.side}. Wind does that, or the zero: shoot at ${zeroDistanceM} m in calm air.`,
+      }
+    : quiet;
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {

@@ -1,14 +1,23 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
+import { LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
+import { missEverywhere } from './miss-everywhere';
 import { askedRad, isBeyondWind, readSideways, type SidewaysResult } from './read-sideways';
-import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import {
+  hasSameZero,
+  isNoGroup,
+  type RepeatedMiss,
+  resultsFor,
+  SEVERAL,
+  shotCountOf,
+  toldMiss,
+} from './told-miss';
 import { scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
@@ -48,15 +57,12 @@ export function sidewaysMiss(
   // Until one was shot since, the last ones here are still worth knowing.
   const isZeroOpen = ofNow.length === 0;
   const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
-  const read = known.flatMap((each) => {
-    const result = readSideways(each);
-    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
-  });
+  const read = readBeside(known, addedRad);
   if (read.length === 0) return null;
   const { count, missedRad, spreadRad } = scopeBeside(read, isZeroSure && !wasKnocked);
   const ofScope = read.slice(0, count);
   const scopeRad = Math.abs(missedRad) > SURE_DEVIATIONS * spreadRad ? missedRad : 0;
-  const tell = (told: SidewaysResult, missedRads: readonly number[]) => {
+  const tell = (told: SidewaysResult, missedRads: readonly number[], shotCount = shotCountOf(told)) => {
     const { twistDirection } = told.shot.snapshot.rifle;
     const solvedRad = solvedWithDrift(solution, twistDirection);
     const besideRad = askedRad(solution, twistDirection) - solvedRad;
@@ -64,6 +70,7 @@ export function sidewaysMiss(
       turret: 'wind',
       solvedRad: solvedRad + addedRad,
       missedRads: missedRads.map((rad) => besideRad + rad),
+      shotCount,
       isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
     });
   };
@@ -77,26 +84,65 @@ export function sidewaysMiss(
     return miss && { ...miss, isUnconfirmed: true };
   }
   const ofMiss = tellingOf(scopeRad, ofScope, solution);
-  const miss = ofMiss && tell(ofMiss.told, [scopeRad]);
-  return miss ? { ...miss, ...ofMiss.later } : null;
+  const miss = ofMiss && tell(ofMiss.told, [scopeRad], ofMiss.shotCount);
+  return miss ? { ...miss, ...ofMiss.beside } : null;
 }
 
-/** By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown. */
-function tellingOf(
-  scopeRad: number,
-  ofScope: readonly SidewaysResult[],
-  { distanceM }: BallisticSolution,
-): { told: SidewaysResult; later?: Pick<RepeatedMiss, 'laterOfFew'> } | undefined {
-  const telling = ofScope.filter((result) => isMiss(result) && result.missedRad * scopeRad > 0);
-  if (telling.length === 0) return undefined;
+/** What results say of the scope beside what is dialled for it, to the right. */
+const readBeside = (results: readonly ShotResult[], addedRad: number): SidewaysResult[] =>
+  results.flatMap((each) => {
+    const result = readSideways(each);
+    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
+  });
+
+/** Results that all went a little to one side, which may be chance for each, and not for all. */
+export interface OneSide {
+  count: number;
+  side: 'left' | 'right';
+}
+
+/** The last ones that did: it may be the zero, or a light wind. */
+export function onOneSide(
+  ledger: CalibrationLedger,
+  solution: BallisticSolution,
+  load: LoadProfile,
+  { turnedAt = '', addedRad = 0 }: KnownSideways,
+): OneSide | undefined {
+  const read = readBeside(resultsFor(ledger, solution, load, turnedAt), addedRad);
+  const isRight = (read[0]?.missedRad ?? 0) < 0;
+  const end = read.findIndex(({ missedRad }) => missedRad < 0 !== isRight);
+  const alike = end < 0 ? read : read.slice(0, end);
+  const shotCount = alike.reduce((sum, each) => sum + shotCountOf(each), 0);
+  const missedRad = alike.reduce((sum, each) => sum + each.missedRad * shotCountOf(each), 0) / shotCount;
+  const isChance = alike.length < SEVERAL || Math.abs(missedRad) < leastMissRad({ shotCount });
+  return isChance ? undefined : { count: alike.length, side: isRight ? 'right' : 'left' };
+}
+
+/**
+ * By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown.
+ * `shotCount`: how many have shown it.
+ */
+function tellingOf(scopeRad: number, ofScope: readonly SidewaysResult[], { distanceM }: BallisticSolution) {
+  const toThatSide = ofScope.filter(({ missedRad }) => missedRad * scopeRad > 0);
+  const misses = toThatSide.filter(isMiss);
+  // What chance may have done to each of them is none in all.
+  const telling = misses.length > 0 ? misses : toThatSide;
+  if (telling.length === 0) return null;
   const groups = telling.filter((result) => !isNoGroup(result));
   const isHere = ({ shot }: SidewaysResult) => isNearlyAt(shot.target.distanceM, distanceM);
   const candidates = groups.length > 0 ? groups : telling;
   const told = candidates.find(isHere) ?? surest(candidates);
   const lastHere = telling.find(isHere);
-  return lastHere && lastHere !== told && isNoGroup(lastHere)
-    ? { told, later: { laterOfFew: lastHere } }
-    : { told };
+  const everywhere = missEverywhere(scopeRad, telling);
+  return {
+    told,
+    shotCount: toThatSide.reduce((sum, result) => sum + shotCountOf(result), 0),
+    beside: {
+      ...(everywhere && { everywhere }),
+      ...(misses.length === 0 && { isOfMany: true }),
+      ...(lastHere && lastHere !== told && isNoGroup(lastHere) && { laterOfFew: lastHere }),
+    },
+  };
 }
 
 const isShotHere =

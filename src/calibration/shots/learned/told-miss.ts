@@ -10,6 +10,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameZeroDistance } from '../scope/sighting';
 import type { AirThen } from './air-then';
+import type { MissEverywhere } from './miss-everywhere';
 import { isSameRound, type RoundThen } from './same-round';
 
 /** A result beside which a solution would miss again. */
@@ -62,6 +63,7 @@ interface SeenMiss extends ShotResult, AirThen, RoundThen {
   warmerC?: number;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
+  everywhere?: MissEverywhere;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
