@@ -89,6 +89,6 @@ test('groups that all go a little to one side are no chance together, and are se
   const told = [300, 500, 400, 300].map((distanceM) => shoot(distanceM, '5', { rightMoa: -0.4 }));
   expect(told[0]).toMatch(/so little may be chance\.$/);
   expect(told[3]).toBe(
-    'Your last 4 results all went a little left. Wind does that, or the zero: shoot at 100 m in calm air.',
+    'Your last 4 results all went a little left: wind does that, or the zero. A group at 100 m in calm air tells.',
   );
 });

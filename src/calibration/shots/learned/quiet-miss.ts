@@ -178,7 +178,7 @@ export const besideAlike = (
   alike && quiet.why === SO_LITTLE
     ? {
         ...quiet,
-        why: `Your last ${alike.count} results all went a little ${alike.side}. Wind does that, or the zero: shoot at ${zeroDistanceM} m in calm air.`,
+        why: `Your last ${alike.count} results all went a little ${alike.side}: wind does that, or the zero. A group at ${zeroDistanceM} m in calm air tells.`,
       }
     : quiet;
 
