@@ -87,7 +87,7 @@ const withRoundsGone = (document: LocalData, batchIds: readonly string[]): Local
 /** What the cabinet and the item editor can do to the records. Nothing happens that the user didn't confirm. */
 export function createCabinetActions(ports: CabinetPorts) {
   const { documents, dialogs } = ports;
-  const agreed = (review: Question) => isConfirmed(dialogs, { ...review, cancel: 'Cancel' });
+  const agreed = (review: Question) => isConfirmed(dialogs, { cancel: 'Cancel', ...review });
 
   function accountOf(accountId: string): DeletionAccount {
     return {
