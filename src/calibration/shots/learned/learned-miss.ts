@@ -13,6 +13,7 @@ import { withAirThen } from './air-then';
 import { againstOthers, type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
+import { onOneSide } from './one-side';
 import {
   besideAlike,
   missOfOtherAir,
@@ -23,7 +24,7 @@ import {
 } from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withRoundThen } from './same-round';
-import { onOneSide, sidewaysMiss } from './sideways-miss';
+import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
@@ -64,12 +65,12 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const movedSince = [...movedAt, hitUntil, otherSentAt].sort().at(-1)!;
   const inAnyZero = resultsFor(ledger, solution, load, '');
   const resultsOf = withSent === ledger ? undefined : inAnyZero.length > 0 ? 'both' : 'sender';
-  const knownSideways = { turnedAt: movedSince, addedRad: missingRad.wind };
   const misses = [
     repeated && { ...ownZero.asStored(repeated), ...(resultsOf && { resultsOf }) },
     sidewaysMiss(ledger, solution, load, {
-      ...knownSideways,
+      turnedAt: movedSince,
       ...(zero?.state === 'unknown' && { saidAt }),
+      addedRad: missingRad.wind,
       isZeroSure: known.isZeroSure,
       wasKnocked: !!repeated?.movedSince,
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
@@ -111,7 +112,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const isTold = toldResults.some((each) => each && each.shot === last?.shot);
   if (last) {
     const quiet = isTold ? null : quietMissOf(last, solution, { missingRad });
-    const alike = quiet ? onOneSide(ledger, solution, load, knownSideways) : undefined;
+    const alike = onOneSide(resultsFor(ledger, solution, load, movedSince), missingRad.wind);
     return { ...told, quiet: quiet && besideAlike(quiet, alike, solution.inputs.zeroDistanceM) };
   }
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };

@@ -4,7 +4,7 @@ import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { counted, listed } from '../../../shared/words';
 import type { ShotResult } from '../../ledger/shot-results';
-import type { RepeatedMiss } from './told-miss';
+import { type RepeatedMiss, sideOf } from './told-miss';
 
 /** The same miss at several distances: no velocity and no wind does that, but a scope that is off. */
 export interface MissEverywhere {
@@ -30,15 +30,12 @@ export function missEverywhere(
 
 /** "The same miss at 3 distances, about 8 clicks low: check the zero at 100 m."; empty where there is none. */
 export function missEverywhereText(misses: readonly RepeatedMiss[], { inputs }: BallisticSolution): string {
-  const alike = misses.flatMap(({ everywhere, side }) => (everywhere ? { ...everywhere, side } : []));
+  const alike = misses.flatMap(({ turret, everywhere }) => (everywhere ? { ...everywhere, turret } : []));
   if (alike.length === 0) return '';
-  const clicksOf = ({ lackedRad }: MissEverywhere) =>
-    Math.max(1, Math.round(Math.abs(lackedRad) / clickRadians(inputs)));
-  const [first, ...others] = alike.map((each) => ({ ...each, clicks: clicksOf(each) }));
-  const off = [
-    `${counted(first!.clicks, 'click')} ${first!.side}`,
-    ...others.map(({ clicks, side }) => `${clicks} ${side}`),
-  ];
+  const off = alike.map(({ turret, lackedRad }, index) => {
+    const clicks = Math.max(1, Math.round(Math.abs(lackedRad) / clickRadians(inputs)));
+    return `${index === 0 ? counted(clicks, 'click') : clicks} ${sideOf(turret, lackedRad)}`;
+  });
   const placeCount = Math.max(...alike.map((each) => each.placeCount));
   return `The same miss at ${placeCount} distances, about ${listed(off)}: check the zero at ${inputs.zeroDistanceM} m.`;
 }

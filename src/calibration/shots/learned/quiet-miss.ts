@@ -14,9 +14,9 @@ import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } fro
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
+import type { OneSide } from './one-side';
 import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
-import type { OneSide } from './sideways-miss';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
 

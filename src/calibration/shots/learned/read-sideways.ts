@@ -39,6 +39,13 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
   };
 }
 
+/** What they say of the scope beside what is dialled for it, to the right. */
+export const readBeside = (results: readonly ShotResult[], addedRad: number): SidewaysResult[] =>
+  results.flatMap((each) => {
+    const result = readSideways(each);
+    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
+  });
+
 /** How far beside the target the scope is to point, for the wind and the spin. */
 export const askedRad = (
   solution: BallisticSolution,

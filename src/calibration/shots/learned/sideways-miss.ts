@@ -1,6 +1,6 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
+import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
@@ -8,16 +8,8 @@ import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { missEverywhere } from './miss-everywhere';
-import { askedRad, isBeyondWind, readSideways, type SidewaysResult } from './read-sideways';
-import {
-  hasSameZero,
-  isNoGroup,
-  type RepeatedMiss,
-  resultsFor,
-  SEVERAL,
-  shotCountOf,
-  toldMiss,
-} from './told-miss';
+import { askedRad, isBeyondWind, readBeside, type SidewaysResult } from './read-sideways';
+import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, shotCountOf, toldMiss } from './told-miss';
 import { scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
@@ -86,36 +78,6 @@ export function sidewaysMiss(
   const ofMiss = tellingOf(scopeRad, ofScope, solution);
   const miss = ofMiss && tell(ofMiss.told, [scopeRad], ofMiss.shotCount);
   return miss ? { ...miss, ...ofMiss.beside } : null;
-}
-
-/** What results say of the scope beside what is dialled for it, to the right. */
-const readBeside = (results: readonly ShotResult[], addedRad: number): SidewaysResult[] =>
-  results.flatMap((each) => {
-    const result = readSideways(each);
-    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
-  });
-
-/** Results that all went a little to one side, which may be chance for each, and not for all. */
-export interface OneSide {
-  count: number;
-  side: 'left' | 'right';
-}
-
-/** The last ones that did: it may be the zero, or a light wind. */
-export function onOneSide(
-  ledger: CalibrationLedger,
-  solution: BallisticSolution,
-  load: LoadProfile,
-  { turnedAt = '', addedRad = 0 }: KnownSideways,
-): OneSide | undefined {
-  const read = readBeside(resultsFor(ledger, solution, load, turnedAt), addedRad);
-  const isRight = (read[0]?.missedRad ?? 0) < 0;
-  const end = read.findIndex(({ missedRad }) => missedRad < 0 !== isRight);
-  const alike = end < 0 ? read : read.slice(0, end);
-  const shotCount = alike.reduce((sum, each) => sum + shotCountOf(each), 0);
-  const missedRad = alike.reduce((sum, each) => sum + each.missedRad * shotCountOf(each), 0) / shotCount;
-  const isChance = alike.length < SEVERAL || Math.abs(missedRad) < leastMissRad({ shotCount });
-  return isChance ? undefined : { count: alike.length, side: isRight ? 'right' : 'left' };
 }
 
 /**

@@ -78,6 +78,10 @@ export const SEVERAL = 3;
 
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
 
+/** Where a group goes that lacks such an angle on a turret. */
+export const sideOf = (turret: RepeatedMiss['turret'], lackedRad: number): RepeatedMiss['side'] =>
+  SIDES[turret][lackedRad > 0 ? 0 : 1];
+
 /** All that may be so, as angles that the turret lacks; up and right are positive. */
 export interface Missing {
   turret: RepeatedMiss['turret'];
@@ -185,7 +189,7 @@ export function toldMiss(
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
     isOfFew: isOfFewShots(result, missedRad, shotCount),
-    side: SIDES[turret][missedRad > 0 ? 0 : 1],
+    side: sideOf(turret, missedRad),
     ...asked,
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
