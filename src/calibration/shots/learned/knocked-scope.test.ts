@@ -5,6 +5,8 @@ import { createDefaultData } from '../../../document/defaults';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
 import { nextSteps } from '../entry/next-steps';
+import { strayHitDoubt } from '../entry/result-doubts';
+import { byOthers } from './by-others';
 import { learnedMisses } from './learned-miss';
 import { leastToDial } from './told-miss';
 
@@ -34,6 +36,14 @@ function createCompetitor() {
   for (const distanceM of [100, 400, 600, 800]) shoot(distanceM, '5', {});
   return {
     shoot,
+    /** What she is asked when she enters how high that one shot went. */
+    askedOf(distanceM: number, highCm: number) {
+      const { actualInitialDial: fired, snapshot } = shooter.fire(distanceM);
+      const shot = shooter.ledger.shotEvents.at(-1)!;
+      const expected = byOthers(document(), shot)?.centred;
+      return strayHitDoubt(highCm, { fired, solved: snapshot.calculation, expected, shotCount: '1' })
+        ?.message;
+    },
     /** How many clicks more than calculated the page has her dial, up and right being positive. */
     addedAt(distanceM: number, turret: 'elevation' | 'wind') {
       const { solution } = shooter.calculate(distanceM);
@@ -77,6 +87,14 @@ test.each<[off: Off, turret: 'elevation' | 'wind', more: number, told: RegExp]>(
     }
   },
 );
+
+test('a miss that the last shots foretell is asked about no more', () => {
+  const { shoot, askedOf } = createCompetitor();
+  expect(askedOf(500, -44)).toMatch(/Is it right\?$/);
+  for (const distanceM of [400, 600, 800]) shoot(distanceM, '1', { lowMoa: 3 });
+  expect(askedOf(500, -44)).toBeUndefined();
+  expect(askedOf(500, 44)).toMatch(/Is it right\?$/);
+});
 
 test('a group that a gust sends aside is no miss at every distance', () => {
   const { shoot, addedAt } = createCompetitor();
