@@ -71,7 +71,10 @@ export function createCalibration(core: Core) {
   const developed = core.subject(createDevelopedVelocities);
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
-  const fit = createCandidateFit({ documents, steps, dialogs, timers, monotonicMs: clock.monotonicMs });
+  const fit = createCandidateFit({
+    ...{ documents, steps, dialogs, timers, monotonicMs: clock.monotonicMs },
+    developedNow: () => developed.getState().byLoad,
+  });
   session.onAccountChange(() => {
     sheet.reset();
     fit.reset();

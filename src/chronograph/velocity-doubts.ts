@@ -1,6 +1,6 @@
 import { createDefaultSettings } from '../document/settings';
 import { stringDoubt } from '../records/plausible/plausible-string';
-import { inChosenUnits } from '../shared/units';
+import { inChosenUnits } from '../shared/units-in-text';
 import type { DoubtAnswer } from '../ui/form/fields';
 import { typedVelocities, unitOfList, velocityListProblem, withOtherUnit } from './velocity-lists';
 

@@ -1,5 +1,6 @@
 import type { Dialogs } from '../platform/dialogs';
-import { inScopeUnit, withChosenUnits } from '../shared/units';
+import { inScopeUnit } from '../shared/units';
+import { withChosenUnits } from '../shared/units-in-text';
 import type { Core } from './core';
 
 /** Dialogs for what rules say: they tell all values in stored units, and the chosen ones join them here. Angles are for the scope in use. */

@@ -1,7 +1,8 @@
 import type { Notice } from '../core/asking';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
-import { assessLoadRifleCompatibility } from './cartridges/load-fit';
+import { remembered } from '../shared/remembered';
+import { assessLoadRifleCompatibility, type Made } from './cartridges/load-fit';
 import type { LoadProfile, RifleProfile } from './record-types';
 import { knownCaliber } from './repair/rifle';
 
@@ -28,6 +29,14 @@ export function activeLoad(document: LocalData): LoadProfile | undefined {
     isPersonalItemVisible(load) &&
     assessLoadRifleCompatibility(rifle, load).compatible;
   return isUsable ? load : undefined;
+}
+
+const anyThatFit = remembered(({ id, caliber }: RifleProfile): Made => ({ rifleId: id, cartridge: caliber }));
+
+/** Which rounds may be fired next: those of the load in use and, until one is chosen, whatever fits the rifle. */
+export function roundsInUse(document: LocalData): LoadProfile | Made | undefined {
+  const rifle = activeRifle(document);
+  return activeLoad(document) ?? (rifle && anyThatFit(rifle));
 }
 
 /** The document with another rifle and load in use, as far as they can be. */

@@ -77,6 +77,10 @@ const DOUBTS = {
     'Nobody has measured the velocity of this load, and it may hit low',
     'Niemand het hierdie lading se snelheid gemeet nie, en dit tref dalk laag',
   ],
+  'calibrated nearer': [
+    'This load was calibrated at shorter distances, and may miss here',
+    'Hierdie lading is op korter afstande gekalibreer, en skiet hier dalk mis',
+  ],
   'former barrel': [
     'The velocity of this load may be that of a former barrel',
     "Die snelheid van hierdie lading is dalk dié van 'n vorige loop",

@@ -2,7 +2,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import type { LocalData } from '../document/local-data';
-import { activeLoad } from '../records/active-pair';
+import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { FormRequest } from '../records/form-requests';
 import { goOnWith } from '../records/forms/go-on-with';
 import type { Box } from '../records/rounds/boxes';
@@ -14,6 +14,7 @@ import { otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
+  cautionsWithoutLoad,
   type RoundsCaution,
   toldBoxes,
 } from '../reloading/book/rounds-at-hand';
@@ -108,10 +109,12 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
     document,
   );
 
-/** What speaks against the next shot with the load in use, by what its shooter has said of the rounds. */
+/** What speaks against the next shot with the rifle and load in use, by what its shooter has said of the rounds. */
 export function cautionsOfNextShot(document: LocalData, said: string | undefined): RoundsCaution[] {
+  const inUse = roundsInUse(document);
+  if (!inUse) return [];
   const load = activeLoad(document);
-  if (!load) return [];
+  if (!load) return cautionsWithoutLoad(inUse, document);
   // The box of an earlier shot is only likely: until somebody has said so, the next one may come from any.
   if (said === undefined) return cautionsAtHand(load, document);
   const box = boxOfShot(document, { load }, nowIso(), said)?.id ?? null;

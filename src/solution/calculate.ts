@@ -4,7 +4,7 @@ import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { clicksNote } from '../ballistics/readiness';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { errorText } from '../shared/error-text';
-import { withChosenUnits } from '../shared/units';
+import { withChosenUnits } from '../shared/units-in-text';
 import { applyExactDistanceCalibration } from './exact-distance';
 import { firingContext } from './firing-context';
 import { type ReadOutPorts, readOut } from './read-out';

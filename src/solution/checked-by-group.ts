@@ -1,10 +1,7 @@
 import { isNoGroup, resultsFor } from '../calibration/shots/learned/told-miss';
 import { toldLedger } from '../calibration/shots/put-away';
 import { besideSolution } from './beside-solution';
-import { OTHER_TEMPERATURE_C } from './temperature-notices';
-
-/** Nearer, a velocity that is off shows too little. */
-const NEARLY_AS_FAR = 0.75;
+import { NEARLY_AS_FAR, OTHER_TEMPERATURE_C } from './temperature-notices';
 
 /** Whether a group has been shot in such air about as far away: what it hit tells more than any velocity. */
 export const isCheckedByGroup = besideSolution((document, solution): boolean => {

@@ -173,10 +173,10 @@ function unmeasuredNotices(
 /** An angle belongs to one target, and its field is far below the distance's. */
 function angleNotices(traced: TracedEnvironment): ConditionNotice[] {
   const { environment, provenance } = traced;
-  const isOfEarlierDay = isAngleOutdated(traced);
-  if (!isOfEarlierDay && !isAngleOfOtherDistance(traced)) return [];
+  const isOfOther = isAngleOfOtherDistance(traced);
+  if (!isOfOther && !isAngleOutdated(traced)) return [];
   const { updatedAt, isUndated } = provenance.fields.shotAngleDeg;
-  const ofWhat = isOfEarlierDay ? whenText(updatedAt, isUndated) : 'another distance';
+  const ofWhat = isOfOther ? 'another distance' : whenText(updatedAt, isUndated);
   const text = `Still the shot angle of ${ofWhat}: ${shotAngleText(environment.shotAngleDeg)}.`;
   return [{ text, short: text, isOld: true, isOfAngle: true, aloud: { doubt: 'old angle' } }];
 }

@@ -12,7 +12,7 @@ import { mountedAt } from '../records/rifle/mounted';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
 import { localDateOnly } from '../shared/times';
-import { withChosenUnits } from '../shared/units';
+import { withChosenUnits } from '../shared/units-in-text';
 import type { Choice } from '../ui/ChoiceRow';
 import { boxChoices, boxOfShot } from './box-of-shot';
 import { clickChoices, clickThatDay, hadScopeOfNow, withClickThatDay } from './former-clicks';

@@ -53,6 +53,8 @@ interface CalculatedPair {
   doubtfulG7: DoubtfulG7 | null;
   /** How warm it was when the calibrated values were shot that the solution uses, unless its velocity was measured on a later day. */
   calibratedAtC: () => readonly number[];
+  /** How far out they were shot; 0 while none is in use. */
+  calibratedToM: number;
   /** How warm it was when the velocity in use was measured, as far as its record or, once they are read, its session tells. */
   velocityAtC: () => MeasuredAtC;
   /** Whether nothing tells that anybody has ever measured it. */
@@ -140,6 +142,7 @@ function calculatedPair(
     outdatedValues: [],
     doubtfulG7: null,
     calibratedAtC: () => [],
+    calibratedToM: 0,
     velocityAtC: () => (rifle && load ? velocityAtC(load, rifle, document) : undefined),
     isVelocityOnlyTyped: () => !!rifle && !!load && isOnlyTyped(load, rifle, document),
     measuredNearest: () => undefined,
@@ -148,7 +151,7 @@ function calculatedPair(
   if (!rifle || !load) return { ...asRecorded, profileReadiness: ballisticProfileReadiness(rifle, load) };
   try {
     const calibrated = calibratedPair(calibration, rifle, load);
-    const { lapsed, doubtful, outdated, shotIn } = calibratedValues(calibration, rifle, load, {
+    const { lapsed, doubtful, outdated, shotIn, farthestM } = calibratedValues(calibration, rifle, load, {
       confirmedChanges,
       standing: toldLedger(document),
     });
@@ -169,6 +172,7 @@ function calculatedPair(
         shotIn
           .filter(({ firedAt }) => !wasMeasuredAfter(firedAt, calibrated.load, rifle, document))
           .map(({ temperatureC }) => temperatureC),
+      calibratedToM: farthestM,
       velocityAtC: () => velocityAtC(calibrated.load, rifle, document),
       isVelocityOnlyTyped: () => isOnlyTyped(calibrated.load, rifle, document),
       measuredNearest: (temperatureC) =>

@@ -111,6 +111,8 @@ test.each([
   ['the same, where the powder is far colder than on most days', 350, -20, null, [], QUIETLY],
   ['measured at a known temperature', 900, 15, 15, [], undefined],
   ['calibrated since', 900, 15, null, [15], undefined],
+  ['copied from a box, and calibrated about as far away', 750, 15, undefined, [15], undefined],
+  ['the same, farther than that', 850, 15, undefined, [15], LOUDLY],
   ['copied from a box, near', 200, 15, undefined, [], undefined],
   ['the same, in the cold', 300, -15, undefined, [], LOUDLY],
   ['the same, far away', 500, 15, undefined, [], QUIETLY],
@@ -122,6 +124,7 @@ test.each([
     const measured = {
       calibratedLoad: exampleLoad,
       calibratedAtC: () => calibratedAtC,
+      calibratedToM: calibratedAtC.length && 600,
       velocityAtC: () => atC,
       isVelocityOnlyTyped: () => atC === undefined,
     };

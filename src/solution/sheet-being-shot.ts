@@ -11,7 +11,7 @@ import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
 import { remembered } from '../shared/remembered';
-import { withChosenUnits } from '../shared/units';
+import { withChosenUnits } from '../shared/units-in-text';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
 import { isTrackingSheet } from '../targets/calibration/tracking-sheet';
 import { latestPrints } from '../targets/photos/printed-targets';

@@ -11,30 +11,21 @@ import type { EnvironmentSuggestion } from '../ballistics/environment/suggestion
 import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createCalibration } from '../calibration/calibration';
-import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import { createResultRequests } from '../calibration/shots/entry/result-requests';
 import type { Notice } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
-import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
-import { activeLoad, withPair } from '../records/active-pair';
+import { withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
 import type { LoadProfile } from '../records/record-types';
-import type { Box } from '../records/rounds/boxes';
 import { checkVelocity } from '../records/velocity/check-velocity';
 import { developedOf } from '../records/velocity/retold-velocities';
-import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
-import { isRecord, membersOf, numberOr, textOf } from '../shared/stored-values';
-import { localDateOnly, nowIso } from '../shared/times';
-import type { PrintableTarget } from '../targets/calibration/printable-target';
-import { createTargets } from '../targets/targets';
+import { numberOr } from '../shared/stored-values';
 import type { Doubt } from '../ui/form/fields';
 import { airAtTypedAltitude } from './altitude-typed';
-import { correctionsOf } from './beside-clicks';
-import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
 import { calculateSolution } from './calculate';
 import { checkCalibration } from './calibration-cautions';
 import { checkWordOnZero, checkZero } from './check-zero';
@@ -44,31 +35,19 @@ import {
   type KnownConditions,
   refusedCondition,
 } from './condition-doubts';
-import { type DialTexts, untypedDial } from './dial-choices';
-import { type SaidOfDay, withAirTyped } from './earlier-day';
+import type { DialTexts } from './dial-choices';
 import { firingContext } from './firing-context';
 import { otherMeasure } from './other-measure';
 import { profileQuestion } from './profile-doubts';
 import { readOut } from './read-out';
-import { recordUsedSolution, type SaidOfShot } from './record-used-solution';
+import { recordUsedSolution } from './record-used-solution';
+import { createRoundsBeingShot } from './rounds-being-shot';
 import { clicksWereSeen } from './seen-clicks';
-import { likelySheet } from './sheet-being-shot';
+import { createSolutionCard } from './solution-card';
 import { createSpeaker } from './speech-playback';
 import type { ToldClicks } from './told-clicks';
 import { createUnreadableConditions } from './unreadable-conditions';
 import { openInUse } from './velocity-in-use';
-
-/** What was opened and typed on the card of one solution. */
-interface CardState extends SaidOfShot {
-  details: boolean;
-  /** Null until the shooter corrects what the solution says. */
-  dial: DialTexts | null;
-  /** The shooter said which sheet hangs on the frame. */
-  isSheetNamed: boolean;
-  solutionAt?: string;
-}
-
-const AS_CALCULATED: CardState = { details: false, dial: null, isSheetNamed: false };
 
 /** The card of the conditions, which stays as the shooter left it, whatever is calculated. */
 interface ConditionsCard {
@@ -83,30 +62,18 @@ interface ConditionsCard {
 /** That it is open outlives the app's end under this name. */
 const OPEN_CONDITIONS = 'open conditions';
 
-/** The card with a typed dial outlives the app's end under this name, as its solution does. */
-const TYPED_DIAL = 'actual dial';
-
-/** From which box the rounds come, as their shooter last said. */
-const ROUNDS_SHOT = 'rounds being shot';
-
-const isDial = (kept: unknown): boolean =>
-  isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
-
-const isTypedCard = (kept: unknown): kept is CardState =>
-  isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
-
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution(core: Core) {
   const { documents, session, platform, navigation, subject } = core;
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
-  const { inUse, isUntouched } = subject(createTargets);
   const { enterResult } = subject(createResultRequests);
   const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
-  const runBoxes = subject(createRunBoxes);
+  const { cardNow, isDialOpen, sheetNow } = subject(createSolutionCard);
+  const { roundsSaid, boxNow, cautionsNow } = subject(createRoundsBeingShot);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -120,73 +87,14 @@ export function createSolution(core: Core) {
     cautionsNow,
     boxNow,
   };
-  /** It belongs to the solution that stood there: a new one begins anew. */
-  const card = createStore<CardState>(() => AS_CALCULATED);
   const conditionsCard = createStore<ConditionsCard>(() => ({
     isOpen: null,
     visits: 0,
     wanted: 'targetDistanceM',
   }));
-  /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
-  let sheetPutAway: PrintableTarget | null = null;
   const unreadable = subject(createUnreadableConditions);
   /** What was asked about the conditions that the shooter said are right. */
   let settledDoubts: readonly string[] = [];
-
-  /** The card of a new solution, for the day that was said beside the former one. */
-  let goingOn = AS_CALCULATED;
-
-  function cardNow(document: LocalData): CardState {
-    const { lastSolution, calibration } = document;
-    const state = card.getState();
-    const solutionAt = lastSolution?.calculatedAt;
-    if (state.solutionAt === solutionAt) return state;
-    const kept = unsaved.read(TYPED_DIAL);
-    if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
-    const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
-    if (shotOn === undefined) return AS_CALCULATED;
-    // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
-    const isRecorded = calibration.shotEvents.some(
-      ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
-    );
-    if (isRecorded) return AS_CALCULATED;
-    if (goingOn.shotOn !== shotOn || goingOn.solutionAt !== solutionAt) {
-      const said = withAirTyped(document, saidOfDay, saidAt);
-      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay: said, solutionAt };
-    }
-    return goingOn;
-  }
-
-  function changeCard(change: (now: CardState) => Partial<CardState>): void {
-    const document = documents.latest();
-    const now = cardNow(document);
-    const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
-    // Whole: what was said of the shot before must not come back.
-    card.setState(next, true);
-    const { details, isSheetNamed, ...typed } = next;
-    const isTyped = typed.dial !== null || typed.shotOn !== undefined;
-    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
-  }
-
-  /** What was said of one load's rounds holds for no other load, and for no other day. */
-  function roundsSaid({ activeLoadId }: LocalData): string | undefined {
-    const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
-    return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
-  }
-
-  /** The box that the next shot comes from, where its rounds aren't what the load has now. */
-  function boxNow(document: LocalData): Box | undefined {
-    const load = activeLoad(document);
-    return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
-  }
-
-  /** What speaks against the next shot, and against boxes that lie beside its rounds. */
-  function cautionsNow(document: LocalData): RoundsCaution[] {
-    const said = roundsSaid(document);
-    const load = activeLoad(document);
-    const ofRuns = load ? runBoxes.getState().cautionsFor(load) : [];
-    return [...cautionsOfNextShot(document, said), ...(said === undefined ? ofRuns : ofRuns.map(asBeside))];
-  }
 
   /** A refusal is news until the conditions change that it was about. */
   let takeBackRefusal = () => {};
@@ -203,23 +111,6 @@ export function createSolution(core: Core) {
   }
 
   const enterCondition = (wanted: Condition) => showConditions(true, wanted);
-
-  function dialNow(): DialTexts {
-    const document = documents.latest();
-    const { lastSolution } = document;
-    const untyped = lastSolution && untypedDial(lastSolution, correctionsOf(document, lastSolution));
-    return cardNow(document).dial ?? untyped ?? { elevation: '', wind: '' };
-  }
-
-  /** Null where none that was printed hangs at the solution's distance. */
-  function sheetNow(document: LocalData): PrintableTarget | null {
-    const sheet = inUse.getState();
-    const { lastSolution } = document;
-    // Who has printed nothing shoots at no sheet. The one in use may still be printed, for other shots.
-    if (sheet === sheetPutAway || isUntouched()) return null;
-    const isKnown = cardNow(document).isSheetNamed || !lastSolution;
-    return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
-  }
 
   function knownConditions(): KnownConditions {
     const { environment, environmentProvenance: provenance, lastSolution } = documents.latest();
@@ -330,21 +221,11 @@ export function createSolution(core: Core) {
     };
   }
 
-  /** Whether a dial is typed that no shot was recorded with yet. */
-  function isDialOpen(): boolean {
-    const document = documents.latest();
-    const { calibration, lastSolution } = document;
-    const isTyped = cardNow(document).dial !== null && lastSolution !== null;
-    return isTyped && !shotOfSolution(calibration, lastSolution);
-  }
-
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
 
   return {
     speaker,
     speechStatus: speaker.status,
-    card,
-    cardNow,
     unreadable,
 
     conditionsCard,
@@ -358,35 +239,6 @@ export function createSolution(core: Core) {
       editConditions({ targetDistanceM });
       if (!isOpen) await calculate();
     },
-    toggleDetails: () => changeCard((now) => ({ details: !now.details })),
-    enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** None: today. What was said of an earlier day says nothing of that. */
-    enterShotOn: (shotOn?: string) =>
-      changeCard((now) => ({
-        shotOn,
-        saidOfDay: shotOn === undefined ? undefined : now.saidOfDay,
-      })),
-    sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
-
-    roundsSaid,
-    boxNow,
-    cautionsNow,
-    sayRounds(recipe: string): void {
-      const loadId = documents.latest().activeLoadId;
-      unsaved.remember(ROUNDS_SHOT, { loadId, day: localDateOnly(), recipe });
-      // Whoever draws the card reads it there.
-      changeCard(() => ({}));
-    },
-
-    sheetNow,
-    /** Null: no printed sheet hangs on the frame. */
-    nameSheet(sheet: PrintableTarget | null): void {
-      if (sheet) inUse.setState(sheet, true);
-      sheetPutAway = sheet ? null : inUse.getState();
-      changeCard(() => ({ isSheetNamed: true }));
-    },
-    shootBesidePlan: (isBesidePlan: boolean) => changeCard(() => ({ isBesidePlan })),
-
     recordUsedSolution(dial: DialTexts): void {
       // Nobody fires with clicks that they haven't seen, however soon.
       const document = documents.latest();

@@ -16,6 +16,8 @@ import { showsVelocityError } from './solution-basis';
 
 /** By then the powder has changed the clicks at 600 m by one or several. */
 export const OTHER_TEMPERATURE_C = 15;
+/** Nearer, a velocity that is off shows too little. */
+export const NEARLY_AS_FAR = 0.75;
 /** Two days that differ by less are as good as each other. */
 const CLEARLY_NEARER_C = 5;
 /** Most velocities are measured on such a day. */
@@ -102,12 +104,27 @@ export function unsureVelocity(
   {
     calibratedLoad: load,
     calibratedAtC,
+    calibratedToM,
     velocityAtC,
     isVelocityOnlyTyped,
-  }: Pick<FiringContext, 'calibratedLoad' | 'calibratedAtC' | 'velocityAtC' | 'isVelocityOnlyTyped'>,
+  }: Pick<
+    FiringContext,
+    'calibratedLoad' | 'calibratedAtC' | 'calibratedToM' | 'velocityAtC' | 'isVelocityOnlyTyped'
+  >,
   isChecked = false,
 ): UnsureVelocity | null {
-  if (load?.id !== solution.loadId || calibratedAtC().length > 0) return null;
+  if (load?.id !== solution.loadId) return null;
+  // A fitted G7 makes up for a wrong velocity only about as far out as it was shot.
+  if (calibratedToM > 0 && calibratedToM < NEARLY_AS_FAR * solution.distanceM) {
+    return isVelocityOnlyTyped() && !isChecked
+      ? {
+          text: `This load was calibrated with hits up to ${calibratedToM} m, and nobody has measured its velocity: so far out, these clicks may be off. Check them with a group, or measure it. If you have, say how warm it was.`,
+          action: 'I MEASURED IT',
+          aloud: { doubt: 'calibrated nearer' },
+        }
+      : null;
+  }
+  if (calibratedAtC().length > 0) return null;
   const warmerC = numberOr(solution.inputs.environment?.temperatureC, USUAL_C) - USUAL_C;
   const byPowder = Math.abs(warmerC) * SLOWER_PER_C;
   if (velocityAtC() === null && showsVelocityError(solution, byPowder)) {

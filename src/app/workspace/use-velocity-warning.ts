@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { VelocityWarning } from '../../cabinet/screens/record-actions';
 import { useDevelopedOf } from '../../records/screens/RetoldVelocity';
 import { openVelocity } from '../../records/velocity/open-velocity';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 
 /** The same of a load's velocity as where it is shot with, also once load development has been read. */
 export function useVelocityWarning(): NonNullable<VelocityWarning['velocityWarning']> {

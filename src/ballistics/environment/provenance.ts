@@ -290,12 +290,12 @@ export function unmeasuredThen(traced: TracedEnvironment, calculatedAt: string):
 export const isWindUnmeasured = ({ examples, outdated }: Unmeasured): boolean =>
   WIND.some((field) => examples.includes(field) || outdated.includes(field));
 
-/** A shot angle of another day is another target's. */
+/** A shot angle of hours ago is another target's, also where that stood as far away. */
 export const isAngleOutdated = (
   { environment, provenance: { fields } }: TracedEnvironment,
   now = nowIso(),
 ): boolean =>
-  !!numberOrNull(environment.shotAngleDeg) && isApartBy(ANOTHER_DAY_MS, fields.shotAngleDeg.updatedAt, now);
+  !!numberOrNull(environment.shotAngleDeg) && isApartBy(WEATHER_LASTS_MS, fields.shotAngleDeg.updatedAt, now);
 
 /** Somebody has seen clicks for these conditions: an angle entered since the last ones belongs to their distance. */
 export function withAngleSeen(

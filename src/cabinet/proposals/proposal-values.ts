@@ -1,7 +1,8 @@
 import type { DocumentSettings } from '../../document/local-data';
 import { roundTo } from '../../shared/numbers';
 import { membersOf, numberOrNull } from '../../shared/stored-values';
-import { decimalsIn, withChosenUnits } from '../../shared/units';
+import { decimalsIn } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { phrasesFor } from '../../voice/readback';
 import type { ProposalKind, ProposalRecord } from './proposal-types';
 

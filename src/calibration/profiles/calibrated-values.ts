@@ -120,6 +120,8 @@ interface InForce {
   lastShotAt: string;
   /** When the values in use were shot, and how warm it was: they have the powder's speed of that day in them. */
   shotIn: readonly ShotIn[];
+  /** How far out they were shot: there, they make up for whatever else was off. */
+  farthestM: number;
 }
 
 export interface KnownBeside {
@@ -182,13 +184,21 @@ export function calibratedValues(
   const evidence = latest
     .filter(({ key }) => key in calibrated)
     .flatMap(({ proposalId }) => requireProposal(ledger, proposalId).evidence);
-  const shotTimes = evidence.flatMap(({ shotEventId }) => findShot(ledger, shotEventId)?.usedAt ?? []);
-  const lastShotAt = shotTimes.sort().at(-1) ?? '';
+  const shots = evidence.flatMap(({ shotEventId }) => findShot(ledger, shotEventId) ?? []);
+  const lastShotAt =
+    shots
+      .map(({ usedAt }) => usedAt)
+      .sort()
+      .at(-1) ?? '';
+  const farthestM = Math.max(0, ...shots.map(({ target }) => target.distanceM));
   const shotIn = latest.flatMap(({ key, shot, firedAt: at }) => {
     const temperatureC = numberOrNull(shot?.environment.temperatureC);
     return key in calibrated && temperatureC !== null ? { temperatureC, firedAt: at } : [];
   });
-  return { calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, readAnew, lastShotAt, shotIn };
+  return {
+    ...{ calibrated, lapsed: lapsed.filter(isOpen), doubtful, outdated, readAnew },
+    ...{ lastShotAt, shotIn, farthestM },
+  };
 }
 
 type Found = Pick<CalibratedValue, 'proposalId' | 'foundWith' | 'shot'> &

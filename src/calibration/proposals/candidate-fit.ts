@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isConfirmed } from '../../core/asking';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
+import type { DevelopedByLoad } from '../../records/velocity/retold-velocities';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import type { LedgerSteps } from '../ledger/ledger-steps';
@@ -11,16 +12,19 @@ import { putAwayRefusal, toldLedger } from '../shots/put-away';
 import { withClicksAsKnown } from '../shots/scope/scope-then';
 import { velocityQuestion } from './before-fit';
 import { fitRangeDaySteps, freezeFittedCandidate, freezeQuestion } from './propose-candidate';
+import { velocityFirstQuestion } from './velocity-instead';
 import { zeroQuestion } from './zero-before-fit';
 
 interface FitPorts extends SlicePorts {
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   steps: LedgerSteps;
   dialogs: Pick<Dialogs, 'show'>;
+  /** What load development has measured. */
+  developedNow(): DevelopedByLoad;
 }
 
 /** The fit of the Range Day in use: it takes a phone seconds, in which the app goes on answering. */
-export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }: FitPorts) {
+export function createCandidateFit({ documents, steps, dialogs, developedNow, ...slicePorts }: FitPorts) {
   /** How far it is, from 0 to 1; null while none runs. */
   const state = createStore<{ progress: number | null }>(() => ({ progress: null }));
   const runs = latestRun();
@@ -61,6 +65,8 @@ export function createCandidateFit({ documents, steps, dialogs, ...slicePorts }:
       // Where the shots say that the rifle isn't zeroed, nobody's word holds against them.
       if (ofZero && !fitted.refusal) documents.update(ofZero.withYes);
       if (!fitted.refusal) {
+        const ofGuess = velocityFirstQuestion(documents.latest(), fitted.fit, developedNow());
+        if (ofGuess && !((await isConfirmed(dialogs, ofGuess)) && isLatest())) return;
         const ofFreeze = freezeQuestion(calibration, fitted.fit);
         if (!((await isConfirmed(dialogs, ofFreeze)) && isLatest())) return;
       }

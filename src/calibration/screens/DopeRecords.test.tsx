@@ -5,6 +5,7 @@ import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
 import type { LoadProfile } from '../../records/record-types';
+import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../../targets/photos/target-link';
 import {
@@ -187,6 +188,21 @@ test('no plan is ready for a load above its published maximum', () => {
   );
   press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
   screen.getByText(/^43 gr exceeds the published maximum of 42 gr/);
+  expect(screen.queryByText(/^READY/)).toBeNull();
+});
+
+test('no plan is ready beside boxes of load development that hold too much', () => {
+  const { core } = openPage();
+  press('LOAD OPTIONAL 300 / 400 / 500 PRESET');
+  screen.getByText(/^READY/);
+  const caution = {
+    line: '',
+    onPaper: '',
+    message: 'K-01: 44 gr',
+    aloud: { doubt: 'box above maximum' },
+  } as const;
+  act(() => core.subject(createRunBoxes).setState({ cautionsFor: () => [caution] }));
+  screen.getByText('K-01: 44 gr');
   expect(screen.queryByText(/^READY/)).toBeNull();
 });
 
@@ -1025,6 +1041,8 @@ test.each([
     vi.setSystemTime(startedMs);
     press('PROPOSE + FREEZE CANDIDATE');
     answer('IT HIT THERE');
+    await vi.waitFor(() => expect(lastDialog()?.title).toBe('Is 2700 fps right?'));
+    answer('IT IS RIGHT, GO ON');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Freeze this candidate?'));
     answer('FREEZE IT');
     await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
@@ -1184,6 +1202,8 @@ test('a result that its owner has put away is fitted only once that is settled',
   keep(records);
   press('PROPOSE + FREEZE CANDIDATE');
   answer('IT HIT THERE');
+  await vi.waitFor(() => expect(lastDialog()?.title).toBe('Is 2700 fps right?'));
+  answer('IT IS RIGHT, GO ON');
   await vi.waitFor(() => expect(lastDialog()?.message).toMatch(/300 m: 19 UP hit .*\n400 m: .* hit /));
   answer('FREEZE IT');
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));

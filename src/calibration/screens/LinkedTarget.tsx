@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { recordStyles } from '../../records/screens/styles';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import type { PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
 import { createSheetRequests } from '../../targets/sheet-requests';

@@ -1,11 +1,12 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
+import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
 import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
-import { cautionsAtHand } from '../../reloading/book/rounds-at-hand';
-import { withChosenUnits } from '../../shared/units';
+import { cautionsAtHand, createRunBoxes } from '../../reloading/book/rounds-at-hand';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { QuietLine } from '../../ui/QuietLine';
 import { textStyles } from '../../ui/styles/text';
@@ -49,6 +50,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
     return createPlanOutlook(pair.rifle, pair.load, environment);
   }, [calibration, rifle, load, environment]);
   const developed = useDevelopedVelocity(load.id);
+  const { cautionsFor: ofRuns } = useStore(useSubject(createRunBoxes));
   return (
     <DisclosureSection
       expanded={isOpen}
@@ -65,7 +67,7 @@ export const RangeDayPlan = memo(function RangeDayPlan({
         </Text>
       ))}
       <RangeDayPlannerView
-        cautions={cautionsAtHand(load, document).map(({ message }) => message)}
+        cautions={[...cautionsAtHand(load, document), ...ofRuns(load)].map(({ message }) => message)}
         defaultDistanceM={environment.targetDistanceM}
         outlookOf={outlookOf}
         onStart={(rows, then) =>

@@ -10,14 +10,8 @@ import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
-import {
-  distanceFirst,
-  inChosenUnits,
-  moaFirst,
-  pressureFirst,
-  temperatureFirst,
-  withChosenUnits,
-} from '../../shared/units';
+import { distanceFirst, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
+import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';

@@ -5,7 +5,7 @@ import type { WaysOut } from '../../paper/ways-out';
 import { XLSX_MIME } from '../../paper/workbook/workbook';
 import { fileNamePart } from '../../shared/file-name';
 import { nowIso } from '../../shared/times';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { createLabradarReportHtml } from './report-html';
 import type { LabradarReportModel } from './report-model';
 import { createLabradarReportXlsxBytes } from './report-workbook';

@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
 import { useDocument } from '../../core/core-context';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { QuietLine } from '../../ui/QuietLine';
 import { body, strong } from '../../ui/styles/type';
 import { outdoorColors as colors } from '../../ui/theme';

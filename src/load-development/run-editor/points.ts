@@ -1,5 +1,5 @@
 import { typedVelocities } from '../../chronograph/velocity-lists';
-import { sizesInChosenUnits } from '../../shared/units';
+import { sizesInChosenUnits } from '../../shared/units-in-text';
 import { counted, listed } from '../../shared/words';
 import { ofGroupsText, SEVERAL, shotsSized } from '../model/analysis/group-shots';
 import { summedUp } from '../model/analysis/told-velocities';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { chosenFigure } from '../../shared/units';
+import { chosenFigure } from '../../shared/units-in-text';
 import { FormInput } from '../../ui/form/FormInput';
 import type { FormField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';

@@ -17,7 +17,7 @@ import type { Asked } from '../workflow/box-questions';
 import { doubtfulWords, type KeptRecord, repeats } from '../workflow/kept-words';
 import { heldByNow } from '../workflow/limits';
 import { roundsByNow } from '../workflow/loaded-boxes';
-import { knownOfRounds } from '../workflow/published-by-plans';
+import { knownOfRounds } from '../workflow/published-for-plans';
 import { kept, type Operation, type Outcome } from './operation';
 import { OPERATIONS } from './operations/operations';
 import { isOpen, type Place, type PlaceKind, requirePlace } from './place';

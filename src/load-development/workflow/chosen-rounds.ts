@@ -31,7 +31,7 @@ import { chargePlaceKey } from '../plan-editor/fields';
 import { runsCountedFor, stepCountedFor } from './counting-runs';
 import { lotMeasuredAt } from './loaded-lots';
 import type { Plans } from './plan-words';
-import { countingInstead } from './published-by-plans';
+import { countingInstead } from './published-for-plans';
 
 // What the owner has chosen of a plan's results is what its later steps go on with.
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../document/settings';
-import { onTargetInChosenUnits } from '../../shared/units';
+import { onTargetInChosenUnits } from '../../shared/units-in-text';
 import { analysisWithChosenPoint } from '../model/analysis/chosen-point';
 import { createDevelopmentDecision } from '../model/analysis/decisions';
 import { runDevelopmentAnalysis } from '../model/analysis/run-analysis';

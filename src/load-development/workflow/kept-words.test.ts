@@ -6,7 +6,7 @@ import { roundsAsHeld } from '../model/runs/held-charge';
 import { createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { chooseRounds } from '../plan-editor/same-charge-question';
 import { doubtfulWords } from './kept-words';
-import { knownOfRounds } from './published-by-plans';
+import { knownOfRounds } from './published-for-plans';
 
 test('all words that are saved together are asked about at once, and what the app makes of them isn’t', () => {
   const { revision } = createReadyPlan();

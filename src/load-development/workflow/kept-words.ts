@@ -16,7 +16,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { askedOfAll } from '../model/plans/printed-words';
 import { mostPublished, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
 import { grainsOf } from '../model/values/quantity';
-import type { knownOfRounds } from './published-by-plans';
+import type { knownOfRounds } from './published-for-plans';
 
 // What is written in a record stands beside charges sooner or later: on a page, a sheet, a box or the other phone. So whatever is saved is
 // read for it, all of its texts: none has to be named here.

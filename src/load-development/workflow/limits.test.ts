@@ -18,7 +18,8 @@ import { planRoute, runRoute } from '../workbench/route/route';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { publishedFor } from './limits';
 import { higherConfirmed, nicknamesAt, roundsByNow, saidOfCharges } from './loaded-boxes';
-import { lessForOthers, overruledBy, publishedChargesIn } from './published-by-plans';
+import { publishedChargesIn } from './published-by-plans';
+import { lessForOthers, overruledBy } from './published-for-plans';
 import { planBlocker } from './readiness';
 import { assertLoadStillPublished, assertPlanStillPublished, limitsNotice } from './still-published';
 

@@ -45,7 +45,8 @@ import {
   type RevisionAtHand,
   revisionsOf,
 } from './plan-words';
-import { countingInstead, kinFor, lowestOf } from './published-by-plans';
+import { kinFor } from './powder-kin';
+import { countingInstead, lowestOf } from './published-for-plans';
 import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
 // What rounds are held to by now, whenever they were planned.

@@ -30,7 +30,7 @@ import { knownBeside } from './kept-words';
 import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
-import { countingInstead, knownOfRounds, lessForOneWeight } from './published-by-plans';
+import { countingInstead, knownOfRounds, lessForOneWeight } from './published-for-plans';
 import { noticeOfCharges } from './still-published';
 
 // What is said of rounds on paper, in boxes and on the shelf once less is published than they hold.

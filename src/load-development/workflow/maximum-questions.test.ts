@@ -7,7 +7,8 @@ import { charge, createReadyPlan, ladder } from '../model/testing/plan-fixture';
 import { grainsOf } from '../model/values/quantity';
 import { latestLimits } from './limits';
 import { maximumQuestion } from './maximum-questions';
-import { overruledBy, publishedChargesIn } from './published-by-plans';
+import { publishedChargesIn } from './published-by-plans';
+import { overruledBy } from './published-for-plans';
 
 const ready = createReadyPlan();
 const { revision, profile } = ready;

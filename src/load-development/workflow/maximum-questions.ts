@@ -14,7 +14,9 @@ import type { DevelopmentRevision } from '../model/records/plan-types';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { type Cabinet, oneKeyAboveLoads } from './mistyped-maximum';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { type ComparedMaximum, heldElsewhere, kinFor, publishedBy } from './published-by-plans';
+import { kinFor } from './powder-kin';
+import { type ComparedMaximum, heldElsewhere } from './published-for-plans';
+import { publishedBy } from './said-maxima';
 
 // Published maxima are copied by hand: 45.1 for 41.5 would let every charge through. So a plan's owner is asked about each that is
 // higher than what is known for the same, or for what may be the same under another name.

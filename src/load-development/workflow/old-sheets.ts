@@ -23,7 +23,7 @@ import { batchesOfRun, roundsLeft } from '../model/runs/reload-batches';
 import { chargeText } from '../model/values/quantity';
 import { saidOfCharges } from './loaded-boxes';
 import type { PlanAtHand } from './plan-words';
-import { isOneFor } from './published-by-plans';
+import { isOneFor } from './powder-kin';
 import { plansForSame } from './shelf';
 
 // A plan on paper lies at the bench for weeks, and goes on to say what was planned then, and nothing of a maximum that was lowered since.

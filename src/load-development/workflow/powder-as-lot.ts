@@ -9,7 +9,7 @@ import type { RoundCharge } from '../model/plans/round-charge';
 import type { Asked } from './box-questions';
 import { knownBeside } from './kept-words';
 import { profileOf, type RevisionAtHand } from './plan-words';
-import { knownOfRounds, powdersOfPlans } from './published-by-plans';
+import { knownOfRounds, powdersOfPlans } from './published-for-plans';
 
 // A box whose powder lot is another powder's, by its name or by the plans: its charge was planned for this one.
 

@@ -13,7 +13,7 @@ import { isAtPoint, pointFields } from '../run-editor/run-fields';
 import { type AskedOfRounds, askedBeside, knownBeside } from './kept-words';
 import { roundsByNow } from './loaded-boxes';
 import { profileOf, type RevisionAtHand } from './plan-words';
-import { knownOfRounds } from './published-by-plans';
+import { knownOfRounds } from './published-for-plans';
 import { roundsOf } from './rounds-of-plans';
 
 type AtRun = RevisionAtHand & { step: DevelopmentStep; run: Pick<DevelopmentRun, 'results'> };

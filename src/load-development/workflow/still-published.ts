@@ -20,7 +20,8 @@ import { assertForBarrel } from './barrels';
 import { doubtOfLimits, latestLimits, limitsOfLoad, publishedForBullet } from './limits';
 import { assertLookedUp } from './looked-up';
 import { type PlanAtHand, profileOf, type RevisionAtHand } from './plan-words';
-import { kinFor, lowestOf } from './published-by-plans';
+import { kinFor } from './powder-kin';
+import { lowestOf } from './published-for-plans';
 import { isForCartridgeOf } from './rounds-of-plans';
 
 // What speaks against rounds by what they are held to now: to stop whoever loads them, or to be told to whoever looks at them.

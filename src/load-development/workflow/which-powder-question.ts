@@ -12,8 +12,9 @@ import type { KeptAnswer } from '../../ui/form/fields';
 import { named, type PowderPlan } from '../model/plans/plan-powders';
 import type { DevelopmentRevision } from '../model/records/plan-types';
 import { type Maximum, maximaIn, type PlanAtHand, profileOf } from './plan-words';
-import { kinFor, publishedBy } from './published-by-plans';
+import { kinFor } from './powder-kin';
 import { isForBulletOf } from './rounds-of-plans';
+import { publishedBy } from './said-maxima';
 
 /** A dialog has three buttons, and one of them says that it is another powder. */
 const MOST_ASKED = 2;

@@ -69,6 +69,7 @@ export const RIFLE_SETUP = [
   text('caliber', 'Caliber', { missing: 'Enter the caliber.' }),
   line('barrelLengthMm', {
     ...measure('barrel', 'Barrel length', 'mm'),
+    hint: 'From the closed bolt to the muzzle. About right will do.',
     doubt: (barrelLengthMm = 0, seen: KnownOfRifle) =>
       doubtOf('barrelLengthMm', barrelLengthMm) ??
       otherChamberingDoubt(seen) ??

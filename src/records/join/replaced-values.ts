@@ -23,13 +23,13 @@ import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-valu
 import {
   angleText,
   distanceText,
-  inChosenUnits,
   measuredVelocityText,
   pressureText,
   rifleLengthText,
   temperatureText,
   windText,
 } from '../../shared/units';
+import { inChosenUnits } from '../../shared/units-in-text';
 import { listed } from '../../shared/words';
 import { specificationName } from '../catalog/facts';
 import { sessionFigures } from '../names/session-words';

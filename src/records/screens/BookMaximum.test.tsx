@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { powderQuestion } from '../charges/names/powder-question';
 import type { LoadProfile, RifleProfile } from '../record-types';
@@ -164,4 +164,33 @@ test('where a plan for another rifle gives less, both may be right', () => {
   ]);
   answerWith(dialogs, '43 GR FOR LONGBOW, 41 GR FOR OTHERS');
   expect(latest()).toMatchObject({ statedMaxima: [{ mostGrains: 41 }], rifleMaxima: [{ mostGrains: 43 }] });
+});
+
+test('an answer counts only for what is published when it comes', () => {
+  const stated = { ...LOAD, id: 'm1', mostGrains: 41, updatedAt: '2026-05-01T06:07:08.000Z' };
+  const { latest, update, dialogs } = openRecords(LoadRecords, {
+    ...{ rifles: [RIFLE], loads: [LOAD], activeRifleId: RIFLE.id, statedMaxima: [stated] },
+  });
+  const enteredElsewhere = (mostGrains: number) => {
+    const statedMaxima = [{ ...stated, mostGrains }];
+    act(() => void update((now) => ({ ...now, statedMaxima })));
+    return statedMaxima;
+  };
+  press('EDIT');
+  press('YOUR BOOK: 41 gr');
+  type('Most powder', '43');
+  press('SAVE MAXIMUM');
+  const since = enteredElsewhere(42);
+  answerWith(dialogs, 'IT IS 43 GR');
+  expect(latest().statedMaxima).toEqual(since);
+  expect(dialogs.map(({ message }) => /Until now, (4.) gr/.exec(message ?? '')?.[1])).toEqual(['41', '42']);
+  answerWith(dialogs, 'IT IS 43 GR');
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains: 43 }]);
+
+  press('YOUR BOOK: 43 gr');
+  press('DELETE THE MAXIMUM');
+  enteredElsewhere(42);
+  answerWith(dialogs, 'DELETE THE MAXIMUM');
+  expect(latest().statedMaxima).toMatchObject([{ mostGrains: 42 }]);
+  expect(dialogs.at(-1)?.title).toBe('Is 42 gr wrong?');
 });

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { createFormRequests } from '../form-requests';
 import type { LoadProfile } from '../record-types';
 import { openVelocity } from '../velocity/open-velocity';

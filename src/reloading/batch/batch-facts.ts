@@ -90,18 +90,21 @@ const factsOf = remembered((stored: StoredRecord): BatchFacts => {
 });
 
 /** What a batch was once called is no account of it, nor what its load said, nor whether it is fired. */
-const asTold = ({
-  formerNumbers: _,
-  formerNames: ____,
-  loadSaid: __,
-  saidOfRounds: ___,
-  ...facts
-}: BatchFacts): object =>
+const NO_ACCOUNT: readonly string[] = [
+  'formerNumbers',
+  'formerNames',
+  'loadSaid',
+  'saidOfRounds',
+] satisfies (keyof ReloadBatchRow)[];
+
+const toldFact = (fact: unknown): unknown =>
+  isRecord(fact) && 'review' in fact ? toldValue(fact as unknown as ReloadCell) : fact;
+
+const asTold = (facts: BatchFacts): object =>
   Object.fromEntries(
-    Object.entries(facts).map(([name, fact]) => [
-      name,
-      isRecord(fact) && 'review' in fact ? toldValue(fact as unknown as ReloadCell) : fact,
-    ]),
+    Object.entries(facts).flatMap(([name, fact]) =>
+      NO_ACCOUNT.includes(name) ? [] : [[name, toldFact(fact)]],
+    ),
   );
 
 /** Whether nobody who compares two accounts of a batch would find that they differ. */

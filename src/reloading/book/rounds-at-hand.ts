@@ -173,10 +173,10 @@ interface BoxAbove {
 }
 
 /**
- * The boxes that hold too much, or nobody knows how much, and that may be fired with a load's rifle. One whose record was put away may still
+ * The boxes that hold too much, or nobody knows how much, and that may be fired with the rifle in use. One whose record was put away may still
  * stand on the shelf.
  */
-const boxesAbove = rememberedBeside<LocalData, LoadProfile, BoxAbove[]>(
+const boxesAbove = rememberedBeside<LocalData, Made & Partial<Pick<LoadProfile, 'id'>>, BoxAbove[]>(
   [...JUDGED_BY, 'rifles', 'reloadBatches', 'chronographSessions', 'settings'],
   (document, inUse) => {
     const { rifles, loads, publishedCharges, reloadBatches } = document;
@@ -282,6 +282,10 @@ export function cautionsAtHand(load: LoadProfile, document: LocalData, box?: Box
   if (box) return [cautionOfBox(box, load, document) ?? [], cautionsBesideCharge(load, document)].flat();
   return [...firingCautions(load, document), ...cautionsOfBoxes(boxesMeant(load, document, box))];
 }
+
+/** The same where nobody has said yet which load is shot: whatever fits the rifle may be taken out of its box. */
+export const cautionsWithoutLoad = (inUse: Made, document: LocalData): RoundsCaution[] =>
+  isReadLater(document.reloadBatches) ? [] : cautionsOfBoxes(boxesAbove(whereFired(document, inUse), inUse));
 
 /** The boxes that hold too much and that somebody may mean who says this of the rounds. */
 function boxesMeant(load: LoadProfile, document: LocalData, box: BoxAtHand): BoxAbove[] {

@@ -1,5 +1,5 @@
 import { useDocument, useSubject } from '../../core/core-context';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { calibrationCautions } from '../calibration-cautions';
 import { firingContext } from '../firing-context';
 import { createSolution } from '../solution';

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LoadProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { Button } from '../../ui/Button';
 import { openCautions } from '../calibration-cautions';
 import { contextOfLoad } from '../firing-context';

@@ -1,4 +1,5 @@
 import { useCore, useSubject } from '../../core/core-context';
+import { activeLoad } from '../../records/active-pair';
 import { createFormRequests } from '../../records/form-requests';
 import {
   createRunBoxes,
@@ -8,8 +9,7 @@ import {
 } from '../../reloading/book/rounds-at-hand';
 import { createReloading } from '../../reloading/reloading';
 import { roundsSpent } from '../../reloading/screens/rounds-spent';
-import { firingContext } from '../firing-context';
-import { createSolution } from '../solution';
+import { createRoundsBeingShot } from '../rounds-being-shot';
 import { CautionLine, type CautionLineProps } from './CautionLine';
 import { useCautionsNow } from './use-cautions-now';
 
@@ -18,21 +18,20 @@ interface ChargeCautionProps extends Pick<CautionLineProps, 'onStrong' | 'style'
   ofNextShot?: boolean;
 }
 
-/** Says in a line that the load in use, or a box of it, is not to be fired; what stands there is told behind that. */
+/** Says in a line that the load in use, or a box that fits its rifle, is not to be fired; what stands there is told behind that. */
 export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProps) {
   const core = useCore();
   const { platform, documents, navigation } = core;
   const { open } = useSubject(createFormRequests);
   const { openBatch } = useSubject(createReloading);
-  const { cautionsNow } = useSubject(createSolution);
+  const { cautionsNow } = useSubject(createRoundsBeingShot);
   const runBoxes = useSubject(createRunBoxes);
   const check = (gravest: RoundsCaution) => {
     const { batchId, batchIds, runIds, title } = gravest;
     const document = documents.latest();
-    const { activeLoad: load } = firingContext(document);
-    if (!load) return;
+    const load = activeLoad(document);
     platform.dialogs.show({
-      title: title ?? load.name,
+      title: title ?? load?.name ?? '',
       message: cautionsNow(document)
         .filter((caution) => isToldWith(caution, gravest))
         .map(({ message }) => message)
@@ -51,7 +50,7 @@ export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProp
                 onPress: () =>
                   navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
               }
-            : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: load.id }) },
+            : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: document.activeLoadId }) },
         ...(batchIds ? [roundsSpent(core, batchIds)] : []),
       ],
     });

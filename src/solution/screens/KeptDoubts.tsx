@@ -1,7 +1,7 @@
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useDocument, useSubject } from '../../core/core-context';
 import { createFormRequests } from '../../records/form-requests';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { keptDoubts } from '../profile-doubts';
 import { CautionLine } from './CautionLine';
 

@@ -12,7 +12,7 @@ import {
   suggestionFromEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
 import { useDocument } from '../../core/core-context';
-import { chosenFigure, withChosenUnits } from '../../shared/units';
+import { chosenFigure, withChosenUnits } from '../../shared/units-in-text';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
 import { FieldLabel } from '../../ui/FieldLabel';

@@ -12,8 +12,8 @@ import {
   unitName,
   velocityText,
   windFirst,
-  withChosenUnits,
 } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { spaced } from '../../shared/words';
 import { Pressable } from '../../ui/Pressable';
 import { Stat, Stats } from '../../ui/Stat';

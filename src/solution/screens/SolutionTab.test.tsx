@@ -19,6 +19,7 @@ import { withCompared } from '../../records/charges/load-notices';
 import { createFormRequests } from '../../records/form-requests';
 import type { LoadProfile } from '../../records/record-types';
 import { sightOf } from '../../records/rifle/sight';
+import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { listReadLater } from '../../shared/read-later';
 import { nowIso } from '../../shared/times';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
@@ -926,15 +927,21 @@ test.each([
   [
     9,
     10,
-    [/^Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/],
-    /\. The weather is 9 hours old\. Elev/,
+    [
+      /^Still the weather of 9 h ago: 18.°C, 868.hPa and wind 10.km\/h from 3 o'clock\.$/,
+      /^Still the shot angle of 9 h ago: 25°.down\.$/,
+    ],
+    /\. The weather is 9 hours old\. The shot angle is of an earlier shot\. Elev/,
   ],
   // A calm morning has a windy noon.
   [
     7,
     0,
-    [/^Still the weather of 7 h ago: 18.°C, 868.hPa and no wind\.$/],
-    /\. The weather is 7 hours old\. Elev/,
+    [
+      /^Still the weather of 7 h ago: 18.°C, 868.hPa and no wind\.$/,
+      /^Still the shot angle of 7 h ago: 25°.down\.$/,
+    ],
+    /\. The weather is 7 hours old\. The shot angle is of an earlier shot\. Elev/,
   ],
   [
     20,
@@ -1549,6 +1556,39 @@ test('a box above the maximum is never fired unwarned, whatever its load has by 
   expect(screen.queryByText('FOR OTHER ROUNDS')).toBeTruthy();
   await press('ANNOUNCE CLICKS AGAIN');
   expect(tab.said.at(-1)).toMatch(/^[^.]+\. These clicks are for other rounds than those in the box/);
+});
+
+test('boxes that hold too much are named for a rifle without a load in use, wherever they were loaded', async () => {
+  const load = { ...exampleLoad, rifleId: 'rifle-2', powder: 'N 150', powderChargeGrains: 41 };
+  const { cartridge, bullet, bulletWeightGrains, powder } = load;
+  const reloadBatches = [
+    { id: 'box-1', loadId: load.id, loadedAt: '2024-02-14', lot: 'February', powderChargeGrains: 43 },
+  ] as unknown as LocalData['reloadBatches'];
+  const said = { planId: 'p1', plan: 'Ladder', rifleId: 'rifle-2', mostGrains: 42 };
+  const tab = openTab({
+    ...{ ...PAIR, activeLoadId: '', loads: [load], reloadBatches },
+    publishedCharges: [{ ...said, cartridge, bullet, bulletWeightGrains, powder }],
+  });
+  const ofRun = {
+    line: 'More powder than the maximum is in boxes of “Ladder”.',
+    message: 'K-01',
+    runIds: ['r'],
+  };
+  const caution = { ...ofRun, onPaper: '', aloud: { doubt: 'box above maximum' as const } };
+  const cautionsFor = vi.fn(() => [caution]);
+  act(() => tab.core.subject(createRunBoxes).setState({ cautionsFor }));
+  expect(cautionsFor).toHaveBeenCalledWith({ rifleId: exampleRifle.id, cartridge: exampleRifle.caliber });
+  await press(/boxes of “Ladder”/);
+  expect(tab.shown.at(-1)?.message).toBe('K-01');
+  await press(/^More powder than the maximum is in “February”/);
+  expect(tab.shown.at(-1)).toMatchObject({
+    title: expect.stringContaining('February'),
+    message: expect.stringMatching(/gives 42 gr as the most.*“February” of “.*”: 43 gr/s),
+  });
+
+  // Nobody shoots without a rifle.
+  act(() => tab.core.documents.update((now) => ({ ...now, activeRifleId: '' })));
+  expect(screen.queryByRole('button', { name: /^More powder/ })).toBeNull();
 });
 
 test('rounds that were shot earlier that day silence no warning of another box', async () => {

@@ -12,13 +12,16 @@ import { NoticeLink } from '../../ui/NoticeLink';
 import { textStyles } from '../../ui/styles/text';
 import { type FiringContext, firingContext } from '../firing-context';
 import { createSolution } from '../solution';
+import { createSolutionCard } from '../solution-card';
 import { ActiveProfileBar, type ActiveProfileBarProps } from './ActiveProfileBar';
+import { ChargeCaution } from './ChargeCaution';
 import type { ConditionsProps } from './ConditionFields';
 import { EnvironmentSuggestionCard } from './EnvironmentSuggestionCard';
 import { RangeConditions, TrajectoryRefinements } from './RangeConditions';
 import { LostRecord, MissingPair } from './SetupPrompts';
 import { StoredSolutionCard } from './StoredSolutionCard';
 import { type ShotAnglePlace, ShotAngleWay, useShotAnglePlace } from './shot-angle-way';
+import { solutionTabStyles } from './styles';
 import { useCard } from './use-card';
 
 /** The same by voice; they come from a subject that stands on this one. */
@@ -107,6 +110,7 @@ function Setup({ onRestore }: Pick<SolutionTabProps, 'onRestore'>) {
   return (
     <>
       <MissingPair rifle={activeRifle} />
+      <ChargeCaution style={solutionTabStyles.caution} />
       <ChoosePair notice={notice} onSelectLoad={shootWith} />
     </>
   );
@@ -179,7 +183,8 @@ function Calculate({ voice, place }: { voice?: VoiceControls; place: RefObject<V
 
 function Solution({ head }: { head?: RefObject<View | null> }) {
   const { platform } = useCore();
-  const { speechStatus, toggleDetails, calculate, announce, unreadable } = useSubject(createSolution);
+  const { speechStatus, calculate, announce, unreadable } = useSubject(createSolution);
+  const { toggleDetails } = useSubject(createSolutionCard);
   useStore(unreadable.typed);
   const solution = useDocument((document) => document.lastSolution);
   const { details } = useCard();

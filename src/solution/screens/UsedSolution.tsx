@@ -43,6 +43,7 @@ import {
 } from '../dial-choices';
 import { factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
 import { firingContext } from '../firing-context';
+import { createRoundsBeingShot } from '../rounds-being-shot';
 import {
   type HungSheet,
   missedRowText,
@@ -53,6 +54,7 @@ import {
   sheetsFor,
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
+import { createSolutionCard } from '../solution-card';
 import { useBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -95,7 +97,8 @@ function earlierDay(shotOn: string): string | undefined {
 /** Asks for the dial that was really set. */
 function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
-  const { enterDial, enterShotOn, recordUsedSolution } = useSubject(createSolution);
+  const { recordUsedSolution } = useSubject(createSolution);
+  const { enterDial, enterShotOn } = useSubject(createSolutionCard);
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
@@ -182,7 +185,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
 
 /** Old notebooks hold hits, too: each counts from its own day. */
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
-  const { enterShotOn } = useSubject(createSolution);
+  const { enterShotOn } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
   const doubt = isLeft ? dateDoubt(shotOn) : undefined;
   const day = earlierDay(shotOn);
@@ -220,7 +223,7 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
 
 /** What the shot is kept with, where that may have been another one than today. */
 function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 'solution'>) {
-  const { sayOfDay } = useSubject(createSolution);
+  const { sayOfDay } = useSubject(createSolutionCard);
   const { saidOfDay = {} } = useCard();
   const document = useDocument((now) => now);
   const facts = factsOfDay(document, solution, day, saidOfDay);
@@ -249,7 +252,7 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
 }
 
 function RoundsBeingShot() {
-  const { roundsSaid, sayRounds } = useSubject(createSolution);
+  const { roundsSaid, sayRounds } = useSubject(createRoundsBeingShot);
   const document = useDocument((now) => now);
   const box = useBoxBeingShot();
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
@@ -274,7 +277,7 @@ const NO_SHEET = 'none';
 
 /** The photo of the shot will be looked for on this sheet. Who has none left isn't asked. */
 function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionProps, 'solution'>) {
-  const { sheetNow, nameSheet, shootBesidePlan } = useSubject(createSolution);
+  const { sheetNow, nameSheet, shootBesidePlan } = useSubject(createSolutionCard);
   useStore(useSubject(createTargets).inUse);
   const { isBesidePlan = false } = useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);

@@ -1,7 +1,7 @@
 import { useDocument, useSubject } from '../../core/core-context';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { isReadLater } from '../../shared/read-later';
-import { withChosenUnits } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { createSolution } from '../solution';
 import { openInUse } from '../velocity-in-use';
 import { CautionLine } from './CautionLine';

@@ -7,6 +7,7 @@ import type { LocalData } from '../../document/local-data';
 import { recordStyles } from '../../records/screens/styles';
 import { withTemperatureEntered } from '../../records/velocity/measured-warmth';
 import { VELOCITY_TEMPERATURE } from '../../records/velocity/velocity-temperature';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
 import { formValues } from '../../ui/form/fields';
@@ -29,11 +30,13 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   useStore(documents, ({ isRead }) => isRead);
   const [openFor, open] = useState('');
   const opened = useOpenedPart();
+  const units = useDocument(({ settings }) => settings);
   const isChecked = useDocument((document) => isCheckedByGroup(document, solution));
   const unsure = unsureVelocity(solution, context, isChecked);
   const load = context.calibratedLoad;
   if (!unsure || !load) return null;
-  const { text, aloud, action = 'ENTER IT' } = unsure;
+  const { aloud, action = 'ENTER IT' } = unsure;
+  const text = withChosenUnits(unsure.text, units);
   // Another velocity was measured in other air.
   const velocity = `${load.id}/${load.muzzleVelocityFps}`;
   if (openFor !== velocity) {

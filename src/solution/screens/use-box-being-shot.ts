@@ -1,10 +1,10 @@
+import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
-import { createSolution } from '../solution';
-import { useCard } from './use-card';
+import { createRoundsBeingShot } from '../rounds-being-shot';
 
 /** The box that the next shot comes from, where its rounds aren't what the load has now. */
 export function useBoxBeingShot() {
-  const { boxNow } = useSubject(createSolution);
-  useCard();
+  const { lastWord, boxNow } = useSubject(createRoundsBeingShot);
+  useStore(lastWord);
   return useDocument(boxNow);
 }

@@ -1,10 +1,10 @@
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
-import { createSolution } from '../solution';
+import { createSolutionCard } from '../solution-card';
 
 /** What was opened and typed on the card of the solution that stands there. */
 export function useCard() {
-  const { card, cardNow } = useSubject(createSolution);
+  const { card, cardNow } = useSubject(createSolutionCard);
   useStore(card);
   return useDocument(cardNow);
 }

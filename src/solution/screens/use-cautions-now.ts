@@ -1,15 +1,14 @@
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { createRunBoxes, type RoundsCaution } from '../../reloading/book/rounds-at-hand';
-import { createSolution } from '../solution';
-import { useCard } from './use-card';
+import { createRoundsBeingShot } from '../rounds-being-shot';
 
 /** What speaks against the next shot, by the load in use and what was said of the rounds. */
 export function useCautionsNow(): RoundsCaution[] {
-  const { cautionsNow } = useSubject(createSolution);
+  const { lastWord, cautionsNow } = useSubject(createRoundsBeingShot);
   // What batches tell is told once they are read.
   useStore(useCore().documents, ({ isRead }) => isRead);
-  useCard();
+  useStore(lastWord);
   useStore(useSubject(createRunBoxes));
   return cautionsNow(useDocument((document) => document));
 }

@@ -4,7 +4,8 @@ import { howToZero, isHitAtZero, type MissingClicks } from '../../ballistics/mis
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
 import { fixedText, roundTo } from '../../shared/numbers';
-import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst, withChosenUnits } from '../../shared/units';
+import { distanceFirst, inScopeUnit, moaFirst, onTargetFirst } from '../../shared/units';
+import { withChosenUnits } from '../../shared/units-in-text';
 import { counted, inWords } from '../../shared/words';
 import { HOW_IT_TRACKS, isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../calibration/tracking-sheet';
 import { SIGN_QUESTIONS } from './before-save';

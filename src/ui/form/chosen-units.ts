@@ -1,16 +1,12 @@
 import { roundTo } from '../../shared/numbers';
 import { remembered } from '../../shared/remembered';
+import { type AllUnits, type ChosenUnit, chosenUnit, decimalsIn, unitOnTarget } from '../../shared/units';
 import {
-  type AllUnits,
-  type ChosenUnit,
-  chosenUnit,
-  decimalsIn,
   inChosenUnits,
   onTargetInChosenUnits,
   sizesInChosenUnits,
-  unitOnTarget,
   withChosenUnits,
-} from '../../shared/units';
+} from '../../shared/units-in-text';
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
 import { withNamedSide } from './sides';
 import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';

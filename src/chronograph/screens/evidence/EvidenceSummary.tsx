@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useDocument } from '../../../core/core-context';
 import { figuresInFull } from '../../../records/velocity/session-figures';
-import { chosenFigure } from '../../../shared/units';
+import { chosenFigure } from '../../../shared/units-in-text';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { Stat, Stats } from '../../../ui/Stat';
 import type { LabradarReportModel } from '../../report/report-model';

@@ -1,6 +1,6 @@
 import type { DocumentSettings } from '../../../document/local-data';
 import { grouped } from '../../../shared/grouped';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { listed, spaced } from '../../../shared/words';
 import { effectiveDevelopmentDispositions, exclusionOfObservation } from '../../model/evidence/dispositions';
 import { mistakenShots, resultWithout, runWithout, takenBackShots } from '../../model/evidence/taken-back';

@@ -9,11 +9,10 @@ import {
   chosenUnit,
   distanceText,
   onTargetBeside,
-  onTargetInChosenUnits,
   onTargetText,
   temperatureText,
-  withChosenUnits,
 } from '../../../shared/units';
+import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units-in-text';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { toldCycles } from '../../model/analysis/function-cycles';
 import { ofGroupsText } from '../../model/analysis/group-shots';

@@ -13,6 +13,13 @@ import { holdsObservation } from './run-collections';
 
 // What becomes of a run that was saved on two phones.
 
+/** What somebody has found out about the rounds of a test point. No capture tells who has done so later. */
+const FOUND = [
+  'heldGrains',
+  'heldPowder',
+  'groupsShot',
+] as const satisfies readonly (keyof DevelopmentPointResult)[];
+
 /**
  * The chosen version with all that was observed on either phone: shots, captures and function checks are only ever added,
  * so both versions come to the same. It is the chosen one itself when that lacks nothing.
@@ -22,15 +29,11 @@ export const withAllObservations = (chosen: DevelopmentRun, other: DevelopmentRu
     const joined = withObservationsOf(counterpart, result);
     // Where nobody has counted them here, the other phone may have.
     const count = countOf(joined.actualShotsFired > 0 ? joined : counterpart);
-    const heldGrains = result.heldGrains ?? counterpart.heldGrains;
-    const heldPowder = result.heldPowder ?? counterpart.heldPowder;
-    const groupsShot = result.groupsShot ?? counterpart.groupsShot;
-    const told = {
-      ...(heldGrains && { heldGrains }),
-      ...(heldPowder && { heldPowder }),
-      ...(groupsShot && { groupsShot }),
-    };
-    return { ...joined, ...measuredBeside(result, counterpart), ...count, ...told };
+    const found = FOUND.flatMap((member) => {
+      const told = result[member] ?? counterpart[member];
+      return told ? [[member, told]] : [];
+    });
+    return { ...joined, ...measuredBeside(result, counterpart), ...count, ...Object.fromEntries(found) };
   });
 
 /** The same, but each version says itself what was measured. */
@@ -160,6 +163,17 @@ function measuredBeside(
 const isMeasuredAlike = (a: DevelopmentPointResult, b: DevelopmentPointResult): boolean =>
   MEASURED.every((member) => (a[member] || null) === (b[member] || null));
 
+/** Whether each phone has found out something else about the same rounds, and neither says what both began with. */
+const haveFoundApart = (
+  result: DevelopmentPointResult,
+  other: DevelopmentPointResult,
+  before: DevelopmentPointResult | undefined,
+): boolean =>
+  FOUND.some((member) => {
+    const [here, there, origin] = [result, other, before].map((each) => each?.[member]);
+    return here && there && here !== there && here !== origin && there !== origin;
+  });
+
 /**
  * Whether each phone has measured a point that the other one measured otherwise, without knowing of that. Whoever has come
  * back to what both began with says nothing against the other one.
@@ -173,7 +187,9 @@ export const haveMeasuredApart = (
     const isOfPoint = ({ testPointId }: DevelopmentPointResult) => testPointId === result.testPointId;
     const counterpart = other.results.find(isOfPoint);
     const before = origin?.results.find(isOfPoint);
-    if (!counterpart || (before && isMeasuredAlike(before, result))) return false;
+    if (!counterpart) return false;
+    if (haveFoundApart(result, counterpart, before)) return true;
+    if (before && isMeasuredAlike(before, result)) return false;
     const [here, there] = [measurementsIn(result), measurementsIn(counterpart)];
     if (countBeyond(here, there) === 0 || countBeyond(there, here) === 0) return false;
     const [ours, theirs] = [

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units';
+import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units-in-text';
 import { inWords } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdInput } from '../../../ui/strong/LdInput';

@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { useDocument } from '../../../core/core-context';
-import { inScopeUnit, onTargetInChosenUnits } from '../../../shared/units';
+import { inScopeUnit } from '../../../shared/units';
+import { onTargetInChosenUnits } from '../../../shared/units-in-text';
 import { LdCard } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { countedTogether } from '../../model/analysis/counted-together';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { spaced } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChip } from '../../../ui/strong/LdChip';

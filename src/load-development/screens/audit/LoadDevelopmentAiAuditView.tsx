@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { localTimeText, nowIso } from '../../../shared/times';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { inWords, spaced } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';

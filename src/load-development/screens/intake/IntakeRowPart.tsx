@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { roundTo } from '../../../shared/numbers';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';

@@ -9,7 +9,7 @@ import { createFormRequests } from '../../../records/form-requests';
 import { ROUND_LENGTHS, toldLengths } from '../../../records/rounds/round-lengths';
 import { isAsWritten } from '../../../shared/numbers';
 import { membersOf } from '../../../shared/stored-values';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { Form, useForm } from '../../../ui/form/Form';
 import { FormFields } from '../../../ui/form/FormFields';
 import { QuietLine } from '../../../ui/QuietLine';

@@ -10,7 +10,7 @@ import type { DevelopedVelocity } from '../../../records/velocity/retold-velocit
 import { roundTo } from '../../../shared/numbers';
 import { listOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { counted } from '../../../shared/words';
 import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';

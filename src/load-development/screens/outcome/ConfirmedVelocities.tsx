@@ -3,7 +3,7 @@ import { useDocument, useSubject } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import { createFormRequests } from '../../../records/form-requests';
 import { roundTo } from '../../../shared/numbers';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { testedLoadOf } from '../../model/accepted-load/cabinet-load';

@@ -3,7 +3,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { outdoorColors as colors } from '../../../ui/theme';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityNumber, isSameUnit } from '../../model/values/quantity';
-import { countingInstead } from '../../workflow/published-by-plans';
+import { countingInstead } from '../../workflow/published-for-plans';
 import { usePlace } from '../bench-context';
 import { usePlanContent } from './plan-context';
 

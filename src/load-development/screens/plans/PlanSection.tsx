@@ -10,7 +10,7 @@ import type { DevelopmentPlanStatus } from '../../model/records/plan-types';
 import { chargeText } from '../../model/values/quantity';
 import { LIMIT_FIELDS, RECIPE_FIELDS, SOURCE, TITLE } from '../../plan-editor/fields';
 import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
-import { countingInstead } from '../../workflow/published-by-plans';
+import { countingInstead } from '../../workflow/published-for-plans';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { FieldPairs } from '../FieldPairs';
 import { FormFold } from '../FormFold';

@@ -4,7 +4,7 @@ import type { PowderPlan } from '../../model/plans/plan-powders';
 import { enterParts } from '../../plan-editor/parts-of-load';
 import { partsOfPlan, planBefore, recipeByNow } from '../../plan-editor/parts-of-plan';
 import { withLandsOfBarrel } from '../../workflow/measured-lands';
-import { countingInstead } from '../../workflow/published-by-plans';
+import { countingInstead } from '../../workflow/published-for-plans';
 import type { PlaceProps } from '../place-props';
 import { usePlanContent, usePlanEditor } from './plan-context';
 import { usePartsOfLoad } from './RecipeOfLoad';

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 import { Text } from 'react-native';
-import { chosenUnit, sizesInChosenUnits } from '../../../shared/units';
+import { chosenUnit } from '../../../shared/units';
+import { sizesInChosenUnits } from '../../../shared/units-in-text';
 import { spaced } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';

@@ -1,7 +1,7 @@
 import { memo, useEffect, useMemo } from 'react';
 import { View } from 'react-native';
 import { useStore } from 'zustand';
-import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units';
+import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units-in-text';
 import { useFormPage } from '../../../ui/form/FormPage';
 import { onceDrawn } from '../../../ui/once-drawn';
 import { LdButton } from '../../../ui/strong/LdButton';

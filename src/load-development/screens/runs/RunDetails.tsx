@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';

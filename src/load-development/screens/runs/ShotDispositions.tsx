@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { counted, spaced } from '../../../shared/words';
 import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { QuietLine } from '../../../ui/QuietLine';

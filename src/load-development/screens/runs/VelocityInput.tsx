@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { inOtherUnit } from '../../../chronograph/velocity-doubts';
 import { typedVelocities, velocityListProblem } from '../../../chronograph/velocity-lists';
-import { withChosenUnits } from '../../../shared/units';
+import { withChosenUnits } from '../../../shared/units-in-text';
 import { afterPress } from '../../../ui/after-press';
 import { Field, KEYBOARDS } from '../../../ui/Field';
 import { useFormState } from '../../../ui/form/Form';

@@ -1,6 +1,6 @@
 import { isConfirmed, type Question } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
-import { onTargetInChosenUnits } from '../../../shared/units';
+import { onTargetInChosenUnits } from '../../../shared/units-in-text';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentShot } from '../../model/records/run-types';
 import { groupLeftBy, groupLostWith } from '../../run-editor/moved-shots';

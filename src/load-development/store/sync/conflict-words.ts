@@ -1,6 +1,7 @@
 import { textOf } from '../../../shared/stored-values';
 import { localTimeText } from '../../../shared/times';
-import { type AllUnits, onTargetInChosenUnits } from '../../../shared/units';
+import type { AllUnits } from '../../../shared/units';
+import { onTargetInChosenUnits } from '../../../shared/units-in-text';
 import { capitalized, spaced } from '../../../shared/words';
 import { isWhole, valueAt } from '../../kinds/record-members';
 import { MATERIALIZED_NOTES } from '../../model/evidence/hydration';

@@ -5,8 +5,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import { OWNER, startServer, startServerWithOwner } from '../../../../local-server/testing';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
 import { createRifleProjectileProfile } from '../../model/plans/workspace';
-import type { DevelopmentRun } from '../../model/records/run-types';
-import { updateDevelopmentRun } from '../../model/runs/runs';
+import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import { updateDevelopmentPointResult, updateDevelopmentRun } from '../../model/runs/runs';
 import { createRun, projectile, rifle } from '../../model/testing/plan-fixture';
 import { createDevelopmentId } from '../../model/values/ids';
 import { isLoadDevelopmentSyncConflictError } from '../../store/sync/conflict-error';
@@ -96,6 +96,26 @@ test('what it has lost doesn’t give way to what another phone made of the olde
   await first.sync();
   await second.sync();
   expect(await runOf(second)).toEqual(await runOf(first));
+});
+
+test.each([
+  [{ heldGrains: 42.9 }, { heldGrains: 41.5 }],
+  [{ heldPowder: 'Harrier' }, { heldPowder: 'Kestrel' }],
+])('what two phones have found in the same rounds is chosen between: %j and %j', async (lost, since) => {
+  const { phones, putBack } = await openPair();
+  const find = async (phone: SyncedPhone, held: Partial<DevelopmentPointResult>) => {
+    const run = await runOf(phone);
+    const { testPointId } = run.results[0]!;
+    await phone.repository.saveRun(updateDevelopmentPointResult(run, testPointId, held));
+  };
+  await find(phones[0], lost);
+  await phones[0].sync();
+  const [first, second] = await putBack();
+  await find(second, since);
+  await second.sync();
+  await expect(first.sync()).rejects.toMatchObject({
+    conflict: { localPayload: { results: [lost, {}, {}] }, remotePayload: { results: [since, {}, {}] } },
+  });
 });
 
 test('what the phone took over before a question ended the pass isn’t lost with the phone that entered it', async () => {

@@ -18,6 +18,7 @@ import { createWorkspaceArchives } from '../../workbench/desks/files/workspace-a
 import { createOwnerRestore } from '../../workbench/desks/server/owner-restore';
 import { createSyncDesk } from '../../workbench/desks/server/sync-desk';
 import { createWorkbench } from '../../workbench/workbench';
+import { answering } from './answers';
 import type { Clock } from './clock';
 import type { Service } from './service';
 
@@ -159,10 +160,12 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
   const { contents, ...offered } = memoryFiles(phone.files);
   const files = whileRunning(offered);
   lives += 1;
+  const { dialogs, timesDeclined } = answering(world, () => clock.show(phone));
   const workbench = createWorkbench({
     ownerUserId,
     database: quickConnection(`${phone.name}, life ${lives}`, file, mortal(promised(file))),
     secureStore,
+    dialogs,
   });
   const ports = {
     workbench,
@@ -218,6 +221,7 @@ export function startApp({ world, clock, service, folder, chamberings, drawer }:
     archives,
     files,
     connect,
+    timesDeclined,
     kill,
     end,
     isRunning: () => isRunning,

@@ -136,7 +136,7 @@ export const loadBatches = inRun(async ({ world, does, name }, { run, snapshot }
   const { actualRoundsLoaded: loaded } = batch ?? {};
   if (batch && loaded && world.chance(0.2))
     await does.confirmBatch(batch.id, loaded, name, undefined, 'none left');
-  else if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name);
+  else if (batch) await does.confirmBatch(batch.id, world.between(0, 9), name, '');
   else await does.createBatches();
 });
 

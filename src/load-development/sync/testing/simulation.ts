@@ -8,7 +8,7 @@ import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
 import { takeOverClock } from './clock';
 import { pickEdit } from './edits';
 import { createExpectations, differencesOf, toldIn } from './expectations';
-import { type Edit, handAt } from './hand';
+import { Declined, type Edit, handAt } from './hand';
 import { type App, copyPhone, newPhone, type Phone, type Surroundings, startApp } from './phone';
 import { enterChambering, openWorkspace, planRun, writePlan } from './plan-edits';
 import { openService } from './service';
@@ -122,8 +122,9 @@ export async function simulate(seed: number) {
       const isIdle = await world.until(work());
       tell(`${phone.name}: ${what}${isIdle ? ', nothing to do it to' : ''}`);
     } catch (error) {
-      tell(`${phone.name}: ${what} fails: ${(error as Error).message}`);
-      if (app.isRunning()) throw error;
+      const isDeclined = error instanceof Declined;
+      tell(`${phone.name}: ${what} ${isDeclined ? 'is declined' : `fails: ${(error as Error).message}`}`);
+      if (app.isRunning() && !isDeclined) throw error;
     }
   }
 

@@ -36,7 +36,7 @@ import { heldByNow } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
 import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/plan-words';
-import { lessForOthers, overruledBy } from '../../workflow/published-by-plans';
+import { lessForOthers, overruledBy } from '../../workflow/published-for-plans';
 import { knownBehindBullet } from '../../workflow/still-published';
 import { unwarnedByPlan } from '../../workflow/unwarned-by-plan';
 import { whichPowderQuestion } from '../../workflow/which-powder-question';

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { ask } from '../../../core/asking';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
-import { onTargetInChosenUnits, unitOnTarget } from '../../../shared/units';
+import { unitOnTarget } from '../../../shared/units';
+import { onTargetInChosenUnits } from '../../../shared/units-in-text';
 import { Button, buttonStyles } from '../../../ui/Button';
 import { createSeenTexts } from '../../../ui/form/chosen-units';
 import {

@@ -1,0 +1,53 @@
+import { createStore } from 'zustand/vanilla';
+import type { Core } from '../core/core';
+import { createUnsavedForms } from '../core/unsaved-forms';
+import type { LocalData } from '../document/local-data';
+import { activeLoad, roundsInUse } from '../records/active-pair';
+import type { Box } from '../records/rounds/boxes';
+import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
+import { membersOf, textOf } from '../shared/stored-values';
+import { localDateOnly, nowIso } from '../shared/times';
+import { boxOfShot, cautionsOfNextShot } from './box-of-shot';
+
+/** What was said outlives the app's end under this name. */
+const ROUNDS_SHOT = 'rounds being shot';
+
+/** From which box the next shot comes, as far as its shooter has said so, and what speaks against it. */
+export function createRoundsBeingShot({ documents, subject }: Core) {
+  const unsaved = subject(createUnsavedForms);
+  const runBoxes = subject(createRunBoxes);
+  /** Another one with each word, for whoever draws what follows from it. */
+  const lastWord = createStore<object>(() => ({}));
+
+  /** What was said of one load's rounds holds for no other load, and for no other day. */
+  function roundsSaid({ activeLoadId }: LocalData): string | undefined {
+    const { loadId, day, recipe } = membersOf(unsaved.read(ROUNDS_SHOT));
+    return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
+  }
+
+  /** The box that the next shot comes from, where its rounds aren't what the load has now. */
+  function boxNow(document: LocalData): Box | undefined {
+    const load = activeLoad(document);
+    return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
+  }
+
+  /** What speaks against the next shot, and against boxes that lie beside its rounds. */
+  function cautionsNow(document: LocalData): RoundsCaution[] {
+    const said = roundsSaid(document);
+    const inUse = roundsInUse(document);
+    const ofRuns = inUse ? runBoxes.getState().cautionsFor(inUse) : [];
+    return [...cautionsOfNextShot(document, said), ...(said === undefined ? ofRuns : ofRuns.map(asBeside))];
+  }
+
+  return {
+    lastWord,
+    roundsSaid,
+    boxNow,
+    cautionsNow,
+    sayRounds(recipe: string): void {
+      const word = { loadId: documents.latest().activeLoadId, day: localDateOnly(), recipe };
+      unsaved.remember(ROUNDS_SHOT, word);
+      lastWord.setState(word, true);
+    },
+  };
+}

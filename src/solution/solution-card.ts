@@ -1,0 +1,127 @@
+import { createStore } from 'zustand/vanilla';
+import { shotOfSolution } from '../calibration/shots/entry/mistake';
+import type { Core } from '../core/core';
+import { createUnsavedForms } from '../core/unsaved-forms';
+import type { LocalData } from '../document/local-data';
+import { isRecord } from '../shared/stored-values';
+import type { PrintableTarget } from '../targets/calibration/printable-target';
+import { createTargets } from '../targets/targets';
+import { correctionsOf } from './beside-clicks';
+import { type DialTexts, untypedDial } from './dial-choices';
+import { type SaidOfDay, withAirTyped } from './earlier-day';
+import type { SaidOfShot } from './record-used-solution';
+import { likelySheet } from './sheet-being-shot';
+
+/** What was opened and typed on the card of one solution. */
+interface CardState extends SaidOfShot {
+  details: boolean;
+  /** Null until the shooter corrects what the solution says. */
+  dial: DialTexts | null;
+  /** The shooter said which sheet hangs on the frame. */
+  isSheetNamed: boolean;
+  solutionAt?: string;
+}
+
+const AS_CALCULATED: CardState = { details: false, dial: null, isSheetNamed: false };
+
+/** The card with a typed dial outlives the app's end under this name, as its solution does. */
+const TYPED_DIAL = 'actual dial';
+
+const isDial = (kept: unknown): boolean =>
+  isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
+
+const isTypedCard = (kept: unknown): kept is CardState =>
+  isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
+
+/** What its shooter has opened, typed and said on the card of the solution that stands there, until they record the shot. */
+export function createSolutionCard({ documents, subject }: Core) {
+  const unsaved = subject(createUnsavedForms);
+  const { inUse, isUntouched } = subject(createTargets);
+  /** It belongs to the solution that stood there: a new one begins anew. */
+  const card = createStore<CardState>(() => AS_CALCULATED);
+  /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
+  let sheetPutAway: PrintableTarget | null = null;
+
+  /** The card of a new solution, for the day that was said beside the former one. */
+  let goingOn = AS_CALCULATED;
+
+  function cardNow(document: LocalData): CardState {
+    const { lastSolution, calibration } = document;
+    const state = card.getState();
+    const solutionAt = lastSolution?.calculatedAt;
+    if (state.solutionAt === solutionAt) return state;
+    const kept = unsaved.read(TYPED_DIAL);
+    if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
+    const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
+    if (shotOn === undefined) return AS_CALCULATED;
+    // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
+    const isRecorded = calibration.shotEvents.some(
+      ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
+    );
+    if (isRecorded) return AS_CALCULATED;
+    if (goingOn.shotOn !== shotOn || goingOn.solutionAt !== solutionAt) {
+      const said = withAirTyped(document, saidOfDay, saidAt);
+      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay: said, solutionAt };
+    }
+    return goingOn;
+  }
+
+  function changeCard(change: (now: CardState) => Partial<CardState>): void {
+    const document = documents.latest();
+    const now = cardNow(document);
+    const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
+    // Whole: what was said of the shot before must not come back.
+    card.setState(next, true);
+    const { details, isSheetNamed, ...typed } = next;
+    const isTyped = typed.dial !== null || typed.shotOn !== undefined;
+    unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
+  }
+
+  function dialNow(): DialTexts {
+    const document = documents.latest();
+    const { lastSolution } = document;
+    const untyped = lastSolution && untypedDial(lastSolution, correctionsOf(document, lastSolution));
+    return cardNow(document).dial ?? untyped ?? { elevation: '', wind: '' };
+  }
+
+  /** Null where none that was printed hangs at the solution's distance. */
+  function sheetNow(document: LocalData): PrintableTarget | null {
+    const sheet = inUse.getState();
+    const { lastSolution } = document;
+    // Who has printed nothing shoots at no sheet. The one in use may still be printed, for other shots.
+    if (sheet === sheetPutAway || isUntouched()) return null;
+    const isKnown = cardNow(document).isSheetNamed || !lastSolution;
+    return isKnown ? sheet : likelySheet(document, lastSolution, sheet);
+  }
+
+  /** Whether a dial is typed that no shot was recorded with yet. */
+  function isDialOpen(): boolean {
+    const document = documents.latest();
+    const { calibration, lastSolution } = document;
+    const isTyped = cardNow(document).dial !== null && lastSolution !== null;
+    return isTyped && !shotOfSolution(calibration, lastSolution);
+  }
+
+  return {
+    card,
+    cardNow,
+    isDialOpen,
+    toggleDetails: () => changeCard((now) => ({ details: !now.details })),
+    enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
+    /** None: today. What was said of an earlier day says nothing of that. */
+    enterShotOn: (shotOn?: string) =>
+      changeCard((now) => ({
+        shotOn,
+        saidOfDay: shotOn === undefined ? undefined : now.saidOfDay,
+      })),
+    sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
+    sheetNow,
+    /** Null: no printed sheet hangs on the frame. */
+    nameSheet(sheet: PrintableTarget | null): void {
+      if (sheet) inUse.setState(sheet, true);
+      sheetPutAway = sheet ? null : inUse.getState();
+      changeCard(() => ({ isSheetNamed: true }));
+    },
+    shootBesidePlan: (isBesidePlan: boolean) => changeCard(() => ({ isBesidePlan })),
+  };
+}
