@@ -1,9 +1,11 @@
 import type { Notice } from '../../core/asking';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { chargeCaution } from '../../records/charges/charge-doubts';
 import { withSoundOffer } from '../../records/charges/charge-slips';
 import { orHeld } from '../../records/charges/held-instead';
 import { greaterOf, orNotKnown } from '../../records/charges/held-rounds';
+import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
@@ -78,6 +80,10 @@ const byLot = remembered((batches: LocalData['reloadBatches']) =>
   grouped(batches.filter(isPersonalItemVisible), ({ lot }) => bareName(textOf(lot))),
 );
 
+/** Whether there is something to say of the load's own charge for whoever loads more of it. */
+export const isAskedOfLoad = (grains: number, ofLoad: KnownCharge): boolean =>
+  chargeCaution(grains, ofLoad) !== '' || jarDoubt(grains, ofLoad, POWDER) !== undefined;
+
 export function twinOfQuick(
   { reloadBatches, loads }: Pick<LocalData, 'reloadBatches' | 'loads'>,
   { id, rifleId }: Pick<LoadProfile, 'id' | 'rifleId'>,
@@ -124,9 +130,12 @@ const besideRounds = (judge: typeof nameDoubt) => ({
     judge(words, { ...known, ofLoad: ofRounds || known.ofLoad }),
 });
 
+const POWDER = textField('powder', 'Powder');
+
 const CHARGE = {
   ...number('charge', 'Powder charge', { suffix: 'gr', fieldKey: 'powder_charge' }),
   doubt: (charge: number, known: KnownOfQuick): Doubt | undefined =>
+    jarDoubt(charge, known, POWDER) ??
     withSoundOffer(
       chargeDoubt(charge, known, null) ??
         (known.moved?.charge !== undefined ? formerLoadDoubt(charge, known) : undefined),
@@ -143,8 +152,6 @@ const OF_SOME = orNotKnown({
   fieldKey: undefined,
   isOnlyAnswered: true,
 });
-
-const POWDER = textField('powder', 'Powder');
 
 const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER };
 

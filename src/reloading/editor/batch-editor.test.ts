@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import type { LocalData } from '../../document/local-data';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { comparedAtLoad, withCompared } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -513,6 +514,47 @@ test.each<[words: string, ...others: string[]]>([
     expect(editor.judge(field)?.message).toMatch(/taken apart\?$/);
   },
 );
+
+test('a sheet for new rounds asks what is in a jar whose label stands on earlier ones', async () => {
+  const { documents, stored } = open();
+  const parts = { powder: 'Red jar', bullet: 'Match', bulletWeightGrains: 140, powderChargeGrains: 42.5 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) =>
+    [
+      { powder: 'Norrsken 88', most: 43.5 },
+      { powder: 'Norrkrut 204', most: 42 },
+    ].reduce((before, { powder, most }) => withMaximumOfBook({ ...load, powder }, most)(before), {
+      ...document,
+      loads: [load],
+    } as LocalData),
+  );
+  const recipe = recipeOf(load);
+  const begun = (id: string) => {
+    const batch = { ...stored(), id, powderChargeGrains: 42.5 };
+    const ports = { documents, unsavedForms: memoryForms(), begunWith: { recipe, compared: recipe } };
+    const editor = createBatchEditor(ports, batch, entryProblems);
+    onTestFinished(editor.open());
+    return editor;
+  };
+  const first = begun('first').judge(chargeOfBatch)!.answers!;
+  documents.update(withConfirmed(first.find(({ label }) => label === 'NO, IT IS NORRSKEN 88')!.keeps));
+  expect(begun('first').judge(chargeOfBatch)).toBeUndefined();
+  documents.update((document) => ({
+    ...document,
+    reloadBatches: batchRows(document).map((row) => ({ ...row, powder: 'Red jar' })),
+  }));
+  const next = begun('next');
+  const { message, answers = [] } = next.judge(chargeOfBatch)!;
+  expect(message).toBe(
+    '“Red jar” stands on earlier rounds, too. It was Norrsken 88 then. Which powder is in these?',
+  );
+  expect(answers.map(({ label }) => label)).toEqual(['NORRSKEN 88', 'NORRKRUT 204', 'ANOTHER ONE']);
+  const [{ field, text }] = answers[0]!.into as [{ field: BatchInput; text: string }];
+  documents.update(withConfirmed(answers[0]!.keeps));
+  next.type(field, text);
+  expect(next.judge(chargeOfBatch)).toBeUndefined();
+  expect(next.getState().held?.recipe.powder).toBe('Norrsken 88');
+});
 
 test.each([false, true])(
   'the other powder that words name can be what is in the rounds of a sheet: begun %s',

@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { greaterOf } from '../../records/charges/held-rounds';
+import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -80,8 +81,13 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     if (fieldProblem(input, inputText(state, input), stored)) return false;
     if (input.load(state.batch) !== input.load(stored)) return false;
     // A load may hold more than is published: whoever loads more of it is asked once more.
-    return !state.isBegun || chargeCaution(grainsIn(input), knownIn(latest())) === '';
+    return !state.isBegun || (chargeCaution(grainsIn(input), knownIn(latest())) === '' && !ofJar(input));
   }
+
+  const ofJar = (input: BatchInput): Doubt | undefined =>
+    CHARGE_OF_BATCH.includes(input.key)
+      ? jarDoubt(grainsIn(input), knownIn(latest()), CHARGES.powder)
+      : undefined;
 
   /** Whether the batch goes to another load than it was begun or saved under. */
   function isMoved(): boolean {
@@ -121,7 +127,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     if (isLeftOut && greatestCharge(batch) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
-      ? (typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
+      ? (ofJar(input) ??
+          typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))

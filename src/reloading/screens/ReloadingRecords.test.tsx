@@ -582,6 +582,44 @@ test('whoever has said at the charge which powder it is isn’t asked at the pow
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Osprey' }]);
 });
 
+test('a jar’s label says nothing of what is in new rounds: their owner is asked once, and the former ones stay as they are', async () => {
+  const { documents } = openPage();
+  const rounds = { rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140 };
+  const [load] = documents.latest().loads.map((each) => ({ ...each, ...rounds, powder: 'Norrsken 88' }));
+  await act(async () =>
+    documents.update((document) =>
+      [{ ...load!, powder: 'Norrkrut 204' }].reduce(
+        (before, other) => withMaximumOfBook(other, 39)(before),
+        withMaximumOfBook(load!, 42)({ ...document, loads: [load!] }),
+      ),
+    ),
+  );
+  async function logRounds(lot: string) {
+    type('Powder', 'Red jar');
+    type('Powder charge', '41');
+    type('Lot / batch', lot);
+    await press('SAVE QUICK BASIC BATCH');
+  }
+  const powders = () => batchRows(documents.latest()).map(({ lot, powder }) => [lot, powder]);
+  await logRounds('January');
+  await press('NO, IT IS NORRSKEN 88');
+  expect(powders()).toEqual([['January', 'Red jar']]);
+  await press('CLOSE SAVED BATCH');
+  await logRounds('February');
+  screen.getByText(
+    /“Red jar” stands on earlier rounds, too\. It was Norrsken 88 then\. Which powder is in these\?/,
+  );
+  await press('NORRKRUT 204');
+  screen.getByText(/41 gr exceeds the published maximum of 39 gr/);
+  await press('Keep 41 as Powder charge');
+  expect(powders()).toEqual(
+    expect.arrayContaining([
+      ['January', 'Red jar'],
+      ['February', 'Norrkrut 204'],
+    ]),
+  );
+});
+
 test('notes that tell of more powder in some rounds leave the others their charge, and the batch is warned of', async () => {
   const { documents } = openPage();
   const parts = { powder: 'N 140', bullet: 'Match', bulletWeightGrains: 140 };

@@ -41,7 +41,11 @@ export function useDoubtAnswers(field: FormField, text: string) {
       guide.answer(() => {
         for (const each of answer.keeps) keepWords(text, each);
         guide.forget(key);
-        for (const { field, text } of answer.into ?? []) enter(field, text);
+        for (const { field, text } of answer.into ?? []) {
+          enter(field, text);
+          // A number may still be too much.
+          if (!field.keyboard) guide.entered(field.key, text);
+        }
         setSaid(answer);
       }),
     ),
