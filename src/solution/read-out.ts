@@ -60,6 +60,7 @@ export async function readOut(
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const misses = learnedMisses(document, solution);
   const load = activeLoad(document);
+  const isEverywhere = misses.some(({ everywhere }) => everywhere);
   const others = {
     'newer copy': !!load && newerCopyOf(load, document) !== undefined,
     calibration: openCautions(firingContext(document), document.settings).length > 0,
@@ -67,7 +68,8 @@ function doubtsOf(document: LocalData, solution: BallisticSolution, developed: D
       zeroOfLoad(document, solution)?.state === 'unknown' ||
       isZeroOfOther(document, solution) ||
       isMissOnlyDialled(document, solution),
-    miss: misses.length > 0 || contradictedResult(document, solution) !== null,
+    'same miss': isEverywhere,
+    miss: !isEverywhere && (misses.length > 0 || contradictedResult(document, solution) !== null),
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const context = firingContext(document);
