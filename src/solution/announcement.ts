@@ -101,6 +101,7 @@ const DOUBTS = {
     'Rounds in your boxes hold more powder than the maximum. Check the box before you fire',
     'Patrone in jou bokse het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
   ],
+  'newer copy': ['A newer copy of this rifle has come', "'n Nuwer kopie van hierdie geweer het gekom"],
   'for other rounds': [
     'These clicks are for other rounds than those in the box that you shoot from',
     'Hierdie klikke is vir ander patrone as dié in die boks waaruit jy skiet',
@@ -108,6 +109,10 @@ const DOUBTS = {
   load: [
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",
+  ],
+  'same miss': [
+    'The same miss at every distance. Check the zero',
+    'Dieselfde fout op elke afstand. Kontroleer die nulpunt',
   ],
   miss: ['Results speak against these clicks', 'Resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
