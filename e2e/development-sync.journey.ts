@@ -101,11 +101,11 @@ test('what two phones write down at the same time is on both in the end, and nob
   for (const { page } of [bench, range]) expect(await page.getByText(/SYNC CONFLICT/).count()).toBe(0);
 });
 
-test('of two notes on one run the shooter keeps the one that is right', async () => {
+test('of two winds at one run the shooter keeps the one that is right', async () => {
   const { bench, range } = await twoPhonesAtOneRun();
-  const notes = (page: Page) => page.getByLabel('Run notes', { exact: true });
+  const wind = (page: Page) => page.getByLabel('Wind / conditions', { exact: true });
   async function note(page: Page, text: string) {
-    await notes(page).fill(text);
+    await wind(page).fill(text);
     await saveRun(page);
   }
   for (const { page } of [bench, range]) await press(page, 'Show Conventional charge-weight groups - run 1');
@@ -140,7 +140,7 @@ test('of two notes on one run the shooter keeps the one that is right', async ()
   await saveRun(range.page);
   await says(range.page, 'synchronized');
   await comeToFront(bench.page);
-  await expect.poll(() => notes(bench.page).inputValue()).toBe('Wind from the left, 3 m/s');
+  await expect.poll(() => wind(bench.page).inputValue()).toBe('Wind from the left, 3 m/s');
 });
 
 test('a way of working is shared, can be installed, and is taken back', async () => {

@@ -57,7 +57,7 @@ function withWhatFollows(
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
-  const note = boxNoteOf(loadThen, load, localDateOnly(new Date(saved.shot.usedAt)), latest);
+  const note = boxNoteOf(saved.shot.snapshot, load, localDateOnly(new Date(saved.shot.usedAt)), latest);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   return { ...result, notice: { ...savedNotice(saved, next, note), buttons } };
 }

@@ -86,6 +86,8 @@ export interface RifleProfile extends PersonalRecord {
   name: string;
   /** See `withFormerNames`. */
   formerNames?: string[];
+  /** Which record somebody’s file had it from, whatever each of them calls it by now: see `originOf`. */
+  cameFrom?: string;
   make: string;
   model: string;
   caliber: string;
@@ -152,6 +154,8 @@ export interface LoadProfile extends PersonalRecord {
   name: string;
   /** See `withFormerNames`. */
   formerNames?: string[];
+  /** As in a rifle. */
+  cameFrom?: string;
   cartridge: string;
   bullet: string;
   bulletWeightGrains: number;

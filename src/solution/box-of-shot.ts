@@ -10,7 +10,7 @@ import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/forme
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
-import { otherBoxesBy } from '../reloading/book/boxes';
+import { isFromBox, otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
@@ -55,7 +55,7 @@ export function boxOfShot(
       localDateOnly(new Date(usedAt)) === day &&
       !isMistake(calibration, id),
   );
-  return last && boxes.find((box) => !isOtherRound(last.snapshot.load, box));
+  return last && boxes.find((box) => isFromBox(last.snapshot, box));
 }
 
 type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;

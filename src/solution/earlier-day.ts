@@ -9,6 +9,7 @@ import type { LoadProfile } from '../records/record-types';
 import { withFormerBarrel } from '../records/rifle/barrel';
 import { barrelNames } from '../records/rifle/barrel-words';
 import { mountedAt } from '../records/rifle/mounted';
+import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
 import { localDateOnly } from '../shared/times';
@@ -70,7 +71,12 @@ const goneBy = <Former extends { until: string }>(formers: readonly Former[], co
   formers.slice(0, count).map((each) => (each.until > at ? { ...each, until: at } : each));
 
 /** Rifle and load as they were at that time. */
-export function pairThen(document: LocalData, pair: Pair, at: string, said: SaidOfDay): Pair {
+export function pairThen(
+  document: LocalData,
+  pair: Pair,
+  at: string,
+  said: SaidOfDay,
+): Pair & { fromBox?: Box } {
   const [barrels, recipes] = [FORMERS.barrel(pair), FORMERS.recipe(pair)];
   const barrel = chosenOf(document, pair, 'barrel', at, said);
   const box = boxOfShot(document, pair, at, said.recipe);
@@ -90,6 +96,7 @@ export function pairThen(document: LocalData, pair: Pair, at: string, said: Said
   return {
     rifle: barrels.length > 0 ? { ...sighted, formerBarrels: goneBy(barrels, barrel, at) } : sighted,
     load: recipes.length > 0 ? { ...load, formerRecipes: goneBy(recipes, recipe, at) } : load,
+    fromBox: box,
   };
 }
 

@@ -10,6 +10,8 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { zeroQuestion } from '../calibration/proposals/zero-before-fit';
+import { recordFacts } from '../calibration/shots/dope-record-texts';
+import { dopeRecordId } from '../calibration/shots/entry/save-result';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { velocityDoubt } from '../calibration/shots/learned/velocity-doubt';
 import { dopeHistory, resultCard } from '../calibration/shots/result-cards';
@@ -243,6 +245,23 @@ test('what rounds from an old box hit moves no clicks of the load, and fills no 
   // So may one of yesterday, though the load had what it has now.
   range.fire(300, undefined, '2026-05-01', { recipe: 'old' });
   expect(rounds().at(-1)).toBe(39);
+});
+
+test('a shot keeps the box that it came from, also where another one has the same rounds', () => {
+  const boxes = ['Newer', 'Older'].map((lot, i) => {
+    const loadedAt = `2026-02-1${4 - i}`;
+    return { id: lot, loadId: 'load-1', loadedAt, lot, powderChargeGrains: 39 };
+  });
+  const range = atTheRange({ reloadBatches: boxes as never });
+  range.fire(300, undefined, undefined, { recipe: 'Older' });
+  range.fire(300);
+  range.fire(300, undefined, '2026-05-01', { recipe: 'Older' });
+  const { calibration, settings, loads } = range.latest();
+  const told = calibration.shotEvents.map((shot) => shotCard(shot, settings, { load: loads[0]! }).lines[1]);
+  expect(told).toEqual(Array(3).fill('Shot from “Older” with 39 gr'));
+  range.enterResult('-20');
+  const id = dopeRecordId(range.latest().calibration.dopeObservations[0]!.id);
+  expect(recordFacts({ id }, range.latest())).toContain('from “Older”');
 });
 
 test('what weighed rounds hit teaches nothing of the charge that their batch was begun with', () => {

@@ -325,7 +325,7 @@ function firedSolution(
     solution && earlier ? solutionThatDay(document, solution, earlier.day, earlier.said) : solution;
   const fired = fireSolution(calibration, {
     solution: solutionThen,
-    ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load }),
+    ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load, fromBox: box }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier
       ? unmeasuredThatDay(document, earlier.said)

@@ -8,6 +8,7 @@ import type {
 } from '../../ballistics/firing-solution-types';
 import type { Held } from '../../records/charges/held-rounds';
 import type { ClickUnit, LoadProfile, RifleProfile } from '../../records/record-types';
+import type { Box } from '../../records/rounds/boxes';
 import type { Entered } from '../../shared/ids';
 
 /** Everything the calibration knows. It only grows, and its records never change once they are in it. */
@@ -78,6 +79,8 @@ export interface UsedSolutionSnapshot {
   unmeasured?: Unmeasured;
   /** On a slope, whether the clicks by results were dialled for a level wind; those that are calculated tell it themselves. */
   isWindLevel?: boolean;
+  /** The box that its rounds came from, where that has others than the load. Older releases kept only what was in them. */
+  fromBox?: Pick<Box, 'id' | 'name'>;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;
 }

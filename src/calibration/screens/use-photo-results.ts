@@ -3,6 +3,7 @@ import { ask } from '../../core/asking';
 import { useCore, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import type { PhotoResults } from '../../targets/photos/finish-review';
+import { readTypedNumber } from '../../ui/form/typed-number';
 import { createCalibration } from '../calibration';
 import { findShot } from '../ledger/ledger-lookup';
 import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-results';
@@ -50,6 +51,7 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         const typed = latest.current.typedFor(shotEventId);
         return shot && typed ? questionsBesidePhoto(typed, shot, group, document) : [];
       },
+      fired: (shotEventId) => readTypedNumber(latest.current.typedFor(shotEventId)?.shotCount ?? ''),
       enter(shotEventId, known) {
         const open = () => enterResult(shotEventId);
         if (!known) return open();

@@ -4,6 +4,7 @@ import type { DocumentSettings, LocalData, StoredRecord } from '../../document/l
 import { asHeld } from '../../records/charges/held-rounds';
 import { linkedLoadThen } from '../../records/names/load-then';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { nameOfBox } from '../../records/rounds/boxes';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
@@ -250,10 +251,13 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
   const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
-  const known = measuredThen(record, shotIn(document.calibration, id)?.snapshot);
+  const snapshot = shotIn(document.calibration, id)?.snapshot;
+  const known = measuredThen(record, snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
+  const box = nameOfBox({ ...snapshot });
   return [
     exception?.brief ?? [],
+    box ? `from “${box}”` : [],
     slopeText(slope) || [],
     inChosenUnits(windOfShot({ ...known, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)

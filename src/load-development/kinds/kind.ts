@@ -88,8 +88,10 @@ export interface Choice<Item> {
   said: (record: Item) => object;
   /** Fields that mean something only together. Of all others, each phone may have changed one without touching the rest. */
   together: readonly (keyof Item)[];
-  /** The version with what the other one says in these fields, unless each is a member of its own. */
-  withFields?: (version: Item, other: Item, fields: readonly string[]) => Item;
+  /** The version with these values of fields, unless each is a member of its own. */
+  withFields?: (version: Item, values: Readonly<Record<string, unknown>>) => Item;
+  /** Whether people write on in the field: nobody chooses between what two of them have added. */
+  isNote: (field: string) => boolean;
   /** Whether the larger value holds where both phones have changed the field: that is nothing to choose about. */
   isCount?: (field: string) => boolean;
   /** The chosen version with what stays of the other one all the same; itself when it lacks nothing. */

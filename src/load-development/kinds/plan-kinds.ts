@@ -73,6 +73,7 @@ export const profiles: RecordKind<RifleProjectileProfile> = {
         // What a phone copies of the rifle and the projectile when it opens the workspace, the owner hasn't entered here.
         said: ({ createdAt, updatedAt, name, rifle, projectile, ...said }) => said,
         together: [],
+        isNote: (field) => field === 'notes',
         complete: withWhatIsKnown,
       },
     },
@@ -123,6 +124,7 @@ export const plans: RecordKind<DevelopmentPlan> = {
         moved: 'A conflicted plan cannot move to another workspace.',
         said: ({ updatedAt, lookedUp, hiddenAt, ...said }) => ({ ...said, hiddenAt: Boolean(hiddenAt) }),
         together: ['title', 'objective', 'customObjective', 'activeBranchId', 'activeRevisionId'],
+        isNote: () => false,
         complete: withAllLookedUp,
       },
     },

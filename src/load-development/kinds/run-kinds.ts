@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/stored-values';
 import { MATERIALIZED_NOTES } from '../model/evidence/hydration';
-import { isCountOfShots, saidByRun, withFieldsOfRun } from '../model/evidence/point-fields';
+import { isCountOfShots, isNoteOfRun, saidByRun, withFieldsOfRun } from '../model/evidence/point-fields';
 import {
   assertDevelopmentRunEvidenceAppendOnly,
   normalizeDevelopmentRunEvidenceCollections,
@@ -85,6 +85,7 @@ export const runs: RecordKind<DevelopmentRun> = {
         together: [],
         withFields: withFieldsOfRun,
         isCount: isCountOfShots,
+        isNote: isNoteOfRun,
         complete: withAllObservations,
         withAdded: withAddedObservations,
         areApart: haveMeasuredApart,

@@ -147,10 +147,10 @@ test('a session goes on where it was read last, and another day’s rounds are o
 test('what is said of a round that came ahead of its run holds for it', async () => {
   const { here, there, settle } = await openOwnerPair();
   await addRounds(here);
-  await here.type({ notes: 'Gusts' });
+  await here.type({ wind: 'Gusts' });
   await here.synchronise('keep_local');
-  await there.type({ notes: 'Calm' });
-  // The question about the notes is left open.
+  await there.type({ wind: 'Calm' });
+  // The question about the wind is left open.
   await expect(there.sync()).rejects.toThrow('Reconnect conflict');
   await there.workbench.refresh();
   const { id, velocityFps } = there.openRun().run.results[0]!.shots[2]!;

@@ -28,41 +28,41 @@ const pageOf = (...versions: DevelopmentRun[]) =>
     commandOf(PROJECTION, { entityType: 'test_run', entityId: snapshot.id, operation: 'updated', snapshot }),
   );
 
-test('whoever keeps his notes doesn’t bring back what the other phone has corrected', async () => {
+test('whoever keeps his own label doesn’t bring back what the other phone has corrected', async () => {
   const { repository, planned, change, choose, run } = await openSharedRun();
-  await change({ notes: 'Here' });
+  await change({ label: 'Here' });
   const changes = pageOf(
     { ...planned, status: 'stopped' },
-    { ...planned, status: 'stopped', notes: 'There' },
-    { ...planned, status: 'complete', notes: 'There' },
+    { ...planned, status: 'stopped', label: 'There' },
+    { ...planned, status: 'complete', label: 'There' },
   );
   const { conflict } = await conflictOf(applyPulledLoadDevelopmentChanges({ repository, changes }));
-  expect(conflict.localPayload).toMatchObject({ status: 'planned', notes: 'Here' });
+  expect(conflict.localPayload).toMatchObject({ status: 'planned', label: 'Here' });
   await choose(conflict, 'keep_local');
   // The server shows them again, for the pass had ended with the question.
   await applyPulledLoadDevelopmentChanges({ repository, changes: changes.slice(0, 2) });
   await applyPulledLoadDevelopmentChanges({ repository, changes });
-  expect(await run()).toMatchObject({ status: 'planned', notes: 'Here' });
+  expect(await run()).toMatchObject({ status: 'planned', label: 'Here' });
   expect(await repository.listSyncConflicts()).toEqual([]);
 });
 
 test('nor does it where the versions stand on two pages', async () => {
   const { repository, planned, change } = await openSharedRun();
-  await change({ notes: 'Here' });
+  await change({ label: 'Here' });
   const { takeOver } = createTakeOver({ repository: () => repository, isReadAnew: async () => false });
   await takeOver(pageOf({ ...planned, status: 'stopped' }), { nextCursor: 1, hasMore: true });
-  const page = pageOf({ ...planned, status: 'complete', notes: 'There' });
+  const page = pageOf({ ...planned, status: 'complete', label: 'There' });
   const { conflict } = await conflictOf(takeOver(page, { nextCursor: 2, hasMore: false }));
-  expect(conflict.localPayload).toMatchObject({ status: 'planned', notes: 'Here' });
+  expect(conflict.localPayload).toMatchObject({ status: 'planned', label: 'Here' });
 });
 
 test('what stood before an open question is news when a server that was set back is told it anew', async () => {
   const { repository, planned, change, show } = await openSharedRun();
-  await change({ notes: 'Here' });
-  const changes = pageOf({ ...planned, notes: 'There' }, { ...planned, notes: 'There', status: 'stopped' });
+  await change({ label: 'Here' });
+  const changes = pageOf({ ...planned, label: 'There' }, { ...planned, label: 'There', status: 'stopped' });
   await conflictOf(applyPulledLoadDevelopmentChanges({ repository, changes }));
   await repository.queueUnheardRecords(new Set());
-  await conflictOf(show({ notes: 'There' }, createDevelopmentId('outbox'), true));
+  await conflictOf(show({ label: 'There' }, createDevelopmentId('outbox'), true));
 });
 
 test('a run that had to wait for its revision keeps its last words when its page is read again', async () => {

@@ -3,7 +3,7 @@ import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { listed } from '../../shared/words';
 import { isSound } from '../kinds/record-members';
-import { isSameLot, otherLotOf } from '../model/analysis/one-lot';
+import { isSameLot, type KnownOfLots, otherLotOf } from '../model/analysis/one-lot';
 import { holdsResult } from '../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import { named } from '../model/plans/plan-powders';
@@ -18,16 +18,20 @@ import type { Plans } from './plan-words';
 
 // The same charge of another lot can raise the pressure. Whoever opens a new tin must hear that before the rounds are fired, not from their velocities.
 
-interface Loaded {
+interface Rounds {
   revision: DevelopmentRevision;
   step: DevelopmentStep;
   /** Whose boxes may say another lot than the plan; without it, the plan counts. */
   run?: Pick<DevelopmentRun, 'id'>;
+  snapshot: KnownOfLots;
+}
+
+interface Loaded extends Rounds {
   snapshot: Plans & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions' | 'developmentBatches'>;
 }
 
 /** What each test point gets, where its lot has a name. */
-const ofNamedLots = ({ revision, step, run, snapshot }: Loaded) =>
+const ofNamedLots = ({ revision, step, run, snapshot }: Rounds) =>
   roundCharges(revision, step).flatMap(({ point, mayHold, limits }) => {
     const { powder, lot: planned } = plannedPowder(revision, step, point.id);
     const lot = (run && otherLotOf(run, point.id, snapshot)) || planned;
@@ -88,4 +92,27 @@ export function newLotNotice(loaded: Loaded): string {
       return `Nobody has worked up to ${chargeText(charge)} of ${name} yet: what was tested here is lot ${former}. The same charge of another lot can raise the pressure, so begin again at the start charge${start && `, ${start}`}.`;
     })
     .join('\n');
+}
+
+/**
+ * The lots of a run that the same test isn't planned with by now: “lot A in place of B”. No analysis counts what was shot with the two
+ * together.
+ */
+export function otherLotsIn(
+  run: DevelopmentRun,
+  planned: DevelopmentRevision,
+  now: Rounds & { snapshot: Pick<Plans, 'powders'> },
+): string[] {
+  const { snapshot } = now;
+  const step = planned.steps.find(({ id }) => id === run.stepId);
+  const shot = run.results.filter(holdsResult);
+  const loaded = step ? ofNamedLots({ revision: planned, step, run, snapshot }) : [];
+  const byNow = ofNamedLots(now);
+  const lots = loaded
+    .filter(({ pointId }) => shot.some(({ testPointId }) => testPointId === pointId))
+    .flatMap(({ powder, lot }) => {
+      const same = byNow.find((each) => isOnePowder(named(each.powder), named(powder), snapshot.powders));
+      return same && !isSameLot(same.lot, lot) ? `lot “${lot}” in place of “${same.lot}”` : [];
+    });
+  return [...new Set(lots)];
 }

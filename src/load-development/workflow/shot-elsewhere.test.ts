@@ -7,7 +7,7 @@ import { shotElsewhere, shotElsewhereWords } from './shot-elsewhere';
 
 const coal = (text: string) => quantity(text, 'mm', 'coal_mm');
 const { plan: begun, revision: first, ...notice } = createReadyPlan();
-const fixedRecipe = { ...first.fixedRecipe, coal: coal('71') };
+const fixedRecipe = { ...first.fixedRecipe, coal: coal('71'), powderLot: 'A 1' };
 const ready = {
   ...notice,
   ...reviseDevelopmentPlan({ plan: begun, current: first, patch: { fixedRecipe }, changeReason: 'Measured' }),
@@ -28,7 +28,13 @@ function toldAfter(changed: Partial<FixedRecipe>, powders?: string[][], steps = 
     changeReason: 'Changed',
   };
   const { plan, revision } = reviseDevelopmentPlan(change);
-  const snapshot = { revisions: [ready.revision, revision], runs: [run], dispositions: [], powders };
+  const snapshot = {
+    revisions: [ready.revision, revision],
+    runs: [run],
+    dispositions: [],
+    developmentBatches: [],
+    powders,
+  };
   const place = { plan, revision, snapshot };
   return shotElsewhereWords(place, shotElsewhere(place));
 }
@@ -48,7 +54,10 @@ const judgedOtherwise = ready.revision.steps.map((step) => ({
 }));
 
 const ENDS = 'All of it is kept. It doesn’t count for';
-const COUNTS = 'It counts for revision 4, too, which plans the same test.';
+const COUNTS = 'It counts for revision 4, too, which plans the same test, and is analysed by itself.';
+const APART =
+  'Revision 4 plans the same test with another tin: lot “A 1” in place of “B 7”. The same charge of another lot has another velocity, so no analysis counts the two together.';
+const ENDINGS: Record<string, string> = { [COUNTS]: 'COUNTS HERE', [APART]: 'OF ANOTHER LOT' };
 
 test.each([
   ['another powder', toldAfter(OTHER), `${ENDS} Harrier, the powder of revision 4.`],
@@ -74,14 +83,16 @@ test.each([
     COUNTS,
   ],
   ['another rule for what was shot', toldAfter({}, undefined, judgedOtherwise), COUNTS],
-  ['a new tin, and brass that nobody had named', toldAfter({ powderLot: 'B 7', brass: 'Fielding' }), COUNTS],
+  [
+    'the same tin, and brass that nobody had named',
+    toldAfter({ powderLot: 'lot A 1', brass: 'Fielding' }),
+    COUNTS,
+  ],
+  ['a new tin', toldAfter({ powderLot: 'B 7' }), APART],
 ])(
   '%s: what was shot is told with its own powder, and what it is worth by now',
   (_, { title, worth }, told) => {
-    const isCounted = told === COUNTS;
-    expect(title).toBe(
-      `SHOT WITH KESTREL N 150 · 2 POINTS · ${isCounted ? 'COUNTS HERE' : 'DOESN’T COUNT HERE'}`,
-    );
+    expect(title).toBe(`SHOT WITH KESTREL N 150 · 2 POINTS · ${ENDINGS[told] ?? 'DOESN’T COUNT HERE'}`);
     expect(worth).toBe(told);
   },
 );
@@ -96,7 +107,12 @@ test('from the older revision, a change reads as it was made', () => {
   const { plan, revision } = reviseDevelopmentPlan(change);
   const later = createRun({ ...notice, revision });
   const results = later.results.map((result) => ({ ...result, groupSizeMm: 12 }));
-  const snapshot = { revisions: [ready.revision, revision], runs: [{ ...later, results }], dispositions: [] };
+  const snapshot = {
+    revisions: [ready.revision, revision],
+    runs: [{ ...later, results }],
+    dispositions: [],
+    developmentBatches: [],
+  };
   const place = { plan, revision: ready.revision, snapshot };
   expect(shotElsewhereWords(place, shotElsewhere(place)).worth).toBe(
     `${ENDS} revision 3. Changed before it was shot: 1. Charge ladder, point 2: 41.4 gr in place of 41.5 gr.`,

@@ -9,15 +9,26 @@ import { changeLines, revisionDifferences, revisionName, sameSteps } from '../mo
 import type { DevelopmentPlan, DevelopmentRevision } from '../model/records/plan-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { stepCountedFor } from './counting-runs';
+import { otherLotsIn } from './new-lot';
 import type { Plans } from './plan-words';
 
 export interface PlanWithRuns {
   plan: DevelopmentPlan;
   revision: DevelopmentRevision;
-  snapshot: Pick<Plans, 'revisions' | 'powders'> & Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions'>;
+  snapshot: Pick<Plans, 'revisions' | 'powders'> &
+    Pick<LoadDevelopmentSnapshot, 'runs' | 'dispositions' | 'developmentBatches'>;
 }
 
+/** What results are worth for a revision that didn't plan them; `apart`: the same test, with powder that no analysis counts together. */
+export type Worth = 'here' | 'apart' | 'not';
+
 const FEW_CHANGES = 2;
+
+const COUNTS: Readonly<Record<Worth, string>> = {
+  here: 'counts here',
+  apart: 'of another lot',
+  not: 'doesn’t count here',
+};
 
 /** What was changed between a test that was shot and what this revision plans; empty where it has no such test. */
 function changedSince(planned: DevelopmentRevision, stepId: string, revision: DevelopmentRevision): string {
@@ -44,22 +55,26 @@ export function shotElsewhere({ plan, revision, snapshot }: PlanWithRuns) {
     .sort((a, b) => compareText(b.createdAt, a.createdAt))
     .map((run) => {
       const planned = snapshot.revisions.find((each) => each.id === run.revisionId && isSound(each));
-      const isCounted = stepCountedFor(run, revision, snapshot) !== undefined;
+      const same = stepCountedFor(run, revision, snapshot);
+      const step = revision.steps.find(({ id }) => id === same);
+      const otherLots = planned && step ? otherLotsIn(run, planned, { revision, step, snapshot }) : [];
+      const counts: Worth = same === undefined ? 'not' : otherLots.length > 0 ? 'apart' : 'here';
       return {
         run,
         planned,
         powder: planned ? powdersOfStep(planned, run.stepId) : '',
         plannedIn: planned ? revisionName(planned, revision) : 'another revision',
         pointCount: run.results.filter(holdsResult).length,
-        isCounted,
-        changed: planned && !isCounted ? changedSince(planned, run.stepId, revision) : '',
+        counts,
+        changed:
+          planned && counts === 'not' ? changedSince(planned, run.stepId, revision) : otherLots.join(', '),
       };
     });
 }
 
 export type ShotElsewhere = ReturnType<typeof shotElsewhere>[number];
 
-/** Whoever has changed the powder must neither take the day's work for lost nor for that of the new one. */
+/** Of runs that are worth the same. Whoever has changed the powder must neither take the day's work for lost nor for that of the new one. */
 export function shotElsewhereWords(
   { revision, snapshot: { powders: names } }: PlanWithRuns,
   shot: readonly ShotElsewhere[],
@@ -69,18 +84,28 @@ export function shotElsewhereWords(
     shot.reduce((sum, { pointCount }) => sum + pointCount, 0),
     'point',
   );
-  const isCounted = shot.every((each) => each.isCounted);
+  const counts = shot[0]?.counts ?? 'not';
   // Of two ladders that were shot with one powder, only one may count.
   const title =
-    `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points} · ${isCounted ? 'counts here' : 'doesn’t count here'}`.toUpperCase();
+    `SHOT ${powders.length > 0 ? `WITH ${listed(powders)}` : 'IN OTHER REVISIONS'} · ${points} · ${COUNTS[counts]}`.toUpperCase();
   const now = powderText(revision.fixedRecipe);
   const isOther =
     now !== '' &&
     powders.length > 0 &&
     powders.every((powder) => !isOnePowder(named(powder), revision.fixedRecipe, names));
   const here = revisionName(revision);
-  if (isCounted) {
-    return { title, worth: `It counts for ${here}, too, which plans the same test.` };
+  if (counts === 'here') {
+    return {
+      title,
+      worth: `It counts for ${here}, too, which plans the same test, and is analysed by itself.`,
+    };
+  }
+  if (counts === 'apart') {
+    const lots = [...new Set(shot.map((each) => each.changed))].join(', ');
+    return {
+      title,
+      worth: `${capitalized(here)} plans the same test with another tin: ${lots}. The same charge of another lot has another velocity, so no analysis counts the two together.`,
+    };
   }
   if (isOther) {
     return { title, worth: `All of it is kept. It doesn’t count for ${now}, the powder of ${here}.` };

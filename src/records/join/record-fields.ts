@@ -41,6 +41,7 @@ const LOAD_PARTS = {
 const rifle: FieldsOf<RifleProfile> = {
   name: 'name',
   formerNames: 'formerNames',
+  cameFrom: 'cameFrom',
   make: 'model',
   model: 'model',
   caliber: BARREL,
@@ -79,6 +80,7 @@ const load: FieldsOf<LoadProfile> = {
   rifleId: 'rifle',
   name: 'name',
   formerNames: 'formerNames',
+  cameFrom: 'cameFrom',
   cartridge: RECIPE,
   bullet: RECIPE,
   bulletWeightGrains: RECIPE,

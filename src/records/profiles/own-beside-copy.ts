@@ -9,23 +9,25 @@ import { isImported, withoutImportMark } from '../names/import-mark';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { normalizeLoads } from '../repair/load';
 import { normalizeRifles } from '../repair/rifle';
-import type { PersonalProfileCopy } from './profile-copy';
+import { originOf, type PersonalProfileCopy } from './profile-copy';
 import { asCopied } from './profile-export';
 import type { ToldOfProfile } from './told-of-profile';
 
-interface Named {
-  id: string;
-  name: string;
-}
+type Named = Pick<RifleProfile | LoadProfile, 'id' | 'name' | 'cameFrom'>;
 
-/** The owner's own records of a copy's name, then earlier copies, the latest first. */
+/**
+ * What its owner has of the same origin, then what only has its name. Of either, their own records come first, then earlier copies, the
+ * latest first.
+ */
 function ownBeside<Item extends Named>(copy: Item, items: readonly Item[]): Item[] {
   const plainName = (name: string) => bareName(withoutImportMark(name));
-  const namesakes = items.filter(
-    (item) =>
-      item.id !== copy.id && isPersonalItemVisible(item) && plainName(item.name) === plainName(copy.name),
-  );
-  return [...namesakes.filter((item) => !isImported(item)), ...namesakes.filter(isImported).reverse()];
+  const others = items.filter((item) => item.id !== copy.id && isPersonalItemVisible(item));
+  const isSame = (item: Item) => originOf(item) === originOf(copy);
+  const isNamesake = (item: Item) => !isSame(item) && plainName(item.name) === plainName(copy.name);
+  return [isSame, isNamesake].flatMap((isMeant) => {
+    const meant = others.filter(isMeant);
+    return [...meant.filter((item) => !isImported(item)), ...meant.filter(isImported).reverse()];
+  });
 }
 
 const withLoadLike = (

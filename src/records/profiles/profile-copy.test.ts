@@ -555,7 +555,8 @@ describe('on the way out and in', () => {
     expect(shown.at(-1)?.buttons?.[0]).toMatchObject({ label: 'DON’T IMPORT', look: undefined });
 
     // Another load of the same rifle is none that they have seen.
-    content = JSON.stringify({ ...back, load: { ...back.load, name: '130 fast' } });
+    const other = { ...back.load, id: 'l7', cameFrom: undefined, name: '130 fast' };
+    content = JSON.stringify({ ...back, load: other });
     await importPersonalProfile(ports);
     expect(shown.at(-1)?.message).toContain(
       'The rifle says the same as your “My 6.5 Creedmoor (imported 2)”.\nNone of your loads for it is called “130 fast”.',
@@ -569,6 +570,22 @@ describe('on the way out and in', () => {
     content = JSON.stringify({ ...back, load: { ...back.load, muzzleVelocityFps: 2780 } });
     await importPersonalProfile(ports);
     expect(shown.at(-1)?.message).toContain('The copy differs from your “Corrected” and “140 (imported)”:');
+
+    // Each of them may call it otherwise by now.
+    documents.commit((data) => ({
+      ...data,
+      loads: data.loads.map((load) => ({ ...load, name: 'House load' })),
+    }));
+    const renamed = { ...back.rifle, name: 'Old Faithful' };
+    content = JSON.stringify({
+      ...back,
+      rifle: renamed,
+      load: { ...back.load, name: 'Summer', notes: 'Stuck bolt' },
+    });
+    await importPersonalProfile(ports);
+    expect(shown.at(-1)?.message).toContain(
+      'The copy differs from your “Corrected” and “House load”:\nNotes: “Stuck bolt”, yours says nothing.',
+    );
 
     content = 'not json';
     await importPersonalProfile(ports);

@@ -44,6 +44,10 @@ export function importedWhen(item: Stored | RifleProfile | LoadProfile): string 
   return name === withoutImportMark(name) ? '' : `imported ${paperTime(textOf(item.createdAt))}`;
 }
 
+/** The record that all copies of a rifle or load go back to, also of one that is sent back; empty in a file that names none. */
+export const originOf = ({ id, cameFrom }: { id?: unknown; cameFrom?: unknown }): string =>
+  textOf(cameFrom) || textOf(id);
+
 /** Reads a profile file. Every record gets a new id, so that nothing links the copy to the sender's records. */
 export function personalProfileCopy(fileText: string, knownHere: KnownHere = {}): PersonalProfileCopy {
   const file = parsed(fileText);
@@ -74,6 +78,7 @@ export function personalProfileCopy(fileText: string, knownHere: KnownHere = {})
   const rifle = {
     ...file.rifle,
     id: rifleId,
+    cameFrom: originOf(file.rifle),
     name: importedName(file.rifle.name, 'Imported rifle'),
     componentAttachments: remapAttachments(file.rifle.componentAttachments, components.newIds),
     ...times,
@@ -81,6 +86,7 @@ export function personalProfileCopy(fileText: string, knownHere: KnownHere = {})
   const load = {
     ...withCalibrated(file),
     id: loadId,
+    cameFrom: originOf(file.load),
     rifleId,
     name: importedName(file.load.name, 'Imported load'),
     comparedWith: undefined,

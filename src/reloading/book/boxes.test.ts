@@ -23,7 +23,9 @@ test.each([
     powderChargeGrains: 41.5,
   };
   const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
-  expect(boxNoteOf({ ...load, powderChargeGrains }, load, firedOn, { reloadBatches })).toMatch(told);
+  expect(boxNoteOf({ load: { ...load, powderChargeGrains } }, load, firedOn, { reloadBatches })).toMatch(
+    told,
+  );
 });
 
 test.each([

@@ -93,14 +93,23 @@ export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Bo
 export const boxNote = (box: Box, load: LoadProfile): string =>
   `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others, so what they hit is kept, and changes no clicks.`;
 
-/** The same of a shot that was recorded, by what its rounds had. */
+interface ShotRounds {
+  load: Driven;
+  fromBox?: Pick<Box, 'id'>;
+}
+
+/** Older shots don't name their box, and may have come from any with such rounds. */
+export const isFromBox = ({ load, fromBox }: ShotRounds, box: Box): boolean =>
+  fromBox ? fromBox.id === box.id : !isOtherRound(load, box);
+
+/** The same of a shot that was recorded. */
 export function boxNoteOf(
-  rounds: Driven,
+  shot: ShotRounds,
   load: LoadProfile | undefined,
   firedOn: string,
   document: Boxes,
 ): string {
-  const box = load && otherBoxesBy(load, firedOn, document).find((other) => !isOtherRound(rounds, other));
+  const box = load && otherBoxesBy(load, firedOn, document).find((other) => isFromBox(shot, other));
   return box ? boxNote(box, load) : '';
 }
 

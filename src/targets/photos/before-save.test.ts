@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { saveMistake } from '../../calibration/shots/entry/mistake';
 import { createShooter } from '../../calibration/testing/outing';
 import type { TargetPaperSize } from '../page-specs';
-import { questionsBeforeSave } from './before-save';
+import { missedPaperQuestion, questionsBeforeSave } from './before-save';
 import {
   evidenceOf,
   holes,
@@ -77,3 +77,30 @@ test('a sheet for large paper is asked about until somebody has said that no pri
   expect(asked({ barMm: 71 })).toEqual([]);
   expect(asked({}, true)).toEqual([]);
 });
+
+const WIDE: Place[] = [
+  [191, 140],
+  [199, 152],
+  [205, 146],
+];
+
+test.each<[string, { distanceM: number; places: Place[]; fired?: number }, RegExp | null]>([
+  ['at the edge', { distanceM: 300, places: WIDE }, /^SHOT 1, SHOT 2 and SHOT 3 lie near the edge/],
+  ['that one of them could have left', { distanceM: 100, places: WIDE }, /^SHOT 3 lies near/],
+  ['around an outer bull', { distanceM: 300, places: OLD.map(([x, y]) => [x - 58, y]) }, null],
+  [
+    'with fewer holes than shots',
+    { distanceM: 100, places: OLD, fired: 5 },
+    /^You typed 5 shots, and the group has 3\./,
+  ],
+  ['with all of its holes', { distanceM: 100, places: OLD, fired: 3 }, null],
+])(
+  'whether shots missed the paper is asked where that may be: a group %s',
+  (_, { distanceM, places, fired }, told) => {
+    const shot = createShooter().fire(distanceM);
+    const open = { draft: review([...WITHOUT_HOLES, ...holes(...places)]), original: photoOf(shot), shot };
+    const message = missedPaperQuestion(open, fired ?? null)?.message;
+    if (told) expect(message).toMatch(told);
+    else expect(message).toBeUndefined();
+  },
+);

@@ -1,10 +1,11 @@
+import { centreSpreadRad } from '../../ballistics/group-centre';
 import { SIDE_WIND_QUESTION } from '../../ballistics/missing-at-zero';
 import type { Question } from '../../core/asking';
-import { listed } from '../../shared/words';
+import { counted, listed } from '../../shared/words';
 import { zeroBulls } from '../calibration/aim-points';
 import { createPrintableTargetGeometry } from '../calibration/geometry';
 import { isTrackingSheet } from '../calibration/tracking-sheet';
-import type { TargetPaperSize } from '../page-specs';
+import { getTargetPageSpec, type TargetPaperSize } from '../page-specs';
 import type { SignDoubt } from './corner-signs';
 import type { TargetPhotoEvidence } from './evidence/evidence';
 import type { PixelPoint, PlanePoint } from './homography';
@@ -65,6 +66,39 @@ export function windQuestion(open: OpenReview): Question | null {
   const group = 'failure' in result ? null : result.group;
   const isOpen = !!group && !!missingOnPhoto(shot, group)?.isWindOpen;
   return isOpen && !isTrackingSheet(original.target) ? SIDE_WIND_QUESTION : null;
+}
+
+/**
+ * Shots that went past the paper leave no hole: those on it are a smaller group, with another centre. Asked before a group becomes the
+ * result of its shot, where a usual shot of it could have missed the sheet, or fewer are marked than were `fired` as its shooter has typed.
+ */
+export function missedPaperQuestion(open: OpenReview, fired: number | null): Question | null {
+  const { draft, original, shot } = open;
+  const result = reviewResult(open);
+  const group = 'failure' in result ? null : result.group;
+  if (!group || isTrackingSheet(original.target)) return null;
+  const { shotCount } = group;
+  const { distanceM } = shot.target;
+  const spreadMm = Math.sqrt(shotCount) * centreSpreadRad(group, distanceM) * distanceM * 1000;
+  const { widthMm, heightMm } = getTargetPageSpec(original.target.paperSize);
+  const holes = placesOnSheet(original.target, draft)?.holes ?? [];
+  const atEdge = holes.flatMap(({ x, y }, i) =>
+    Math.min(x, widthMm - x, y, heightMm - y) < spreadMm ? [i] : [],
+  );
+  const reasons = [
+    fired !== null &&
+      fired > shotCount &&
+      `You typed ${counted(fired, 'shot')}, and the group has ${shotCount}.`,
+    atEdge.length > 0 &&
+      `${shotNames(atEdge)} ${atEdge.length === 1 ? 'lies' : 'lie'} near the edge of the paper.`,
+  ].filter(Boolean);
+  if (reasons.length === 0) return null;
+  return {
+    title: 'Did all shots hit the paper?',
+    message: `${reasons.join(' ')} If any went past it, the group is larger than it looks, and its centre lies farther out: then keep the photo as RECORD ONLY.`,
+    confirm: 'YES, ALL OF THEM',
+    ...LOOK_AGAIN,
+  };
 }
 
 /** What a usual printer takes in place of a sheet that is too large for it. */

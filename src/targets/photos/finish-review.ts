@@ -22,6 +22,8 @@ export interface PhotoResults {
   take: TakeResult;
   /** Asked first, where something was typed for the shot that the photo doesn't show. */
   questions?: (shotEventId: string, group: TargetPhotoGroup) => readonly Question[];
+  /** How many shots were typed for it; null where nobody has said so. */
+  fired?: (shotEventId: string) => number | null;
   /** Leads to where the result of a shot is typed, with what was measured of it. */
   enter?: (shotEventId: string, known: KnownGroup | null) => void;
   /** What counts in place of what the photo of a shot asks for at the zero, by what was shot or said there besides; empty while that counts. */

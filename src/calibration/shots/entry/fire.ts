@@ -3,6 +3,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { Notice } from '../../../core/asking';
 import type { Attempt } from '../../../core/steps';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
+import type { Box } from '../../../records/rounds/boxes';
 import { makeId } from '../../../shared/ids';
 import { recordFingerprint } from '../../../shared/record-integrity';
 import { numberOr } from '../../../shared/stored-values';
@@ -37,6 +38,8 @@ export interface FiredSolution {
   unmeasured?: Unmeasured;
   /** Which wind on a slope the dialled clicks by results are for. */
   isWindLevel?: boolean;
+  /** Where its rounds came from, if they aren't those of the load. */
+  fromBox?: Box;
   /** As typed. */
   elevationDial: string;
   windDial: string;
@@ -99,6 +102,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       solution,
       unmeasured: fired.unmeasured,
       isWindLevel: fired.isWindLevel,
+      fromBox: fired.fromBox,
       actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
     });
     return {

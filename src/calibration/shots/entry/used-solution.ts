@@ -44,6 +44,7 @@ export interface UsedSolutionInput {
   calculationId: string;
   unmeasured?: Unmeasured;
   isWindLevel?: boolean;
+  fromBox?: UsedSolutionSnapshot['fromBox'];
 }
 
 const SOLVER_TEXTS = [
@@ -72,7 +73,8 @@ const SAME_SOURCE: readonly Rule<UsedSolutionInput, null>[] = [
 
 /** Freezes a solution as it was fired: everything it takes to calculate the shot again years later. */
 export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionShotEvent {
-  const { solution, ballisticProfileVersion: profile, rangeDayRowId, unmeasured, isWindLevel } = input;
+  const { solution, ballisticProfileVersion: profile, rangeDayRowId } = input;
+  const { unmeasured, isWindLevel, fromBox } = input;
   if (!solution.inputs || !solution.solver) {
     throw new Error(
       'I USED THIS SOLUTION requires the complete current input and solver snapshot; a legacy live-only solution cannot be recorded as reproducible evidence.',
@@ -99,6 +101,7 @@ export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionSh
       environment,
       ...(unmeasured && { unmeasured }),
       ...(isWindLevel !== undefined && { isWindLevel }),
+      ...(fromBox && { fromBox: { id: fromBox.id, name: fromBox.name } }),
       solverFingerprints: solution.solver,
       recommendedCorrection,
     },

@@ -23,7 +23,7 @@ export interface SetupNow {
 
 /** " with scope Longview, barrel Karoo 26 and 41 gr Veld 5": what a shot was fired with, where that is another one by now; or empty. */
 export function formerSetupText(
-  { snapshot: { rifle, load } }: Fired,
+  { snapshot: { rifle, load, fromBox } }: Fired,
   { rifle: now, load: loadNow = load, components = [] }: SetupNow,
   settings: Pick<DocumentSettings, 'distanceUnit'>,
 ): string {
@@ -38,7 +38,8 @@ export function formerSetupText(
         : `a former ${rifleLengthText(before.barrelLengthMm, settings)} barrel`,
     otherRoundText(load, loadNow) || [],
   ].flat();
-  return former.length > 0 ? ` with ${listed(former)}` : '';
+  const from = fromBox ? ` from “${fromBox.name}”` : '';
+  return former.length > 0 ? `${from} with ${listed(former)}` : from;
 }
 
 type Clicked = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;

@@ -51,6 +51,13 @@ export const testedLoadOf = (
   loads: readonly LoadProfile[],
 ): LoadProfile | undefined => (isRemade(accepted, loads) ? undefined : cabinetLoadOf(accepted, loads));
 
+/**
+ * What its owner said of their choice. Of two phones that accept one load only the first one's record stays, so all words stand in
+ * the cabinet's notes, where those of both meet.
+ */
+export const wordsOfOwner = ({ provenance }: AcceptedLoad): string[] =>
+  [provenance.userInterpretation, provenance.comments].filter(Boolean);
+
 /** The load as the personal cabinet keeps it. What wasn't tested, such as its velocity, is left to the owner. */
 export function projectAcceptedLoadToCabinet({
   acceptedLoad,

@@ -10,6 +10,7 @@ const MEMBERS = [
   ...MEASURED,
   'groupsShot',
   'heldGrains',
+  'grainsOfSome',
   'heldPowder',
   'shots',
   'captures',
@@ -29,18 +30,19 @@ export function saidByRun({ updatedAt, results, ...said }: DevelopmentRun): obje
 /** The more that were fired, the later somebody has counted. */
 export const isCountOfShots = (field: string): boolean => COUNTS.some((count) => field.endsWith(` ${count}`));
 
-/** The version with what the other one says in these fields. */
+/** Of the run, or of one test point. */
+export const isNoteOfRun = (field: string): boolean => field === 'notes' || field.endsWith(' notes');
+
+/** The version with these values of fields. */
 export function withFieldsOfRun(
   version: DevelopmentRun,
-  other: DevelopmentRun,
-  fields: readonly string[],
+  values: Readonly<Record<string, unknown>>,
 ): DevelopmentRun {
-  const own = fields.filter((field) => field in other);
-  const changes = Object.fromEntries(own.map((field) => [field, other[field as keyof DevelopmentRun]]));
+  const own = Object.entries(values).filter(([field]) => !field.includes(' '));
   const results = version.results.map((result) => {
-    const counterpart = other.results.find(({ testPointId }) => testPointId === result.testPointId);
-    const members = MEMBERS.filter((member) => fields.includes(fieldOf(member, result)));
-    return { ...result, ...Object.fromEntries(members.map((member) => [member, counterpart?.[member]])) };
+    const members = MEMBERS.filter((member) => fieldOf(member, result) in values);
+    const said = members.map((member) => [member, values[fieldOf(member, result)]]);
+    return { ...result, ...Object.fromEntries(said) };
   });
-  return { ...version, ...changes, results };
+  return { ...version, ...Object.fromEntries(own), results };
 }

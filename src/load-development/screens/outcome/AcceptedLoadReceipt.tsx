@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { useCore, useDocument } from '../../../core/core-context';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
+import { linesLackedBy, meetTexts } from '../../../document/items/lines';
 import { activeLoad, withPair } from '../../../records/active-pair';
 import { LOAD_FACTS } from '../../../records/forms/needed-facts';
 import { toldGrains } from '../../../records/names/load-words';
@@ -16,7 +17,7 @@ import { QuietLine } from '../../../ui/QuietLine';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { cabinetLoadOf } from '../../model/accepted-load/cabinet-load';
+import { cabinetLoadOf, wordsOfOwner } from '../../model/accepted-load/cabinet-load';
 import { proposedInstead } from '../../model/accepted-load/proposed-instead';
 import { candidateCharge } from '../../model/analysis/candidate-charge';
 import { type MeasuredVelocity, velocityAt } from '../../model/analysis/told-velocities';
@@ -51,6 +52,9 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
   const answered = listOf(inCabinet?.acceptedLoadProvenance?.answeredRemarks);
   const overruled = limitsNotice(() => assertLoadStillPublished(place, load));
   const instead = proposedInstead(load, place.snapshot);
+  // What another phone said of the same choice stands only there.
+  const noted = linesLackedBy(answered.join('\n'), inCabinet?.notes).join('\n');
+  const words = meetTexts('', wordsOfOwner(load).join('\n'), noted);
   const recipeLine = `${chargeText(recipe.powderCharge)} · ${recipe.powder.label}`;
   return (
     <LdSection eyebrow="ACCEPTED LOAD RECEIPT" title={load.name}>
@@ -64,13 +68,13 @@ export function AcceptedLoadReceipt({ load, place, analysis, remarks }: Accepted
       )}
       <Text style={common.muted}>{`Selected ${localTimeText(createdAt)}`}</Text>
       <QuietLine onStrong texts={[`Saved once as load ${loadId} · version ${loadVersionId}.`]} />
-      {[provenance.userInterpretation, provenance.comments].filter(Boolean).map((text) => (
-        <Text key={text} style={common.text}>
-          {text}
-        </Text>
-      ))}
+      {words !== '' && <Text style={common.text}>{words}</Text>}
       {inCabinet ? (
-        <InCabinet load={inCabinet} atPoint={velocityAt(provenance.testPointId, analysis, place.snapshot)} />
+        <InCabinet
+          acceptedAs={load.name}
+          atPoint={velocityAt(provenance.testPointId, analysis, place.snapshot)}
+          load={inCabinet}
+        />
       ) : (
         // Another phone, or a full one, may have kept it from the cabinet.
         <LdButton
@@ -88,7 +92,13 @@ const otherBarrelText = ({ fps, isOfThisBarrel }: DevelopedVelocity): string =>
     ? `Measured at this point, perhaps with a former barrel: ${fps} fps. Enter “Date shot” in its run.`
     : `Measured at this point with a former barrel: ${fps} fps. Measure again with the one that the rifle has now.`;
 
-function InCabinet({ load, atPoint }: { load: LoadProfile; atPoint: MeasuredVelocity }) {
+interface InCabinetProps {
+  load: LoadProfile;
+  acceptedAs: string;
+  atPoint: MeasuredVelocity;
+}
+
+function InCabinet({ load, acceptedAs, atPoint }: InCabinetProps) {
   const { acceptedLoads } = useBench();
   const units = useChosenUnits();
   const { documents } = useCore();
@@ -101,7 +111,8 @@ function InCabinet({ load, atPoint }: { load: LoadProfile; atPoint: MeasuredVelo
     return <Text style={common.muted}>It is archived or in the trash. Your cabinet can bring it back.</Text>;
   }
   const missing = LOAD_FACTS.filter(({ isRecorded }) => !isRecorded(load)).map(({ fact }) => fact);
-  const where = `It stands in your cabinet${isActive ? ' and is the active load there' : ''}${nameBefore && `, in place of ${nameBefore}`}`;
+  const name = load.name === acceptedAs ? '' : ` as “${load.name}”`;
+  const where = `It stands in your cabinet${name}${isActive ? ' and is the active load there' : ''}${nameBefore && `, in place of ${nameBefore}`}`;
   const changed = changedSinceAccepted(load);
   // Another recipe has another velocity.
   const { measured, shots, otherBarrel }: MeasuredVelocity = changed ? { shots: null } : atPoint;

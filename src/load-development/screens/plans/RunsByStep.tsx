@@ -13,7 +13,7 @@ import type { PlanEditorState } from '../../store/plan-commits/plan-editor-draft
 import { analysisRoute, runRoute, targetsRoute } from '../../workbench/route/route';
 import { boxesAside } from '../../workflow/boxes-before';
 import { runsCountedFor } from '../../workflow/counting-runs';
-import { newLotNotice } from '../../workflow/new-lot';
+import { newLotNotice, otherLotsIn } from '../../workflow/new-lot';
 import { ammunitionCreationBlocker } from '../../workflow/readiness';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
@@ -61,6 +61,10 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
   );
   const plannedIn = ({ revisionId }: DevelopmentRun) =>
     snapshot.revisions.find(({ id }) => id === revisionId) ?? revision;
+  const worthOf = (run: DevelopmentRun, step: DevelopmentStep) => {
+    const lots = otherLotsIn(run, plannedIn(run), { revision, step, snapshot }).join(', ');
+    return lots ? `was shot with ${lots}` : 'counts here, too';
+  };
   /** Where the step has no run of its own, those that count for it are analysed where they were planned. */
   const analysed = (step: DevelopmentStep) => {
     const runs = runsOf(step.id);
@@ -106,7 +110,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
               </Text>
               {run.revisionId !== revision.id && (
                 <Text style={common.muted}>
-                  {`Planned in ${revisionName(plannedIn(run), revision)}, and counts here, too. It is analysed by itself.`}
+                  {`Planned in ${revisionName(plannedIn(run), revision)}, and ${worthOf(run, step)}. It is analysed by itself.`}
                 </Text>
               )}
               <View style={common.row}>

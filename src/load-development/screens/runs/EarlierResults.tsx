@@ -5,7 +5,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import type { Places } from '../../workbench/place';
 import { exportsRoute, runRoute } from '../../workbench/route/route';
-import { type ShotElsewhere, shotElsewhere, shotElsewhereWords } from '../../workflow/shot-elsewhere';
+import {
+  type ShotElsewhere,
+  shotElsewhere,
+  shotElsewhereWords,
+  type Worth,
+} from '../../workflow/shot-elsewhere';
 import { useBench } from '../bench-context';
 import { Fold } from '../Fold';
 
@@ -17,14 +22,16 @@ interface EarlierResultsProps {
   leadsToExports?: boolean;
 }
 
+const WORTHS: readonly Worth[] = ['here', 'apart', 'not'];
+
 const aboutRun = ({ powder, plannedIn, pointCount, changed }: ShotElsewhere): string =>
   [powder, plannedIn, `${counted(pointCount, 'point')} shot`, changed].filter(Boolean).join(' · ');
 
 /** What was shot before the plan was changed: it stays with the revision that planned it, and is looked for here. */
 export function EarlierResults(props: EarlierResultsProps) {
   const shot = shotElsewhere(props.place);
-  return [true, false].map((isCounted) => (
-    <Results key={`${isCounted}`} {...props} shot={shot.filter((each) => each.isCounted === isCounted)} />
+  return WORTHS.map((worth) => (
+    <Results key={worth} {...props} shot={shot.filter(({ counts }) => counts === worth)} />
   ));
 }
 
@@ -47,7 +54,7 @@ function Results({
               <Text style={common.text}>{each.run.label}</Text>
               <Text style={common.muted}>{aboutRun(each)}</Text>
             </View>
-            {leadsToExports && !each.isCounted && each.planned && (
+            {leadsToExports && each.counts === 'not' && each.planned && (
               <LdButton
                 compact
                 label="ITS EXPORTS"

@@ -4,11 +4,12 @@ import { RECORD_KINDS } from '../../kinds/kinds';
 import { canonicalDevelopmentJson, developmentFingerprint } from '../../model/values/fingerprint';
 import { queueCommand } from '../queue/outbox';
 import { outstandingIds, settleCommands } from '../queue/outbox-states';
-import { keepShownVersion } from '../queue/shown-versions';
+import { earlierVersions, keepShownVersion } from '../queue/shown-versions';
 import type { StoreHandle } from '../tables/handle';
-import { changeRecord, storedRecord } from '../tables/record-rows';
+import { changeRecord, readRecord, storedRecord } from '../tables/record-rows';
 import type { ConflictingVersions } from './conflict-error';
 import { type LoadDevelopmentSyncConflict, settleConflictsIn, storedConflict } from './conflicts';
+import { withNotesOf } from './join-changes';
 import { isNewestThere, lastCommandSaying } from './receipts';
 import {
   assertMutableConflictIdentity,
@@ -64,7 +65,11 @@ export async function resolveSyncConflictIn(
   const name = contestedKind(entityType)!;
   const local = conflict.localPayload as unknown as Version;
   const remote = await withOwnShots(transaction, name, conflict.remotePayload);
-  const chosen = isKept ? completeVersion(name, local, remote) : completeVersion(name, remote, local);
+  const [own, other] = isKept ? [local, remote] : [remote, local];
+  const { payloads, isLost } = await earlierVersions(transaction, name, entityId, null);
+  const origin = payloads[0] && !isLost ? readRecord(name, payloads[0]) : null;
+  const complete = completeVersion(name, own, other);
+  const chosen = origin ? withNotesOf(name, complete, other, origin) : complete;
   const record = withColumns(chosen, resolvedAt);
   const payload = canonicalDevelopmentJson(chosen);
   if (chosen !== local) await changeRecord(transaction, name, record, payload);

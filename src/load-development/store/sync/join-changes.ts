@@ -1,4 +1,6 @@
+import { meetTexts } from '../../../document/items/lines';
 import { isSameContent } from '../../../shared/same-content';
+import { textOf } from '../../../shared/stored-values';
 import { type ContestedKind, choiceOf, type Version, withAdded } from './server-versions';
 
 type Members = Readonly<Record<string, unknown>>;
@@ -13,6 +15,28 @@ export function fieldsOf(name: ContestedKind, ...versions: Version[]): string[][
   const single = new Set(versions.flatMap((version) => Object.keys(said(version))));
   for (const member of joined) single.delete(member);
   return [[...joined], ...[...single].map((member) => [member])].filter((field) => field.length > 0);
+}
+
+const withValues = (name: ContestedKind, version: Version, values: Members): Version =>
+  choiceOf(name)!.withFields?.(version, values) ?? { ...version, ...values };
+
+/** What two phones have made of the notes of one version. */
+const metNotes = (member: string, before: Members, their: Members, our: Members): string =>
+  meetTexts(textOf(before[member]), textOf(their[member]), textOf(our[member]));
+
+/** The version that the owner has chosen, with what the other phone has noted: that is nothing to choose between. */
+export function withNotesOf(name: ContestedKind, chosen: Version, other: Version, origin: Version): Version {
+  const { said, isNote } = choiceOf(name)!;
+  const [our, their, before] = [chosen, other, origin].map((version) => said(version) as Members) as [
+    Members,
+    Members,
+    Members,
+  ];
+  const notes = fieldsOf(name, chosen, other).flatMap(([member = '']) => {
+    const met = isNote(member) ? metNotes(member, before, their, our) : our[member];
+    return met === our[member] ? [] : [[member, met]];
+  });
+  return notes.length > 0 ? withValues(name, chosen, Object.fromEntries(notes)) : chosen;
 }
 
 interface TwoVersions {
@@ -36,13 +60,13 @@ interface TwoVersions {
 
 /**
  * What two phones made of one version, where each changed other fields of it; null where both changed the same. Both versions
- * have all that was only added to either.
+ * have all that was only added to either, and of notes each phone's lines stay.
  */
 export function joinChanges(
   name: ContestedKind,
   { origin, ours, theirs, left, passed, told }: TwoVersions,
 ): Version | null {
-  const { said, withFields, isCount } = choiceOf(name)!;
+  const { said, isCount, isNote } = choiceOf(name)!;
   const saidBy = (version: Version) => said(version) as Members;
   const before = (version: Version, after: Version) => saidBy(withAdded(name, version, after));
   const [our, their] = [saidBy(ours), saidBy(theirs)];
@@ -51,7 +75,7 @@ export function joinChanges(
   const theirOrigin = beforeTheirs(origin ? [origin] : []);
   const leftHere = beforeTheirs(left);
   const passedThere = beforeTheirs(passed);
-  const kept: string[] = [];
+  const kept: Record<string, unknown> = {};
   for (const field of fieldsOf(name, ours, theirs)) {
     const isIn = (value: Members, versions: readonly Members[]) =>
       versions.some((old) => isSameIn(field, value, old));
@@ -62,16 +86,12 @@ export function joinChanges(
     if (!isGivenBack && isIn(our, passedThere)) continue;
     const isOld = isGivenBack || (isIn(their, leftHere) && !isIn(their, beforeTheirs(told())));
     const [member = ''] = field;
-    if (isOld) kept.push(...field);
-    else if (!isCount?.(member)) return null;
-    else if (Number(our[member]) > Number(their[member])) kept.push(member);
+    if (isOld) for (const own of field) kept[own] = our[own];
+    else if (ourOrigin && isNote(member)) {
+      kept[member] = metNotes(member, ourOrigin, their, our);
+    } else if (!isCount?.(member)) return null;
+    else if (Number(our[member]) > Number(their[member])) kept[member] = our[member];
   }
   const { updatedAt } = ours.updatedAt < theirs.updatedAt ? theirs : ours;
-  const joined = withFields
-    ? withFields(theirs, ours, kept)
-    : {
-        ...theirs,
-        ...Object.fromEntries(kept.map((member) => [member, (ours as unknown as Members)[member]])),
-      };
-  return { ...joined, updatedAt };
+  return { ...withValues(name, theirs, kept), updatedAt };
 }

@@ -21,6 +21,35 @@ test('what two phones changed in different fields is joined, and the same field 
   expect(await repository.listSyncConflicts()).toEqual([]);
 });
 
+test('the notes of two phones stand beneath each other, without what one of them has taken out', async () => {
+  const { show, change, run, waiting, planned } = await openSharedRun();
+  await show({ notes: 'Gusts\nCold' });
+  await change({ notes: 'Cold\nCase head split at 42 gr' });
+  const theirs = { testPointId: planned.results[0]!.testPointId, notes: 'Flat primers' };
+  const results = planned.results.map((result, i) => (i === 0 ? { ...result, ...theirs } : result));
+  await show({ notes: 'Gusts\nCold\nScope knocked', results });
+  const notes = 'Cold\nScope knocked\nCase head split at 42 gr';
+  expect(await run()).toMatchObject({ notes, results: [theirs, {}, {}] });
+  expect((await waiting()).map(({ payloadJson }) => JSON.parse(payloadJson).notes)).toEqual([notes]);
+});
+
+test.each(['accept_remote', 'keep_local'] as const)(
+  'whichever wind is chosen (%s), the notes of both phones stay',
+  async (choice) => {
+    const { show, change, choose, run } = await openSharedRun();
+    await show({ notes: 'Cold' });
+    await change({ notes: 'Cold\nFlat primers', wind: 'Left' });
+    const theirs = { notes: 'Cold\nScope knocked', wind: 'Right' };
+    await choose((await conflictOf(show(theirs))).conflict, choice);
+    const { notes, wind } = await run();
+    expect(wind).toBe(choice === 'keep_local' ? 'Left' : 'Right');
+    expect(notes.split('\n').sort()).toEqual(['Cold', 'Flat primers', 'Scope knocked']);
+    // The other phone goes on from its own version, and has nothing to say against that.
+    await show({ ...theirs, label: 'Windy' });
+    expect((await run()).notes).toBe(notes);
+  },
+);
+
 /** The run with one more measurement of a point. */
 function measured(run: DevelopmentRun, point: number, groupSizeMm: number | null): DevelopmentRun {
   const { testPointId, captures } = run.results[point]!;

@@ -122,10 +122,10 @@ test('what the phone took over before a question ended the pass isn’t lost wit
   const { phones, putBack } = await openPair();
   const [here, there] = phones;
   const added = { ...(await runOf(there)), id: createDevelopmentId('run') };
-  await edit(there, { notes: 'There' });
+  await edit(there, { label: 'There' });
   await there.repository.saveRun(added);
   await there.sync();
-  await edit(here, { notes: 'Here' });
+  await edit(here, { label: 'Here' });
   const error = await here.sync().catch((failure: unknown) => failure);
   if (!isLoadDevelopmentSyncConflictError(error)) throw error;
   const [first] = await putBack();

@@ -4,6 +4,14 @@ import { createReader } from './reader';
 
 const LONGEST_TOLD = 600;
 
+const NOTES = /^(.* notes: \[")(.+)("\])$/;
+
+/** Notes that two phones have written stand beneath each other: each line as if it stood alone. */
+function linesOf(words: string): string[] {
+  const [, before = '', lines = '', after = ''] = NOTES.exec(words) ?? [];
+  return lines.includes('\\n') ? lines.split('\\n').map((line) => before + line + after) : [];
+}
+
 /** Knows who wrote what into a field with what else before their eyes. */
 export function createVersions() {
   const { saidIn, differencesIn } = createReader();
@@ -22,6 +30,10 @@ export function createVersions() {
   /** By a field, the phones that it was ever changed on. */
   const writers = new Map<string, Set<string>>();
 
+  /** What somebody has read who has read these. */
+  const heldIn = (words: string): string[] =>
+    [words, ...linesOf(words)].flatMap((each) => [each, ...(origins.get(each) ?? [])]);
+
   const knownAt = (phone: string, id: string) => {
     const key = `${phone} ${id}`;
     const versions = known.get(key) ?? new Set();
@@ -30,7 +42,7 @@ export function createVersions() {
   };
   const learn = (phone: string, id: string, words: string) => {
     const versions = knownAt(phone, id);
-    if (!versions.has(words)) for (const each of [words, ...(origins.get(words) ?? [])]) versions.add(each);
+    if (!versions.has(words)) for (const each of heldIn(words)) versions.add(each);
   };
 
   function saw(phone: string, records: LoadDevelopmentSnapshot): void {
@@ -119,7 +131,9 @@ export function createVersions() {
       const standing = new Map(saidIn(records).map(({ id, words }) => [id, words]));
       const isUndone = ([words, id]: [string, string]) => {
         const last = standing.get(id);
-        const isFollowed = last !== undefined && (last === words || origins.get(last)?.has(words));
+        const held = heldIn(last ?? '');
+        const lines = linesOf(words);
+        const isFollowed = (lines.length > 0 ? lines : [words]).every((each) => held.includes(each));
         const isSettled = settled.has(words) || silenced.has(authors.get(words)!);
         return !(isFollowed || isSettled || repeated.has(words) || repeated.has(last ?? ''));
       };

@@ -1,4 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { household, MINUTE } from '../../../account/record-sync/testing/household';
+import { FAIR, OFFLINE } from '../../../account/record-sync/testing/weather';
 import { exampleLoad, exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../../core/core';
 import type { FormRequest } from '../../../records/form-requests';
@@ -78,6 +80,34 @@ test('an accepted load has the bullet of its workspace, what is known of that, a
     expect(document.activeLoadId, caliber).toBe(activeLoadId);
     expect(acceptedLoads.usedBefore({ id: accepted.loadId }, document)?.loadName).toBe(usedBefore);
   }
+});
+
+test('what two phones say of one choice stands in the cabinet, whether or not the second one had heard of the first', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { world, buy } = household();
+  const { profile, revision } = createReadyPlan();
+  const analysis = analysisWithCandidate(revision, 'point-2');
+  const choice = { analysis, candidateId: 'candidate-1', decision: 'selected_for_confirmation' } as const;
+  const decision = createDevelopmentDecision({ ...choice, now: '2026-05-01T06:00:00.000Z' });
+  const workbench = {
+    getState: () => ({ snapshot: EMPTY_LOAD_DEVELOPMENT_SNAPSHOT }),
+  } as unknown as Workbench;
+  const [here, there] = [buy('a'), buy('b')];
+  const accept = async ({ app }: typeof here, comments: string) => {
+    await world.pass(MINUTE);
+    vi.setSystemTime(app.nowIso());
+    const { putInCabinet } = createAcceptedLoads({ documents: app.documents } as unknown as Core, workbench);
+    const words = { name: 'Match', userInterpretation: 'Flat', comments };
+    putInCabinet(resolveAcceptedLoad({ profile, revision, analysis, decision, ...words }), profile);
+  };
+  for (const { phone } of [here, there]) phone.weather = OFFLINE;
+  await accept(here, 'Calm');
+  await accept(there, 'Gusts');
+  for (const { phone } of [here, there]) phone.weather = FAIR;
+  for (const one of [here, there, here]) await one.sync();
+  await accept(here, 'Mirage');
+  expect(here.document().loads.map(({ notes }) => notes)).toEqual(['Flat\nCalm\nGusts\nMirage']);
 });
 
 test('an accepted load is in use with the velocity that was measured of it, from its first moment', () => {

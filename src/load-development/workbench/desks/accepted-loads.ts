@@ -1,4 +1,5 @@
 import type { Core } from '../../../core/core';
+import { meetTexts } from '../../../document/items/lines';
 import type { LocalData } from '../../../document/local-data';
 import { misfitNotice, type PairInUse } from '../../../records/active-pair';
 import { knownCharge } from '../../../records/charges/known-charge';
@@ -8,8 +9,9 @@ import { withLoadMade } from '../../../records/forms/load-parts';
 import { formerUse, type NewUse, newUseOf } from '../../../records/forms/new-use';
 import type { LoadProfile, VelocityOfShots } from '../../../records/record-types';
 import { errorText } from '../../../shared/error-text';
+import { nowAfter } from '../../../shared/times';
 import { isSound } from '../../kinds/record-members';
-import { projectAcceptedLoadToCabinet } from '../../model/accepted-load/cabinet-load';
+import { projectAcceptedLoadToCabinet, wordsOfOwner } from '../../model/accepted-load/cabinet-load';
 import { velocityAt } from '../../model/analysis/told-velocities';
 import { remarksOn, remarkText } from '../../model/evidence/remarks';
 import type { AcceptedLoad } from '../../model/records/outcome-types';
@@ -31,6 +33,19 @@ function remarksOnLoad(snapshot: LoadDevelopmentSnapshot, { provenance }: Accept
     .filter(({ isWeaker }) => !isWeaker)
     .map(remarkText);
 }
+
+/** Another phone may have accepted the load before, in other words: each phone's stand in the cabinet. */
+const withNotesBeside =
+  ({ id }: LoadProfile, words: readonly string[]) =>
+  (document: LocalData): LocalData => {
+    const loads = document.loads.map((load) => {
+      const notes = meetTexts('', load.notes, words.join('\n'));
+      return load.id === id && notes !== load.notes
+        ? { ...load, notes, updatedAt: nowAfter(load.updatedAt) }
+        : load;
+    });
+    return { ...document, loads };
+  };
 
 /** What was measured of its rounds. Saved any later, the load would be in use without it. */
 function velocityOfLoad(
@@ -55,7 +70,11 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
     try {
       const latest = documents.latest();
       const projected = projectAcceptedLoadToCabinet({ acceptedLoad, profile, existingLoads: latest.loads });
-      if (projected.outcome === 'identical') return;
+      const words = wordsOfOwner(acceptedLoad);
+      if (projected.outcome === 'identical') {
+        documents.update(withNotesBeside(projected.load, words));
+        return;
+      }
       // Under another name it would be another bullet there, without what is known of this one.
       const { snapshot } = workbench.getState();
       const bullet = loadOfWorkspace(profile, latest, snapshot)?.bullet || projected.load.bullet;
@@ -65,11 +84,7 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
         ...projected.load,
         ...velocityOfLoad(snapshot, acceptedLoad),
         bullet,
-        notes: [
-          projected.load.notes,
-          acceptedLoad.provenance.comments,
-          ...remarksOnLoad(snapshot, acceptedLoad),
-        ]
+        notes: [projected.load.notes, ...words, ...remarksOnLoad(snapshot, acceptedLoad)]
           .filter(Boolean)
           .join('\n'),
         // The recipe names its bullet, and doesn't say what it weighs.
@@ -80,6 +95,8 @@ export function createAcceptedLoads(core: Core, workbench: Workbench) {
           publishedMaxGrains: published?.mostGrains,
           answeredRemarks,
         },
+        // With the decision's own time, another phone's version of it would pass for this very one, and take its place.
+        updatedAt: nowAfter(projected.load.updatedAt),
       };
       documents.commit((document) => {
         const saved = withLoadMade(document, load);

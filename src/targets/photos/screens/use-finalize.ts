@@ -1,7 +1,7 @@
 import { isConfirmed, type Question } from '../../../core/asking';
 import { dialogsInChosenUnits } from '../../../core/chosen-units';
 import { useCore, useSubject } from '../../../core/core-context';
-import { windQuestion } from '../before-save';
+import { missedPaperQuestion, windQuestion } from '../before-save';
 import type { EvidenceConfidence, EvidenceUse } from '../evidence/evidence';
 import type { PhotoResults } from '../finish-review';
 import { type OpenReview, reviewResult } from '../open-review';
@@ -24,7 +24,8 @@ export function useFinalize(results: PhotoResults) {
     const result = reviewResult(open);
     const group = isResult && !('failure' in result) && result.group;
     const besideTyped = (group && results.questions?.(open.shot.id, group)) || [];
-    for (const question of [...questions, ...besideTyped]) {
+    const missed = isResult ? missedPaperQuestion(open, results.fired?.(open.shot.id) ?? null) : null;
+    for (const question of [...questions, ...(missed ? [missed] : []), ...besideTyped]) {
       if (!(await isConfirmed(dialogs, question))) return false;
     }
     const wind = isResult ? windQuestion(open) : null;
