@@ -1,5 +1,5 @@
 import { textOf } from '../../shared/stored-values';
-import { isMisspelt, isOneName, mayBeSamePowder } from '../charges/names/powder-names';
+import { isMisspelt, isOneName, mayBeSamePowder, withoutLot } from '../charges/names/powder-names';
 import type { LoadProfile } from '../record-types';
 import { firingsIn, withoutFirings } from '../rounds/fired-brass';
 import { type Bullet, isOneBullet, isOtherWeight } from './bullet-names';
@@ -54,11 +54,12 @@ export function isOtherPart(
   return !isSurelyCalled(part, said, says, other.bulletWeightGrains);
 }
 
-/** Whether a book has one line for both names: "Varget, old tin" and "Varget, new tin" may be two lots, and have one maximum. */
+/** Whether a book has one line for both names: "Varget, old tin" and "Varget, new tin", or "Match lot 3" and "Match lot 4", have one maximum. */
 export const areOneLine = (
   member: 'powder' | 'bullet',
   before: string,
   now: string,
   bulletWeightGrains = 0,
 ): boolean =>
-  (member === 'powder' && isOneName(before, now)) || isSurelyCalled(member, before, now, bulletWeightGrains);
+  (member === 'powder' && isOneName(before, now)) ||
+  isSurelyCalled(member, withoutLot(before), withoutLot(now), bulletWeightGrains);
