@@ -265,6 +265,21 @@ test('a shot keeps the box that it came from, also where another one has the sam
   expect(recordFacts({ id }, range.latest())).toContain('from “Older”');
 });
 
+test('a box that has what its load has now is named, too, and its shots count', () => {
+  const boxes = [39, 41].map((powderChargeGrains) => {
+    const id = `${powderChargeGrains} gr box`;
+    return { id, loadId: 'load-1', loadedAt: '2026-02-14', lot: id, powderChargeGrains };
+  });
+  const range = atTheRange({ reloadBatches: boxes as never });
+  range.fire(300, undefined, undefined, { recipe: '41 gr box' });
+  expect(range.latest().calibration.shotEvents[0]?.snapshot.fromBox?.name).toBe('41 gr box');
+  expect(range.message()).not.toContain('The load has others');
+  expect(range.roles()).toEqual(['calibration_fit']);
+  // The next one comes from there, too.
+  range.fire(400);
+  expect(range.latest().calibration.shotEvents[1]?.snapshot.fromBox?.name).toBe('41 gr box');
+});
+
 test('a shot of an earlier day comes from any box that there was then, and from none that there wasn’t', () => {
   const boxOf = (lot: string, loadedAt: string, powderChargeGrains: number) => ({
     ...{ id: lot, loadId: 'load-1', lot, loadedAt, powder: 'Harrier', powderChargeGrains },

@@ -330,6 +330,7 @@ export function createSolution(core: Core) {
         confirm: 'USE THE NEWER COPY',
         another: {
           label: 'KEEP THIS ONE',
+          look: 'cancel' as const,
           onPress: () => documents.update(withConfirmed([newer.answer])),
         },
       };

@@ -234,10 +234,10 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   const click = facts.find(({ key }) => key === 'click')?.value;
   return (
     <>
+      {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
       {facts.map(({ key, ...field }) => (
         <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
       ))}
-      {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
       {click && (
         <Text style={textStyles.smallMutedOnDark}>
           Enter the dial as it was that day: one of its clicks is {click}.
