@@ -1,4 +1,5 @@
 import { hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
+import { figureTexts } from '../chronograph/report-lines';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
 import { isPersonalItemVisible } from '../document/items/lifecycle';
@@ -67,7 +68,11 @@ const loadOf = (batch: Stored, { loads }: LocalData) =>
 const sessionsOfBox = ({ chronographSessions, settings }: LocalData, boxId: string): string[] =>
   chronographSessions
     .filter((session) => isPersonalItemVisible(session) && textOf(membersOf(session.fromBox).id) === boxId)
-    .map((session) => `Velocity, ${sessionTime(session)}: ${sessionFigures(session, settings).join(', ')}`);
+    .map((session) => {
+      const { sd } = figureTexts(session, settings);
+      const figures = [...sessionFigures(session, settings), `SD ${sd}`];
+      return `Velocity, ${sessionTime(session)}: ${figures.join(', ')}`;
+    });
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
