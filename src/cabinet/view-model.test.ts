@@ -164,7 +164,7 @@ test('the details of a batch tell how fast its rounds were and what they hit', (
   });
   expect(moreOf(document, 'reloadBatch').slice(-2)).toEqual([
     expect.stringMatching(/^Velocity, .*: 2 rounds/),
-    expect.stringMatching(/^300.m on 1 May.*: 4.cm LOW/),
+    expect.stringMatching(/^300.m on 1 May.*: 3 shots, 4.cm LOW/),
   ]);
 });
 

@@ -13,6 +13,7 @@ import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../sh
 import { dayText } from '../../shared/times';
 import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
+import { counted } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -26,7 +27,7 @@ import {
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
-import { disputedResultText } from './result-cards';
+import { disputedResultText, sizeText } from './result-cards';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {
@@ -267,15 +268,20 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   ].flat();
 }
 
-/** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 2 cm LOW". */
+/** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 5 shots, 2 cm LOW". */
 export const hitsOfBox = (document: Told, boxId: string): string[] =>
   document.dopeRecords.flatMap((record) => {
-    const box = shotIn(document.calibration, record.id)?.snapshot.fromBox;
-    if (box?.id !== boxId || !isPersonalItemVisible(record)) return [];
+    const shot = shotIn(document.calibration, record.id);
+    if (shot?.snapshot.fromBox?.id !== boxId || !isPersonalItemVisible(record)) return [];
+    const { shotCount, size } = effectiveObservationForShot(document.calibration, shot.id)?.group ?? {};
     const distance = distanceText(numberOr(record.distanceM, 0), document.settings);
     const day = dayOf(record, document.calibration);
-    const facts = recordFacts(record, document, false).join(', ');
-    return `${[distance, day].filter(Boolean).join(' on ')}: ${facts}`;
+    const facts = [
+      shotCount && counted(shotCount, 'shot'),
+      size && sizeText(size, document.settings),
+      ...recordFacts(record, document, false),
+    ];
+    return `${[distance, day].filter(Boolean).join(' on ')}: ${facts.filter(Boolean).join(', ')}`;
   });
 
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;

@@ -150,7 +150,7 @@ const centreText = (
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
 
-const sizeText = (
+export const sizeText = (
   { extremeSpreadMm, meanRadiusMm }: NonNullable<DopeObservation['group']['size']>,
   settings: DocumentSettings,
 ): string => `ES ${millimetres(extremeSpreadMm, settings)} · MR ${millimetres(meanRadiusMm, settings)}`;
