@@ -79,8 +79,8 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
-  /** These are new rounds, and earlier ones have that powder by the same name: see `jarDoubt`. */
-  isLabelOfEarlier?: boolean;
+  /** Of new rounds: what stands for all earlier ones whose powder has the same name. See `jarDoubt`. */
+  earlier?(): string;
   /** What its owner has answered so far. */
   answers?: readonly string[];
   /** For which load rounds were made: a charge that was called right there is right here. */

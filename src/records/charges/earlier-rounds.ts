@@ -1,0 +1,35 @@
+import type { LocalData } from '../../document/local-data';
+import { checksum } from '../../shared/checksum';
+import { grouped } from '../../shared/grouped';
+import { rememberedFor } from '../../shared/remembered';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
+import { toldByPlans } from './published/published-charges';
+
+export type Earlier = Pick<LocalData, 'loads' | 'publishedCharges' | 'reloadBatches'>;
+
+/** Loads, batches and plans alike: rounds of each may lie in a box. */
+const recordsByPowder = rememberedFor(
+  ['loads', 'publishedCharges', 'reloadBatches'],
+  ({ loads, publishedCharges, reloadBatches }: Earlier) =>
+    grouped(
+      [
+        ...[...loads, ...reloadBatches].map((made) => ({
+          id: made.id,
+          powder: textOf(membersOf(made).powder),
+        })),
+        ...toldByPlans(publishedCharges).map(({ planId, powder }) => ({ id: planId, powder })),
+      ],
+      ({ powder }) => bareName(powder),
+    ),
+);
+
+/**
+ * What stands for all earlier records that call their powder so, but for the load or plan that new rounds are of: the next rounds make another one of
+ * it. Empty where there are none.
+ */
+export function earlierRounds(powder: string, document: Earlier, ownId: string): string {
+  const ids = (recordsByPowder(document).get(bareName(powder)) ?? []).map(({ id }) => id);
+  const others = [...new Set(ids)].filter((id) => id !== ownId).sort();
+  return powder === '' || others.length === 0 ? '' : checksum(others.join());
+}
