@@ -507,9 +507,30 @@ test('nobody is asked whether a powder is another one than itself by its former 
 
 test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
   const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
-  const other = told(entered(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const own = entered(all, 'a', 39.5);
+  const plan = { ...loadIn(own, 'b'), planId: 'p', plan: 'Winter', mostGrains: 39 };
+  const planned = normalizeData({ ...own, publishedCharges: [...own.publishedCharges, plan] });
+  const other = told(planned, 'a', 'YES, ANOTHER POWDER');
   const can = partOf(other, 'a', 'powder');
   const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
   const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Velor 7')));
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
 });
+
+test.each([
+  ['Larkel 9', 'Tarrok 15', false],
+  ['Norrsken 160', 'Norrsken 140', false],
+  // It may be a tin of the other one.
+  ['Kalles burk', 'Norrsken 140', true],
+  // Two keys may have changed places.
+  ['Norrsken 104', 'Norrsken 140', true],
+])(
+  'whether two powders are two isn’t asked where the book gives each its own maximum: %s, %s',
+  (lower, higher, isAsked) => {
+    const all = shelf({ id: 'a', powder: higher }, { id: 'b', powder: lower });
+    const both = entered(entered(all, 'a', 40.5), 'b', 39);
+    expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
+    const oneAlone = entered(all, 'b', 39);
+    expect(questionAt(oneAlone, 'a')?.message).toMatch(/another powder than/);
+  },
+);

@@ -3,9 +3,9 @@ import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import { isAmong } from '../../parts/part-names';
-import type { Recipe, Said } from '../known-charge';
+import type { Published, Recipe, Said } from '../known-charge';
 import { isSold } from '../names/made-powders';
-import type { whichPowder } from '../names/which-powder';
+import type { Meant } from '../names/which-powder';
 import { isPublishedFor, mayBePublishedFor } from './counting-maxima';
 import {
   besideHeavier,
@@ -31,7 +31,7 @@ export interface RoundsAtHand {
   /** Those that surely are for its cartridge, without what its owner is about to change. */
   beside: readonly PublishedCharge[];
   /** Whether each is for the load's powder. */
-  kinOf: ReturnType<typeof whichPowder>;
+  kinOf(said: Published): Meant;
 }
 
 const asClose = (said: Said): Said => ({ ...said, isClose: true });

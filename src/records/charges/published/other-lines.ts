@@ -1,0 +1,19 @@
+import type { Published } from '../known-charge';
+import { isOwnNickname, type KnownPowder, type Meant } from '../names/which-powder';
+
+/** Whether its owner has looked up the very powder in their book: a nickname stands in none. */
+const isOfProduct = ({ isOfBook, loadId, enteredFor, powder, names = [powder] }: Published): boolean =>
+  isOfBook === true && !loadId && !enteredFor && !names.every(isOwnNickname);
+
+/**
+ * Which maxima are of other powders than a name that `meant` compares with each: two names that have nothing in common, and a line each in one book,
+ * are two powders.
+ */
+export function otherLinesOfBook(known: readonly Published[], meant: (said: KnownPowder) => Meant) {
+  let hasOwnLine: boolean | undefined;
+  return (said: Published): boolean => {
+    if (!isOfProduct(said) || meant(said) !== 'unheard') return false;
+    hasOwnLine ??= known.some((own) => isOfProduct(own) && meant(own) === 'same');
+    return hasOwnLine;
+  };
+}
