@@ -159,6 +159,12 @@ const loadIn = ({ loads }: LocalData, id: string) => loads.find((load) => load.i
 const entered = (document: LocalData, id: string, mostGrains: number): LocalData =>
   normalizeData(withMaximumOfBook(loadIn(document, id), mostGrains)(document));
 
+/** A plan gives a maximum for the rounds of this load. */
+function withPlan(document: LocalData, id: string, mostGrains: number): LocalData {
+  const said = { ...loadIn(document, id), planId: 'p', plan: 'Winter', mostGrains };
+  return normalizeData({ ...document, publishedCharges: [...document.publishedCharges, said] });
+}
+
 /** Its owner says that it is the same part, whose record was wrong. */
 function calledSo(document: LocalData, partId: string, name: string): LocalData {
   const part = document.components.find(({ id }) => id === partId)!;
@@ -507,10 +513,7 @@ test('nobody is asked whether a powder is another one than itself by its former 
 
 test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
   const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
-  const own = entered(all, 'a', 39.5);
-  const plan = { ...loadIn(own, 'b'), planId: 'p', plan: 'Winter', mostGrains: 39 };
-  const planned = normalizeData({ ...own, publishedCharges: [...own.publishedCharges, plan] });
-  const other = told(planned, 'a', 'YES, ANOTHER POWDER');
+  const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
   const can = partOf(other, 'a', 'powder');
   const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
   const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Velor 7')));
@@ -534,3 +537,13 @@ test.each([
     expect(questionAt(oneAlone, 'a')?.message).toMatch(/another powder than/);
   },
 );
+
+test('a powder that its owner calls by a nickname from now on keeps its maximum, and what was said of it: no book has that name', () => {
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const can = partOf(other, 'a', 'powder');
+  const { keeps = [], byBothNames } = renamedPart(other, can, 'Kalles röda')!;
+  expect(byBothNames).toBeUndefined();
+  const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Kalles röda')));
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
+});
