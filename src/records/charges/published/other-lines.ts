@@ -5,15 +5,19 @@ import { isOwnNickname, type KnownPowder, type Meant } from '../names/which-powd
 const isOfProduct = ({ isOfBook, loadId, enteredFor, powder, names = [powder] }: Published): boolean =>
   isOfBook === true && !loadId && !enteredFor && !names.every(isOwnNickname);
 
+/** Whether a powder has a line of its own in the owner’s book. */
+export const hasOwnLine = (known: readonly Published[], meant: (said: KnownPowder) => Meant): boolean =>
+  known.some((own) => isOfProduct(own) && meant(own) === 'same');
+
 /**
  * Which maxima are of other powders than a name that `meant` compares with each: two names that have nothing in common, and a line each in one book,
  * are two powders.
  */
 export function otherLinesOfBook(known: readonly Published[], meant: (said: KnownPowder) => Meant) {
-  let hasOwnLine: boolean | undefined;
+  let isInBook: boolean | undefined;
   return (said: Published): boolean => {
     if (!isOfProduct(said) || meant(said) !== 'unheard') return false;
-    hasOwnLine ??= known.some((own) => isOfProduct(own) && meant(own) === 'same');
-    return hasOwnLine;
+    isInBook ??= hasOwnLine(known, meant);
+    return isInBook;
   };
 }
