@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeData } from '../../document/normalize';
 import { textField } from '../../ui/form/fields';
 import { withConfirmed } from '../called-right';
+import { renamedPart } from '../parts/part-questions';
 import { withPartCalled } from '../parts/renamed-part';
 import { earlierRounds } from './earlier-rounds';
 import { jarDoubt } from './jar-doubt';
@@ -56,7 +57,17 @@ test('a powder that its owner calls by a name of their own is no jar', () => {
     components: [{ id: 'c', categoryCode: 'powder', name: 'Norrsken 140', values: [], ...TIMES }],
     reloadBatches: [{ id: 'b', loadId: 'l', powder: 'Norrsken 140' }],
   });
-  const renamed = normalizeData(withPartCalled('c', 'Kalles röda')(before));
+  const { keeps = [] } = renamedPart(before, 'c', 'Kalles röda')!;
+  const renamed = normalizeData(withConfirmed(keeps)(withPartCalled('c', 'Kalles röda')(before)));
   expect(renamed.reloadBatches).toMatchObject([{ powder: 'Kalles röda' }]);
   expect(askedOf('Kalles röda', renamed)).toBeUndefined();
+  const beside = normalizeData({
+    ...renamed,
+    reloadBatches: [{ id: 'j', loadId: 'l', powder: 'Red jar' }],
+  });
+  expect(askedOf('Red jar', beside)!.answers!.map(({ label }) => label)).toEqual([
+    'THE SAME AS THEN',
+    'KALLES RÖDA',
+    'ANOTHER ONE',
+  ]);
 });

@@ -4,7 +4,7 @@ import { isAboveMaximum, type KnownCharge } from './known-charge';
 import { powderByNow, powderInPlan } from './maximum-in-words';
 import { isSold } from './names/made-powders';
 import { asNoneOf, distinctPowders, saidToBePowder } from './names/powder-question';
-import { isOwnNickname, namesNothing, whichPowder } from './names/which-powder';
+import { hasOnlyNicknames, isOwnNickname, namesNothing, whichPowder } from './names/which-powder';
 import { isPublishedFor } from './published/counting-maxima';
 import { tellsOfBullet } from './published/left-by-others';
 
@@ -52,10 +52,7 @@ export function jarAtHand(grains: number, known: KnownCharge): JarAtHand | undef
   const isOfCartridge = isPublishedFor(recipe.rifleId, recipe.cartridge);
   const perhaps = publishedCharges.filter(
     (said) =>
-      said.powder !== '' &&
-      !isOwnNickname(powderInPlan(said)) &&
-      isOfCartridge(said) &&
-      tellsOfBullet(said, recipe),
+      said.powder !== '' && !hasOnlyNicknames(said) && isOfCartridge(said) && tellsOfBullet(said, recipe),
   );
   if (!perhaps.some(({ mostGrains }) => isAboveMaximum(grains, mostGrains))) return undefined;
   const meant = whichPowder(powder);

@@ -245,7 +245,12 @@ export function renamedPart(
   const asked = isNextLot(part.name, now) ? 'lot' : member;
   const known =
     now === part.name ? [] : knownOfName({ ...part, values: values ?? part.values }, now, document);
-  const isTrue = [now !== part.name && `“${now}” is its true name`, weight && `it always had ${weight} gr`];
+  // No book has a line for a nickname: nothing was looked up for that.
+  const isInBook = !isNicknameOf(member, now);
+  const isTrue = [
+    now !== part.name && `“${now}” is ${isInBook ? 'its true name' : 'another name for it'}`,
+    weight && `it always had ${weight} gr`,
+  ];
   const same = `SAME ${asked.toUpperCase()}`;
   const recorded = member === 'bullet' && !weight ? bullet.bulletWeightGrains : 0;
   const named =
@@ -262,8 +267,6 @@ export function renamedPart(
       ' Both records stay among your parts. Once one of them is deleted for good, the other has all that was made with both.',
   ].filter(Boolean);
   const both = named || weight || now === part.name ? [] : keptOfBoth(part, now, publishedCharges);
-  // No book has a line for a nickname: nothing was looked up for that.
-  const isInBook = !isNicknameOf(member, now);
   if (both.length > 0 && isInBook) {
     ofOthers.push(
       ` If both are right names of one ${asked}, press ${same} BY TWO NAMES: what your book gives for “${part.name}” then holds for it.`,

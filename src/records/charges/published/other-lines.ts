@@ -1,9 +1,9 @@
 import type { Published } from '../known-charge';
-import { isOwnNickname, type KnownPowder, type Meant } from '../names/which-powder';
+import { hasOnlyNicknames, type KnownPowder, type Meant } from '../names/which-powder';
 
 /** Whether its owner has looked up the very powder in their book: a nickname stands in none. */
-const isOfProduct = ({ isOfBook, loadId, enteredFor, powder, names = [powder] }: Published): boolean =>
-  isOfBook === true && !loadId && !enteredFor && !names.every(isOwnNickname);
+const isOfProduct = (said: Published): boolean =>
+  said.isOfBook === true && !said.loadId && !said.enteredFor && !hasOnlyNicknames(said);
 
 /** Whether a powder has a line of its own in the owner’s book. */
 export const hasOwnLine = (known: readonly Published[], meant: (said: KnownPowder) => Meant): boolean =>
