@@ -251,14 +251,17 @@ export function withoutAnswers(step: DevelopmentStep): DevelopmentStep {
 
 /**
  * What may be more than this in the words at rounds that were planned before anybody was asked. Then nobody is asked any more, so every
- * number counts, up to so many times as much.
+ * number counts, up to so many times as much, but for that of a powder which is called so there.
  */
-export const moreInWords = (
-  point: DevelopmentTestPoint,
+export function moreInWords(
+  { point, by, powder }: Pick<Round, 'point' | 'by' | 'powder'>,
   maximum: DevelopmentQuantity,
   upTo?: number,
-): string | undefined =>
-  chargeAbove(wordsAt(point), grainsOf(maximum)) ?? numbersAbove(wordsAt(point), grainsOf(maximum), upTo)[0];
+): string | undefined {
+  const words = wordsAt(point);
+  const others = by === 'point' ? words.replaceAll(powder, '') : words;
+  return chargeAbove(words, grainsOf(maximum)) ?? numbersAbove(others, grainsOf(maximum), upTo)[0];
+}
 
 interface Round {
   point: DevelopmentTestPoint;
