@@ -181,6 +181,18 @@ export function openDoubts(step: DevelopmentStep, plan: Powders): string[] {
   return [...powders, ...numbers].filter((word) => !said.includes(noCharge(word)));
 }
 
+/** Whether each number in these words was said to be no charge there: a plan’s title repeats what it compares. */
+export function isNumberedAlike({ sameChargeBeside = '' }: DevelopmentStep, text: string): boolean {
+  const said = sameChargeBeside.split(SEPARATOR);
+  const numbers = numbersAbove(text, 0);
+  return (
+    numbers.length > 0 &&
+    weightsIn(text).length === 0 &&
+    numberNamed(text) !== 'charge' &&
+    numbers.every((number) => said.includes(noCharge(number)))
+  );
+}
+
 /** What in the step's words may mean another powder than the recipe's, more of it, or another weight: "N135", "43.8", "39 gr". */
 export function doubtfulWords(
   step: DevelopmentStep,
