@@ -547,3 +547,17 @@ test('a powder that its owner calls by a nickname from now on keeps its maximum,
   const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Kalles röda')));
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
 });
+
+test('a cartridge’s second name makes no other cartridge’s maximum hold for it, nor its own for that', () => {
+  const names: [string, string] = ['30-06 Springfield', '30-06 M1'];
+  const cartridgeAnswers = [{ names, isSame: true, areTwoNames: true }];
+  const own = { id: 'own', name: 'Garand', caliber: names[1], ...TIMES, cartridgeAnswers };
+  const { rifles, ...both } = shelf({ id: 'a' }, { id: 'b' });
+  const [old, short] = both.loads;
+  const loads = [{ ...old!, rifleId: own.id, cartridge: names[1], powderChargeGrains: 48 }, short!];
+  const begun = normalizeData({ ...both, rifles: [...rifles, own], loads });
+  const looked = withMaximumOfBook({ ...begun.loads[0]!, cartridge: names[0] }, 49)(begun);
+  const document = entered(normalizeData(looked), 'b', 46);
+  expect(['a', 'b'].map((id) => questionAt(document, id))).toEqual([undefined, undefined]);
+  expect(['a', 'b'].map((id) => bookAt(document, id))).toEqual([49, 46]);
+});

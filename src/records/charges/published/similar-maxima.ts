@@ -1,4 +1,5 @@
 import { textOf } from '../../../shared/stored-values';
+import { mayBeOneCalled } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
@@ -6,7 +7,7 @@ import { isAmong } from '../../parts/part-names';
 import type { Published, Recipe, Said } from '../known-charge';
 import { isSold } from '../names/made-powders';
 import type { Meant } from '../names/which-powder';
-import { isPublishedFor, mayBePublishedFor } from './counting-maxima';
+import { isOfCartridge, isPublishedFor, mayBePublishedFor, namesOfCartridge } from './counting-maxima';
 import {
   besideHeavier,
   forHeavier,
@@ -57,12 +58,16 @@ const ofOtherCartridges = ({ load, publishedCharges }: RoundsAtHand): PublishedC
 
 /** One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two. */
 function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
-  const { load } = rounds;
+  const { load, publishedCharges } = rounds;
+  const ownNames = publishedCharges
+    .filter((said) => isOfCartridge(said, load.cartridge))
+    .flatMap(namesOfCartridge);
   return ofOtherCartridges(rounds)
     .filter(
       (said) =>
         isKinIn(rounds)(said) &&
         mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
+        mayBeOneCalled(ownNames, said.cartridge) &&
         (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
     )
     .map(inOtherCartridge);
