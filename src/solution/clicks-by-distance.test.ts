@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { createShooter } from '../calibration/testing/outing';
+import { isNearlyAt } from '../shared/near';
 import { seededRandom } from '../testing/seeded-random';
 import { sidedTextOf } from '../ui/form/sides';
 import { dialledUp } from './testing/dialled';

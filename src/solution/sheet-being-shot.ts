@@ -1,5 +1,4 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { isSameDistance } from '../calibration/ledger/distances';
 import { isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
@@ -10,6 +9,7 @@ import { isSealed, plannedShot } from '../calibration/shots/entry/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
+import { isNearlyAt } from '../shared/near';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units-in-text';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';

@@ -184,6 +184,7 @@ function typedRifle(form: RifleForm, id: string) {
     barrelLengthMm: readTypedNumber(form.barrel) ?? 0,
     twistInches: readTypedNumber(form.twist) ?? 0,
     sightHeightMm: readTypedNumber(form.sight) ?? 0,
+    zeroDistanceM: readTypedNumber(form.zero) ?? 0,
     clickUnit,
     clickValue: clickOf(clickValue),
   };

@@ -1,7 +1,7 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { Attempt } from '../../../core/steps';
 import type { LocalData } from '../../../document/local-data';
 import { makeId } from '../../../shared/ids';
+import { isNearlyAt } from '../../../shared/near';
 import { printedLink } from '../../../targets/photos/printed-targets';
 import type { TargetLink } from '../../../targets/photos/target-link';
 import { findShot } from '../../ledger/ledger-lookup';

@@ -1,8 +1,8 @@
 import { wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import type { ShotResult } from '../../ledger/shot-results';

@@ -1,4 +1,4 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import { type Belief, expected, OF_PLACE_RAD, oddnessOf, type SeenMiss } from './causes-of-miss';
 
 /** What makes a load miss at one place alone, such as a distance that was measured wrongly. */

@@ -2,7 +2,7 @@ import { clickRadians } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import { HARDLY_ODDER, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss } from './reckoned-miss';
