@@ -1,6 +1,7 @@
 import { howToZero } from '../ballistics/missing-at-zero';
 import { hasResultsSinceZeroed } from '../calibration/shots/zero/last-zeroed';
 import {
+  knockOf,
   withMissStanding,
   withWordOnZero,
   withWordTakenBack,
@@ -92,6 +93,10 @@ function askOfZero(core: Asker): void {
   };
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
+  const notZeroedSince = {
+    label: 'NOT ZEROED SINCE',
+    onPress: () => documents.update((now) => withMissStanding(now, solution)),
+  };
   if (zero.state === 'misses') {
     const { word } = zero;
     buttons.push(
@@ -100,10 +105,7 @@ function askOfZero(core: Asker): void {
             label: 'SAID BY MISTAKE',
             onPress: () => documents.update((now) => withWordTakenBack(now, word)),
           }
-        : {
-            label: 'NOT ZEROED SINCE',
-            onPress: () => documents.update((now) => withMissStanding(now, solution)),
-          },
+        : notZeroedSince,
       { label: scalesSetLabel(zero), onPress: keep(true) },
     );
   } else if (zero.turn?.missed) {
@@ -114,6 +116,7 @@ function askOfZero(core: Asker): void {
     );
   } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
+    if (knockOf(zero)) buttons.push(notZeroedSince);
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
       ...(isShared || hasResults

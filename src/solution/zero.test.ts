@@ -879,6 +879,43 @@ test('a scope that was knocked for one load is in doubt for another one, whateve
   expect(answer(HUNTING, 'LATER')).not.toContain('turn it to');
 });
 
+test.each<[seenCm: string, of: typeof MATCH, clicks: number]>([
+  ['', MATCH, 14],
+  ['', HUNTING, 14],
+  ['-3', MATCH, 18],
+])(
+  'a knocked scope is off for each load of the rifle, also for one that had hit %j cm high there, as its owner says of %s',
+  (seenCm, answered, clicks) => {
+    const group = { shotCount: '8' };
+    const { shoot, answer, besideClicks, sent } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 100, '0', '0', group);
+    if (seenCm) shoot(HUNTING, 100, seenCm, '0', group);
+    shoot(MATCH, 400, '0', '0', group);
+    shoot(HUNTING, 400, seenCm ? '-12' : '0', '0', group);
+    shoot(MATCH, 100, '-10', '0', group);
+    expect(besideClicks(HUNTING)).toEqual([expect.stringMatching(/The scope may have been knocked\.$/)]);
+    const ofHunting = () => {
+      const document = sent();
+      return { ...document.lastSolution!, loadId: HUNTING.id };
+    };
+    expect(isZeroLost(sent(), ofHunting())).toBe(true);
+    answer(answered, 'NOT ZEROED SINCE');
+    expect(besideClicks(HUNTING)).toEqual([
+      expect.stringMatching(
+        `Match load, which had hit there, misses: .* Hunting load needs ${clicks} UP / 0 there.* not zeroed since`,
+      ),
+      `${clicks}\u00a0UP for its miss at the zero included`,
+    ]);
+    // Nobody has seen where the other one hits beside it.
+    expect(isZeroOfOther(sent(), ofHunting())).toBe(!seenCm);
+    // What it did before the knock asks for no other clicks.
+    const document = { ...sent(), activeLoadId: HUNTING.id };
+    expect(learnedMisses(document, ofHunting()).filter(({ neededClicks }) => neededClicks)).toEqual([]);
+    answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
+    expect(besideClicks(HUNTING)[1]).toBe(seenCm ? '4\u00a0UP for its miss at the zero included' : undefined);
+  },
+);
+
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
 test.each<[what: string, change: Partial<RifleProfile>, state: string]>([
