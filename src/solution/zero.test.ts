@@ -613,6 +613,12 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
     /^$/,
   ],
   [
+    'another load misses, and none is known to hit',
+    [[HUNTING, '-6']],
+    MATCH,
+    /not confirmed with Match load\. On 1 May.* 6 cm low at 100 m\. That was with Hunting load: the scope may be off\.$/,
+  ],
+  [
     'another load had hit, and misses',
     [
       [MATCH, '0'],

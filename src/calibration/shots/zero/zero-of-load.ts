@@ -56,6 +56,8 @@ export type ZeroOfLoad =
       hit?: HitAtZero;
       /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
       turn?: SeenTurn;
+      /** Another load misses there, and none is known to hit: it may be the scope that is off. */
+      otherMiss?: ZeroResult;
       /** It had missed there, and the scope was knocked since: by how much it misses now, nobody knows. */
       missedBefore?: ZeroResult;
       /** Nothing is known of it here, but to whoever sent the rifle. */
@@ -132,9 +134,12 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const hitting = others.filter(doesHit);
   const beside = known ? null : missBesideZeroed(document, solution);
   if (beside) return beside;
+  const isScopeOpen = !known && !turn && hitting.length === 0;
+  const [otherMiss] = isScopeOpen ? others.flatMap(({ id }) => missOf(foundOf(id)) ?? []) : [];
   return {
     state: 'unknown',
     hitting,
+    otherMiss,
     zeroedOn: otherZeroed(document, solution),
     // Once another load is confirmed, what was changed before is no reason any more.
     ...(hitting.length === 0 && { ended, hit: lastHit(document, solution) }),
@@ -149,6 +154,9 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     ...(!known && { sent: sentZeroOf(document, solution, saidZeroing(document, solution)) }),
   };
 }
+
+const missOf = (found: FoundAtZero | null): ZeroResult | undefined =>
+  found?.state === 'misses' ? found.result : undefined;
 
 /** A calibration made up for it. */
 function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {

@@ -35,7 +35,7 @@ export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
   return (
     zero?.state === 'unknown' &&
     zero.hitting.length === 0 &&
-    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked)
+    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked || !!zero.otherMiss)
   );
 }
 
@@ -98,7 +98,7 @@ function doubtText(
   if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
-  const { hit, turn, missedBefore, hitting, ended } = zero;
+  const { hit, turn, missedBefore, otherMiss, hitting, ended } = zero;
   if (missedBefore && turn) return `${missText(missedBefore, true)} ${turnText(document, turn)}`;
   if (hit && (turn || change)) {
     const { since, isSaid, distanceM } = hit;
@@ -110,6 +110,8 @@ function doubtText(
   return [
     ended?.miss && missText(ended.miss, true),
     `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
+    otherMiss &&
+      `${missText(otherMiss, true)} That was with ${loadOfShot(document, otherMiss)}: the scope may be off.`,
     turn?.isKnocked && `${knockedText(document, turn)} ${MAY_BE_KNOCKED}`,
   ]
     .filter(Boolean)
