@@ -64,6 +64,10 @@ export function tellBoxes(
           const box = snapshot.developmentBatches.find((each) => each.id === id);
           if (box?.runId) open(box.runId);
         },
+        savePowder(ids, powder) {
+          workbench.standBy(powder);
+          void workbench.do.sayPowder(ids, powder);
+        },
       },
     });
     above.setState({

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { asSameBullet } from '../../records/charges/names/bullet-question';
+import { powderQuestion } from '../../records/charges/names/powder-question';
 import { answersLookedUp } from '../../records/charges/published/looked-up';
 import { powderNames } from '../../records/charges/published/names-of-parts';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
@@ -97,6 +99,26 @@ test.each([
       answers: answers.find((answer) => answer.label === label)!.keeps as string[],
     });
     expect(doubtOfLimits(requirePlace('plan', place()))?.now ?? null).toBe(now);
+  },
+);
+
+test.each([
+  ['powder', part('powder', 'tin', 'Thistle 9', 'Kestrel N 150'), 'NO, IT IS KESTREL N 150'],
+  ['bullet', part('projectile', 'fielding-140', 'Hunter', 'Match'), 'IT IS THE SAME BULLET'],
+])(
+  'whoever has said at a load that two names mean one %s isn’t asked whether its limits hold',
+  async (_, renamed, label) => {
+    const { place, hear } = await (await phoneWithRun()).start();
+    const now = { bullet: 'Hunter', bulletWeightGrains: 140 };
+    const answers = [
+      ...powderQuestion('Thistle 9', [{ powder: 'Kestrel N 150' }]).answers,
+      asSameBullet(now, { ...now, bullet: 'Match' })!,
+    ];
+    const doubt = () => doubtOfLimits(requirePlace('plan', place()));
+    hear(heard([renamed]));
+    expect(doubt()).not.toBeNull();
+    hear({ answers: answers.find((answer) => answer.label === label)!.keeps as string[] });
+    expect(doubt()).toBeNull();
   },
 );
 

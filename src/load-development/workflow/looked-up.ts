@@ -1,5 +1,6 @@
 import type { Question } from '../../core/asking';
 import { answerAbout, isOfOneRifle, isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { isOneByAnswer } from '../../records/charges/names/one-by-answer';
 import { isMisspelt } from '../../records/charges/names/powder-names';
 import { isSaidToHoldFor } from '../../records/charges/published/looked-up';
 import { IS_ONE } from '../../records/charges/published/published-charges';
@@ -71,6 +72,7 @@ function isSettled(
   const { answers = [] } = snapshot;
   if (answers.length === 0 || (part === 'bullet' && before.bulletWeightGrains !== now.bulletWeightGrains))
     return false;
+  if (part !== 'cartridge' && isOneByAnswer(part, before, now, answers)) return true;
   const lines = publishedChargesIn(snapshot).flatMap((said) => (said.planId === plan.id ? lineOf(said) : []));
   return isSaidToHoldFor(answers, lines, [before[part], now[part]], IS_ONE[part]);
 }

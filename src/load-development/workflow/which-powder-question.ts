@@ -19,13 +19,13 @@ import { publishedBy } from './said-maxima';
 /** A dialog has three buttons, and one of them says that it is another powder. */
 const MOST_ASKED = 2;
 
-interface WhichPowderQuestion extends Pick<Maximum, 'maximum'> {
+export interface WhichPowderQuestion extends Pick<Maximum, 'maximum'> {
   message: string;
   /** One that keeps nothing leads back to the plan, where the powder gets its name. */
   answers: readonly KeptAnswer[];
 }
 
-const WRITES_NAME: KeptAnswer = { label: 'NO, I’LL WRITE ITS NAME', keeps: [] };
+export const WRITES_NAME: KeptAnswer = { label: 'NO, I’LL WRITE ITS NAME', keeps: [] };
 
 /**
  * Whoever writes “H435O” for H4350, or calls their tin of Varget "green pot", finds no maximum for that in any book: one that they enter may

@@ -131,8 +131,12 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
   }: Pick<Said, 'mostGrains' | 'powder' | 'bullet' | 'bulletWeightGrains'>) =>
     `${weighed(mostGrains)}${part === 'powder' ? '' : ` for ${other.powder}`} behind ${bulletWithWeight(other)}`;
   // Plans copy what the book says.
-  const own = all.find((each) => lineOf(each) === lineOf(said)) ?? said;
-  const others = [...new Set(all.map(told))].filter((each) => each !== told(own));
+  const isOwn = (each: (typeof all)[number]) => lineOf(each) === lineOf(said);
+  const own = all.find(isOwn) ?? said;
+  // Its own line holds by each name of its other part.
+  const others = [...new Set(all.filter((each) => !isOwn(each)).map(told))].filter(
+    (each) => each !== told(own),
+  );
   const more = others.splice(MOST_TOLD);
   if (more.length > 0) others.push(counted(more.length, 'other'));
   const also = others.length > 0 ? ` The answer holds for ${listed(others)}, too.` : '';

@@ -3,8 +3,10 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
 import { atOnce } from '../../shared/in-turns';
+import { withConfirmed } from '../called-right';
 import { endedWarnings, readBefore, saidOfEnded, seenAboveIn, withoutFormerEnds } from './ended-warnings';
 import { knownCharge } from './known-charge';
+import { powderQuestion } from './names/powder-question';
 import { withMaximumOfBook } from './published/entered-maximum';
 import { withMaximumOfRifle } from './published/maximum-of-rifle';
 import { allAbove, LOADS, NO_ROUNDS } from './warned-rounds';
@@ -70,7 +72,7 @@ test('whoever says that the maximum still holds is warned again, and nobody is a
   const [ended] = endedWarnings(document, WARNED);
   const { question, answers } = saidOfEnded(ended!, document);
   expect(question).toMatch(
-    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. Does your book give that for N140 behind/,
+    /“Raven”: 44 gr\nUntil now, 43 gr was the most\. What does your book give for N140 behind/,
   );
   const [yes, no] = answers.map(({ change }) => after(document, change));
   expect(allAbove(LOADS, yes!)).toHaveLength(1);
@@ -90,9 +92,25 @@ test('whoever says that a maximum of one rifle still holds says it of that alone
   const apart = withMaximumOfRifle(document.loads[0]!, 43, undefined, 41);
   const renamed = after(document, apart, withLoad({ powder: 'Varget' }));
   const [yes] = saidOfEnded(endedWarnings(renamed, WARNED)[0]!, renamed).answers;
-  expect(yes!.label).toBe('YES, 43 GR FOR R, 41 GR FOR OTHERS');
+  expect(yes!.label).toBe('43 GR FOR R, 41 GR FOR OTHERS');
   const { publishedCharges } = after(renamed, yes!.change);
   const mostIn = (rifleId: string) =>
     knownCharge({ ...renamed.loads[0]!, rifleId }, publishedCharges).published?.mostGrains;
   expect(['r', 'old'].map(mostIn)).toEqual([43, 41]);
+});
+
+test('who fills a jar with another powder is asked which one the loads from it have', () => {
+  const called = (at: number) =>
+    withConfirmed(powderQuestion('Blue jar', [{ powder: 'N140' }]).answers[at]!.keeps);
+  const isOne = after(warned(), withLoad({ powder: 'Blue jar' }), called(0));
+  expect(allAbove(LOADS, isOne)).toHaveLength(1);
+  const refilled = after(isOne, called(1));
+  const [ended] = endedWarnings(refilled, WARNED);
+  const { question, answers } = saidOfEnded(ended!, refilled);
+  expect(question).toMatch(/Blue jar was N140 then\. Which powder is in these rounds\?$/);
+  const answered = answers.map(({ change }) => after(refilled, change));
+  expect(answered.map((document) => allAbove(LOADS, document).length)).toEqual([1, 0]);
+  for (const document of answered) expect(endedWarnings(document, WARNED)).toEqual([]);
+  // Of the new one, nothing is known yet.
+  expect(answers.map(({ isToLookUp }) => isToLookUp)).toEqual([undefined, true]);
 });

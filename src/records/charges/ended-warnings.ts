@@ -9,7 +9,9 @@ import { remembered, rememberedFor } from '../../shared/remembered';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { answerTo, withConfirmed, withUnconfirmed } from '../called-right';
-import { isAboveMaximum } from './known-charge';
+import { isAboveMaximum, knownCharge } from './known-charge';
+import { isSold } from './names/made-powders';
+import { saidToBePowder } from './names/powder-question';
 import { canHaveMaximum, maximumIsFor } from './published/entered-maximum';
 import { meantAsBefore } from './published/meant-maximum';
 import { type HeldRounds, LOADS, NO_ROUNDS, publishedAfter, type WarnedRounds } from './warned-rounds';
@@ -54,12 +56,25 @@ function heldNow(seen: SeenAbove, document: LocalData, warned: WarnedRounds): He
     : undefined;
 }
 
-const meantBy = (held: HeldRounds | null): Pick<SeenAbove, 'meant'> =>
-  held?.meantPowder ? { meant: { name: held.recipe.powder, powder: held.meantPowder } } : {};
+/** Which powder a label on rounds means by an answer of its owner: what they hold hangs on that, and a jar may be filled again. */
+function meantPowder({ recipe }: HeldRounds, document: LocalData): string {
+  const { publishedCharges, confirmedChanges } = document;
+  const { published } = isSold(recipe.powder) ? {} : knownCharge(recipe, publishedCharges);
+  return published && saidToBePowder(recipe.powder, published, confirmedChanges).length > 0
+    ? published.powder
+    : '';
+}
+
+function meantIn(held: HeldRounds, document: LocalData): Pick<SeenAbove, 'meant'> {
+  const powder = meantPowder(held, document);
+  return powder ? { meant: { name: held.recipe.powder, powder } } : {};
+}
 
 /** Which powder may still be in rounds whose own name for it means another one by now. */
-const powderThen = ({ meant }: SeenAbove, { recipe, meantPowder, withPowder }: HeldRounds): string =>
-  meant && withPowder && meant.name === recipe.powder && meant.powder !== meantPowder ? meant.powder : '';
+const powderThen = ({ meant }: SeenAbove, held: HeldRounds, document: LocalData): string =>
+  meant && meant.name === held.recipe.powder && meant.powder !== meantPowder(held, document)
+    ? meant.powder
+    : '';
 
 /** Of which rounds somebody is warned now, or was. What can't be fired any more is forgotten. */
 export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<SeenAbove[]> {
@@ -74,8 +89,10 @@ export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<S
     }
     const above = new Map<string, SeenAbove>();
     for (const held of kept.above(document)) {
-      const { id = '', grains = 0, mostGrains = grains } = held ?? {};
-      if (isAboveMaximum(grains, mostGrains)) above.set(id, { of, id, mostGrains, ...meantBy(held) });
+      if (held?.mostGrains !== undefined && isAboveMaximum(held.grains, held.mostGrains)) {
+        const { id, mostGrains } = held;
+        above.set(id, { of, id, mostGrains, ...meantIn(held, document) });
+      }
       yield;
     }
     const isLeft = (each: SeenAbove) => !above.has(each.id) && heldNow(each, document, warned);
@@ -113,7 +130,7 @@ const endedIn = rememberedFor<LocalData, (warned: WarnedRounds) => EndedWarning[
       });
       const byAnswer = grouped(
         ended,
-        ({ seen, held }) => `${answerOf({ ...seen, id: '' }, held)} ${powderThen(seen, held)}`,
+        ({ seen, held }) => `${answerOf({ ...seen, id: '' }, held)} ${powderThen(seen, held, document)}`,
       );
       return [...byAnswer.values()].map((alike) => ({
         mostGrains: alike[0]!.seen.mostGrains,
@@ -127,10 +144,21 @@ const endedIn = rememberedFor<LocalData, (warned: WarnedRounds) => EndedWarning[
 export const endedWarnings = (document: LocalData, warned: WarnedRounds): EndedWarning[] =>
   endedIn(document)(warned);
 
+interface EndedAnswer {
+  label: string;
+  change: DocumentChange;
+  /** Which powder that says of boxes that the document doesn't keep. */
+  powder?: string;
+  /** Nothing is known for these rounds by now: their record says so, and takes what their owner looks up. */
+  isToLookUp?: boolean;
+}
+
 /** What its owner can say of such rounds. */
 export interface SaidOfEnded {
   question: string;
-  answers: readonly { label: string; change: DocumentChange }[];
+  answers: readonly EndedAnswer[];
+  /** Leads to their record, and leaves the question open. */
+  look: string;
 }
 
 export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: LocalData): SaidOfEnded {
@@ -142,34 +170,38 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: 
     ...held.map(({ line }) => `• ${line}`),
     `Until now, ${most} was the most.`,
   ].join('\n');
-  const powder = powderThen(seen[0]!, held[0]!);
+  const look = 'LOOK AT IT';
+  const powder = powderThen(seen[0]!, held[0]!, document);
   if (powder) {
     const asThen: DocumentChange = (before) =>
       held.reduce((changed, { withPowder }) => withPowder?.(powder)(changed) ?? changed, before);
     return {
       question: `${begin} ${recipe.powder} was ${powder} then. Which powder is in these rounds?`,
       answers: [
-        { label: powder.toUpperCase(), change: asThen },
-        { label: 'ANOTHER ONE', change: hasEnded },
+        { label: powder.toUpperCase(), change: asThen, powder },
+        { label: 'ANOTHER ONE', change: hasEnded, isToLookUp: since === undefined },
       ],
+      look,
     };
   }
   if (!canHaveMaximum(recipe)) {
-    return { question: begin, answers: [{ label: 'I HAVE LOOKED', change: hasEnded }] };
+    return { question: begin, answers: [{ label: 'I HAVE LOOKED', change: hasEnded }], look };
   }
   if (since !== undefined) {
     return {
       question: `${begin} For ${maximumIsFor(recipe)}, ${weighed(since)} is known. Is it surely that?`,
       answers: [{ label: `YES, ${weighed(since).toUpperCase()} COUNTS`, change: hasEnded }],
+      look,
     };
   }
   const before = meantAsBefore(mostGrains, recipe, document);
   return {
-    question: `${begin} Does your book give that for ${maximumIsFor(recipe)}, too?`,
+    question: `${begin} What does your book give for ${maximumIsFor(recipe)}?`,
     answers: [
-      { label: `YES, ${before.label}`, change: before.enter() },
-      { label: 'NO', change: hasEnded },
+      { label: before.label, change: before.enter() },
+      { label: 'NOTHING', change: hasEnded },
     ],
+    look: 'ANOTHER NUMBER',
   };
 }
 

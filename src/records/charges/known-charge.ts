@@ -17,7 +17,7 @@ import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { comparisonKey, comparisonsOf } from './compared-maxima';
 import { powderByNow } from './maximum-in-words';
 import { powderKinship } from './names/powder-names';
-import { type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
+import { isOwnNickname, type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
@@ -79,6 +79,8 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
+  /** These are new rounds, and earlier ones have that powder by the same name: see `jarDoubt`. */
+  isLabelOfEarlier?: boolean;
   /** What its owner has answered so far. */
   answers?: readonly string[];
   /** For which load rounds were made: a charge that was called right there is right here. */
@@ -215,14 +217,13 @@ export function knownCharge(
     (said) => !publishedCharges.includes(said) && isOneBullet(said, load) && kinOf(said) === 'same',
   );
   // Its owner may have been asked about it and said no: it holds, but nothing else gives way to it.
-  const surelyOfCartridge = ofCartridge.filter((said) => !isInDoubt(said));
-  const beside = surelyOfCartridge.filter((said) => !(said.isUnsaved && exact.includes(said)));
+  const beside = ofCartridge.filter((said) => !isInDoubt(said) && !(said.isUnsaved && exact.includes(said)));
   const isLess = ({ mostGrains }: PublishedCharge) =>
     published !== undefined && mostGrains < published.mostGrains;
   // That both are right is told already.
   const isToldBeside = (said: PublishedCharge) =>
     published?.onlyFor !== undefined && isOfOtherRiflesPlan(load.rifleId)(said);
-  const rounds = { load, publishedCharges, ofCartridge: surelyOfCartridge, beside, kinOf };
+  const rounds = { load, publishedCharges, beside, kinOf };
   const isSaid = exact.some((said) => !said.isUnsaved);
   const similarIn = (at: RoundsAtHand) =>
     lowest(published && isSaid ? contradicting(at, published) : perhapsHolding(at, leaving));
@@ -339,11 +340,10 @@ export const knownInAccount = (
 
 const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boolean): RoundsAtHand => {
   const open = (all: readonly PublishedCharge[]) => all.filter((said) => !isSettled(said));
-  const { publishedCharges, ofCartridge, beside } = rounds;
+  const { publishedCharges, beside } = rounds;
   return {
     ...rounds,
     publishedCharges: open(publishedCharges),
-    ofCartridge: open(ofCartridge),
     beside: open(beside),
   };
 };
@@ -351,11 +351,14 @@ const without = (rounds: RoundsAtHand, isSettled: (said: PublishedCharge) => boo
 /** All powders of plans that the load's own name may mean, where only its owner knows. */
 function maybeNamed(similar: Said, { load, beside, kinOf }: RoundsAtHand): Pick<Said, 'maybe'> {
   const kin = kinOf(similar);
+  // Whatever a name is like, it may be that of “the blue tin”.
+  const mayBe = (said: PublishedCharge) =>
+    kinOf(said) === kin || (kinOf(said) === 'unheard' && isOwnNickname(said.powder));
   const isOpen = similar.powder !== '' && !namesNothing(textOf(load.powder)) && kin !== 'same';
   if (similar.otherCartridge || !isOpen || kin === 'other' || kin === 'apart') return {};
   const away = ({ mostGrains }: PublishedCharge) => Math.abs(mostGrains - load.powderChargeGrains);
   const others = beside
-    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && kinOf(said) === kin)
+    .filter((said) => said.powder !== '' && tellsOfBullet(said, load) && mayBe(said))
     // Hardly anybody loads far more or less of a powder than its book gives.
     .sort((one, other) => away(one) - away(other));
   return { maybe: [similar, ...others].map(powderByNow) };

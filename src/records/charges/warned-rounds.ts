@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DocumentChange } from '../../document/document-store';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
+import { nowAfter, nowIso } from '../../shared/times';
 import { weighed } from '../../shared/units';
 import { chargeCautions } from '../load-cautions';
 import type { LoadProfile } from '../record-types';
@@ -23,8 +24,6 @@ export interface HeldRounds {
   mostGrains?: number;
   /** Whether something speaks against their charge, or is asked about it. */
   isWarnedOf: boolean;
-  /** Which powder theirs is by an answer of its owner: a jar may be filled with another one since. */
-  meantPowder?: string;
   /** Calls the powder of these rounds so, and nothing else. */
   withPowder?(powder: string): DocumentChange;
 }
@@ -36,6 +35,8 @@ export interface RoundsKept {
   /** One of them, whatever it holds; undefined once nobody can fire or load it any more. */
   now(id: string, document: LocalData): HeldRounds | undefined;
   open(id: string): void;
+  /** Keeps that these have that powder, where no change of the document does. */
+  savePowder?(ids: readonly string[], powder: string): void;
 }
 
 /** Of the subjects that keep rounds, beside the loads. */
@@ -57,7 +58,20 @@ const heldByLoad = (load: LoadProfile, document: LocalData): HeldRounds => ({
   recipe: load,
   mostGrains: publishedFor(load, document).published?.mostGrains,
   isWarnedOf: chargeCautions(document, load).length > 0,
+  withPowder: (powder) => withPowderOfLoad(load.id, powder),
 });
+
+/** It always was that one: only its record said otherwise. */
+const withPowderOfLoad =
+  (id: string, powder: string): DocumentChange =>
+  (document) => ({
+    ...document,
+    loads: document.loads.map((load) =>
+      load.id === id
+        ? { ...load, powder, recipeCorrectedAt: nowIso(), updatedAt: nowAfter(load.updatedAt) }
+        : load,
+    ),
+  });
 
 export const LOADS: Omit<RoundsKept, 'open'> = {
   *above(document) {

@@ -3,8 +3,9 @@ import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
-import { enteredChargeDoubt } from '../charges/charge-doubts';
-import { orHeld } from '../charges/held-instead';
+import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
+import { orCharge } from '../charges/held-instead';
+import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
@@ -12,6 +13,7 @@ import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
 import { knownOfPart } from '../parts/components';
+import { isAmong } from '../parts/part-names';
 import { formerlyCalled, formerNameDoubt, otherNameDoubt } from '../parts/part-questions';
 import { formerFirst } from '../plausible/left-over';
 import { asG7 } from '../plausible/named-drag';
@@ -55,7 +57,7 @@ const CHARGE = measure('charge', 'Charge', 'gr');
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    orHeld(judge, { ofLoad: CHARGE })(words, {
+    orCharge(judge, CHARGE)(words, {
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
     });
@@ -69,7 +71,7 @@ export const LOAD_NAME = {
   ...text('name', 'Load name', { placeholder: '140 gr match load', missing: 'Enter a load name.' }),
   doubt: (name: string, form: SeenLoad) =>
     otherCartridgeDoubt(name, form.cartridge) ??
-    besideCharge(nameDoubt)(name, form) ??
+    (isPowderAsked(form) ? undefined : besideCharge(nameDoubt)(name, form)) ??
     takenNameDoubt('load', { id: form.stored?.id, rifleId: form.rifleId, name }, form),
 };
 
@@ -152,7 +154,9 @@ const withVelocityOfShots = ({ former, velocityOfShots: taken }: SeenLoad): Load
 /** A velocity that stayed with other rounds. What was measured of these needn't be remembered. */
 function velocityOfFormer(fps: number, form: SeenLoad): Doubt | undefined {
   const load = typedRecipe(form);
-  const doubt = formerVelocityDoubt(fps, load, form.stored && withVelocityOfShots(form));
+  const doubt = isPowderAsked(form)
+    ? undefined
+    : formerVelocityDoubt(fps, load, form.stored && withVelocityOfShots(form));
   const measured = doubt && measuredWith(form.stored!, load, form);
   if (!measured) return doubt;
   return measured.fps === fps ? undefined : { ...doubt!, instead: String(measured.fps) };
@@ -184,7 +188,20 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
+/** Whether a new load has its powder from a jar that others have theirs from. */
+const isLabelOfOthers = ({ stored, loads, powder }: SeenLoad): boolean =>
+  stored === undefined && loads.some((load) => isAmong([load.powder], powder));
+
+/** Which powder a new name means is asked at the charge. What else hangs on that waits for the answer, which may settle it. */
+const isPowderAsked = (form: SeenLoad): boolean =>
+  form.stored !== undefined &&
+  !isAmong([form.stored.powder], form.powder) &&
+  asksWhichPowder(readTypedNumber(form.charge) ?? 0, knownWhileNamed(form));
+
 const usedBeside = ({ answers, ...form }: SeenLoad) => ({ ...form, confirmedChanges: answers });
+
+const knownWhileNamed = (form: SeenLoad): KnownCharge =>
+  withNameAsked(knownWhileTyped(form), usedBeside(form));
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
 
@@ -253,11 +270,8 @@ const RECIPE_LINES = [
   line('powderChargeGrains', {
     ...CHARGE,
     doubt: (value: number | undefined, form: SeenLoad) =>
-      enteredChargeDoubt(
-        value ?? 0,
-        enteredValues(form),
-        withNameAsked(knownWhileTyped(form), usedBeside(form)),
-      ) ??
+      jarDoubt(value ?? 0, { ...knownWhileNamed(form), isLabelOfEarlier: isLabelOfOthers(form) }, POWDER) ??
+      enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileNamed(form)) ??
       besideOwnLoadsDoubt(
         value ?? 0,
         typedRecipe(form),

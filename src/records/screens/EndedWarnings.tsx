@@ -18,29 +18,29 @@ export function EndedWarnings() {
   const isRead = useStore(documents, (state) => state.isRead);
   const [ended] = useDocument((document) => (isRead ? endedWarnings(document, warned) : NONE));
   if (!ended) return null;
-  const { question, answers } = saidOfEnded(ended, documents.latest());
+  const { question, answers, look } = saidOfEnded(ended, documents.latest());
   const [{ of, id }] = ended.seen as [(typeof ended.seen)[number]];
+  const openRecord = () => (of === 'loads' ? open({ kind: 'load', id }) : warned[of].open(id));
+  function keep({ change, powder, isToLookUp }: (typeof answers)[number]) {
+    ignoreSecondTap();
+    documents.update(change);
+    const boxes = ended!.seen.flatMap((seen) => (seen.of === 'runs' ? seen.id : []));
+    if (powder && boxes.length > 0) warned.runs.savePowder?.(boxes, powder);
+    if (isToLookUp) openRecord();
+  }
   return (
     <TopNotice text={question}>
       <View style={buttonStyles.buttonRow}>
-        {answers.map(({ label, change }, i) => (
+        {answers.map((answer, i) => (
           <Button
-            key={label}
-            label={label}
-            onPress={() => {
-              ignoreSecondTap();
-              documents.update(change);
-            }}
+            key={answer.label}
+            label={answer.label}
+            onPress={() => keep(answer)}
             style={buttonStyles.buttonGrow}
             variant={i > 0 ? 'secondary' : undefined}
           />
         ))}
-        <Button
-          label="LOOK AT IT"
-          onPress={() => (of === 'loads' ? open({ kind: 'load', id }) : warned[of].open(id))}
-          style={buttonStyles.buttonGrow}
-          variant="secondary"
-        />
+        <Button label={look} onPress={openRecord} style={buttonStyles.buttonGrow} variant="secondary" />
       </View>
     </TopNotice>
   );

@@ -6,6 +6,7 @@ import type { LocalData } from '../../document/local-data';
 import { memoryForms } from '../../testing/memory-forms';
 import { type FormField, type FormLine, fieldsIn } from '../../ui/form/fields';
 import { PersistentRecordPane } from '../../ui/PersistentRecordPane';
+import { powderQuestion } from '../charges/names/powder-question';
 import type { FormRequest } from '../form-requests';
 import { componentSaving } from '../forms/component-form';
 import { equipmentSaving, settingSaving } from '../forms/equipment-form';
@@ -2492,13 +2493,16 @@ test.each([
 test('whoever has said that the tin’s true name means the same powder is asked nothing more of that', () => {
   const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'blue tin' };
   const load = { ...match, ...recipe, name: 'Roe, blue tin', powderChargeGrains: 46.8 };
+  const published = { ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 45.5 };
+  const other = { ...published, planId: 'q', powder: 'Rexo 16A', bullet: 'Stag', bulletWeightGrains: 95 };
   const { latest } = openRecords(LoadRecords, {
     ...{ rifles: [tikka], activeRifleId: 'r1', loads: [{ ...load, muzzleVelocityFps: 2620 }] },
-    publishedCharges: [{ ...recipe, rifleId: 'r1', planId: 'p', plan: 'Winter', mostGrains: 45.5 }],
+    publishedCharges: [published, other],
   });
   press('EDIT');
   type('Powder', 'Norrfors 160');
   press('SAVE CHANGES');
+  expect(screen.getAllByRole('alert')).toHaveLength(1);
   press('NO, IT IS BLUE TIN');
   expect(screen.queryByText(/after all\?|Is it right with/)).toBeNull();
   // That it is too much is no question of names.
@@ -2507,6 +2511,36 @@ test('whoever has said that the tin’s true name means the same powder is asked
   );
   expect(latest().loads).toMatchObject([{ powder: 'Norrfors 160', muzzleVelocityFps: 2620 }]);
   expect(latest().loads[0]?.formerRecipes).toBeUndefined();
+});
+
+test('a new load from a jar that another load has is held to what its owner says is in it now', () => {
+  const recipe = { bullet: 'Match', bulletWeightGrains: 105, cartridge: '6.5 Creedmoor', powder: 'Red jar' };
+  const load = { ...match, ...recipe, powderChargeGrains: 40 };
+  const published = {
+    ...recipe,
+    rifleId: 'r1',
+    planId: 'p',
+    plan: 'Winter',
+    powder: 'Norrsken 88',
+    mostGrains: 41,
+  };
+  const other = { ...published, planId: 'q', powder: 'Norrkrut 204', mostGrains: 39 };
+  const said = powderQuestion('Red jar', [published, other]).answers[0]!.keeps;
+  openRecords(LoadRecords, {
+    ...{ rifles: [tikka], activeRifleId: 'r1', loads: [load], confirmedChanges: [...said] },
+    publishedCharges: [published, other],
+  });
+  for (const [label, text] of Object.entries({
+    ...{ 'Load name': 'February', Bullet: 'Match', 'Bullet weight': '105' },
+    ...{ Powder: 'Red jar', Charge: '40.5' },
+  }))
+    type(label, text);
+  press('ADD LOAD');
+  screen.getByText(
+    /“Red jar” stands on earlier rounds, too\. It was Norrsken 88 then\. Which powder is in these\?/,
+  );
+  press('NORRKRUT 204');
+  expect(screen.getAllByText(/^40\.5 gr exceeds the published maximum of 39 gr/).length).toBeGreaterThan(0);
 });
 
 test('whoever says that a bullet has two names isn’t asked again whether they mean one', () => {

@@ -4,8 +4,10 @@ import { type KnownCharge, knownCharge, NOTHING_KNOWN } from '../../records/char
 import { knownWhileEdited } from '../../records/charges/known-while-edited';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
-import { rememberedText } from '../../shared/remembered';
-import { textOf } from '../../shared/stored-values';
+import { calledAsSaid } from '../../records/rounds/called-as-said';
+import { remembered, rememberedText } from '../../shared/remembered';
+import { membersOf, textOf } from '../../shared/stored-values';
+import { bareName } from '../../shared/words';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { type LoadedWith, recipeOfRounds } from './loaded-with';
@@ -46,9 +48,11 @@ function chargeOfRounds(
   const load = loads.find(({ id }) => id === loadId);
   const former = load ?? formerLoad(document, loadId);
   if (!former) return NOTHING_KNOWN;
-  const recipe = recipeOfRounds({ ...NO_RECIPE, ...former }, rounds);
+  const made = { ...NO_RECIPE, ...former };
+  const recipe = recipeOfRounds(made, rounds);
   const known = load
-    ? knownWhileEdited(recipe, load, publishedCharges)
+    ? // Their owner may have said that both names mean one.
+      knownWhileEdited(recipe, calledAsSaid(made, recipe, document.confirmedChanges), publishedCharges)
     : knownCharge(recipe, publishedCharges);
   const cartridge = textOf(rounds.cartridge);
   if (cartridge === '' || isSameCartridge(cartridge, recipe.cartridge)) return known;
@@ -75,7 +79,19 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
+    isLabelOfEarlier:
+      !findBatchRow(document, rounds.id) && isOnBoxes(known.powder ?? '', document.reloadBatches),
     lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),
     touching: known.of && touchingLengths(known.of.recipe, load, document.publishedCharges),
   };
 }
+
+/** A record of years has few names for its powders. */
+const powdersInBoxes = remembered(
+  (reloadBatches: Held['reloadBatches']) =>
+    new Set(reloadBatches.map((batch) => bareName(textOf(membersOf(batch).powder)))),
+);
+
+/** Whether rounds were loaded that have a powder by this name. */
+export const isOnBoxes = (powder: string, reloadBatches: Held['reloadBatches']): boolean =>
+  powder !== '' && powdersInBoxes(reloadBatches).has(bareName(powder));

@@ -3,7 +3,6 @@ import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { nobodyKnows } from '../../records/charges/held-rounds';
-import { saidToBePowder } from '../../records/charges/names/powder-question';
 import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
@@ -229,10 +228,6 @@ function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | und
       recipe: of.recipe,
       mostGrains: published?.mostGrains,
       isWarnedOf: batchNotice(row, document) !== '',
-      meantPowder:
-        published && saidToBePowder(of.recipe.powder, published, document.confirmedChanges).length > 0
-          ? published.powder
-          : undefined,
       withPowder: (powder) => withPowderOfRounds(row.id, powder),
     }
   );

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { lifecycleOf } from '../../document/items/lifecycle';
 import { copyOf } from '../../document/join/keep-both';
+import type { LocalData } from '../../document/local-data';
 import { answerTo, withConfirmed } from '../../records/called-right';
 import { comparedAtLoad, withCompared } from '../../records/charges/load-notices';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -328,7 +329,10 @@ test('a measurement of one’s own is asked about where it reads like another ch
   editor.type(weighed, '42.4');
   expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST))).toMatchObject({
     kept: 'THE CHARGE IS 42.4 GR',
-    answers: [{ label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] }],
+    answers: [
+      { label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] },
+      { label: 'NOBODY KNOWS WHAT THEY HOLD' },
+    ],
   });
   editor.type(weighed, '');
 
@@ -475,7 +479,7 @@ test.each([
     editor.type(notes, words);
     const [answer] = editor.judge(notes)!.answers!;
     expect(answer!.label).toBe(`THEY HOLD ${grains} GR`);
-    for (const { field, text: entered } of answer!.into!) editor.type(field as BatchInput, entered);
+    for (const { field, text: entered } of answer!.into!) editor.type(field as BatchInput, entered!);
     if (answer!.endsDoubt) editor.confirm(notes.key, words);
     expect(text(chargeOfBatch)).toBe(grains);
     expect(editor.judge(notes)).toBeUndefined();
@@ -484,8 +488,8 @@ test.each([
 );
 
 test.each<[words: string, ...others: string[]]>([
-  ['dobbel ladning i to av dem'],
-  ['forty four grains, scale was off'],
+  ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
+  ['forty four grains, scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['wrong jar'],
   ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9'],
 ])(
@@ -498,7 +502,7 @@ test.each<[words: string, ...others: string[]]>([
     const notes = headerInput(ENTRY_HEADER, 'notes');
     editor.type(notes, words);
     const { answers = [] } = editor.judge(notes)!;
-    expect(answers.map(({ label }) => label)).toEqual([...others, 'NOT TO BE FIRED']);
+    expect(answers.map(({ label }) => label)).toEqual([...others, 'NOBODY KNOWS WHAT THEY HOLD']);
     const answer = answers.at(-1);
     const [{ field, text }] = answer!.into as [{ field: BatchInput; text: string }];
     editor.type(field, text);
@@ -513,6 +517,47 @@ test.each<[words: string, ...others: string[]]>([
     expect(editor.judge(field)?.message).toMatch(/taken apart\?$/);
   },
 );
+
+test('a sheet for new rounds asks what is in a jar whose label stands on earlier ones', async () => {
+  const { documents, stored } = open();
+  const parts = { powder: 'Red jar', bullet: 'Match', bulletWeightGrains: 140, powderChargeGrains: 42.5 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) =>
+    [
+      { powder: 'Norrsken 88', most: 43.5 },
+      { powder: 'Norrkrut 204', most: 42 },
+    ].reduce((before, { powder, most }) => withMaximumOfBook({ ...load, powder }, most)(before), {
+      ...document,
+      loads: [load],
+    } as LocalData),
+  );
+  const recipe = recipeOf(load);
+  const begun = (id: string) => {
+    const batch = { ...stored(), id, powderChargeGrains: 42.5 };
+    const ports = { documents, unsavedForms: memoryForms(), begunWith: { recipe, compared: recipe } };
+    const editor = createBatchEditor(ports, batch, entryProblems);
+    onTestFinished(editor.open());
+    return editor;
+  };
+  const first = begun('first').judge(chargeOfBatch)!.answers!;
+  documents.update(withConfirmed(first.find(({ label }) => label === 'NO, IT IS NORRSKEN 88')!.keeps));
+  expect(begun('first').judge(chargeOfBatch)).toBeUndefined();
+  documents.update((document) => ({
+    ...document,
+    reloadBatches: batchRows(document).map((row) => ({ ...row, powder: 'Red jar' })),
+  }));
+  const next = begun('next');
+  const { message, answers = [] } = next.judge(chargeOfBatch)!;
+  expect(message).toBe(
+    '“Red jar” stands on earlier rounds, too. It was Norrsken 88 then. Which powder is in these?',
+  );
+  expect(answers.map(({ label }) => label)).toEqual(['NORRSKEN 88', 'NORRKRUT 204', 'ANOTHER ONE']);
+  const [{ field, text }] = answers[0]!.into as [{ field: BatchInput; text: string }];
+  documents.update(withConfirmed(answers[0]!.keeps));
+  next.type(field, text);
+  expect(next.judge(chargeOfBatch)).toBeUndefined();
+  expect(next.getState().held?.recipe.powder).toBe('Norrsken 88');
+});
 
 test.each([false, true])(
   'the other powder that words name can be what is in the rounds of a sheet: begun %s',
@@ -534,9 +579,9 @@ test.each([false, true])(
     expect([kept, ...answers.map(({ label }) => label)]).toEqual([
       'YES, IT IS NORRFORS 203',
       'THEY HOLD NORRFORS 204',
-      'NOT TO BE FIRED',
+      'NOBODY KNOWS WHAT THEY HOLD',
     ]);
-    for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text);
+    for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text!);
     expect(editor.judge(notes)).toBeUndefined();
     expect(editor.known().published?.mostGrains).toBe(42);
     await editor.save();

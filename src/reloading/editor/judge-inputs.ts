@@ -2,6 +2,7 @@ import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { greaterOf } from '../../records/charges/held-rounds';
+import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
@@ -33,7 +34,11 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
   const round = roundOfKey(batch, key);
   const measured = round && batch.template.fields.find((field) => field.key === POWDER_CHARGE_KEY);
   return round
-    ? { ofRound: measured ? entryValueInput(measured, round) : CHARGES.ofSome, ofSome: CHARGES.ofSome }
+    ? {
+        charge: measured ? entryValueInput(measured, round) : CHARGES.ofSome,
+        unknown: CHARGES.unknown,
+        whoHold: 'IT HOLDS',
+      }
     : CHARGES;
 }
 
@@ -80,8 +85,13 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     if (fieldProblem(input, inputText(state, input), stored)) return false;
     if (input.load(state.batch) !== input.load(stored)) return false;
     // A load may hold more than is published: whoever loads more of it is asked once more.
-    return !state.isBegun || chargeCaution(grainsIn(input), knownIn(latest())) === '';
+    return !state.isBegun || (chargeCaution(grainsIn(input), knownIn(latest())) === '' && !ofJar(input));
   }
+
+  const ofJar = (input: BatchInput): Doubt | undefined =>
+    CHARGE_OF_BATCH.includes(input.key)
+      ? jarDoubt(grainsIn(input), knownIn(latest()), CHARGES.powder)
+      : undefined;
 
   /** Whether the batch goes to another load than it was begun or saved under. */
   function isMoved(): boolean {
@@ -121,7 +131,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     if (isLeftOut && greatestCharge(batch) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
-      ? (typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
+      ? (ofJar(input) ??
+          typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))
@@ -148,7 +159,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
     const doubtBeside = (text: string, grains: number | null | undefined) =>
-      doubtOf(text, { ...known, ofLoad: grains || ofRounds });
+      doubtOf(text, { ...known, ofLoad: grains || ofRounds, isFound: !!state.batch.grainsOfSome });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;

@@ -582,6 +582,44 @@ test('whoever has said at the charge which powder it is isn’t asked at the pow
   expect(documents.latest().reloadBatches).toMatchObject([{ powder: 'Osprey' }]);
 });
 
+test('a jar’s label says nothing of what is in new rounds: their owner is asked once, and the former ones stay as they are', async () => {
+  const { documents } = openPage();
+  const rounds = { rifleId: 'rifle-1', cartridge: '6.5 Creedmoor', bullet: 'Match', bulletWeightGrains: 140 };
+  const [load] = documents.latest().loads.map((each) => ({ ...each, ...rounds, powder: 'Norrsken 88' }));
+  await act(async () =>
+    documents.update((document) =>
+      [{ ...load!, powder: 'Norrkrut 204' }].reduce(
+        (before, other) => withMaximumOfBook(other, 39)(before),
+        withMaximumOfBook(load!, 42)({ ...document, loads: [load!] }),
+      ),
+    ),
+  );
+  async function logRounds(lot: string) {
+    type('Powder', 'Red jar');
+    type('Powder charge', '41');
+    type('Lot / batch', lot);
+    await press('SAVE QUICK BASIC BATCH');
+  }
+  const powders = () => batchRows(documents.latest()).map(({ lot, powder }) => [lot, powder]);
+  await logRounds('January');
+  await press('NO, IT IS NORRSKEN 88');
+  expect(powders()).toEqual([['January', 'Red jar']]);
+  await press('CLOSE SAVED BATCH');
+  await logRounds('February');
+  screen.getByText(
+    /“Red jar” stands on earlier rounds, too\. It was Norrsken 88 then\. Which powder is in these\?/,
+  );
+  await press('NORRKRUT 204');
+  screen.getByText(/41 gr exceeds the published maximum of 39 gr/);
+  await press('Keep 41 as Powder charge');
+  expect(powders()).toEqual(
+    expect.arrayContaining([
+      ['January', 'Red jar'],
+      ['February', 'Norrkrut 204'],
+    ]),
+  );
+});
+
 test('notes that tell of more powder in some rounds leave the others their charge, and the batch is warned of', async () => {
   const { documents } = openPage();
   const parts = { powder: 'N 140', bullet: 'Match', bulletWeightGrains: 140 };
@@ -608,6 +646,27 @@ test('notes that tell of more powder in some rounds leave the others their charg
   type('Charge of some rounds (gr)', '41.5');
   fireEvent.blur(screen.getByLabelText('Charge of some rounds (gr)'));
   await screen.findByText(/recorded with 43\.5.gr.* Were they loaded with 41\.5.gr\?/);
+});
+
+test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
+  const { documents } = openPage();
+  const counted = (charge: string) =>
+    screen.queryByText(`Whatever is written here, these rounds count as ${charge} each.`);
+  type('Lot / batch', 'A');
+  expect(counted('41.5 gr')).toBeNull();
+  type('Measurements and notes', 'krukke omgeruil');
+  expect(counted('41.5 gr')).not.toBeNull();
+  type('Powder charge', '41.7');
+  expect(counted('41.7 gr')).not.toBeNull();
+  await press('THEY HOLD SOMETHING ELSE');
+  await press('SOME HOLD ANOTHER CHARGE');
+  type('Charge of some', '42');
+  expect(counted('up to 42 gr')).not.toBeNull();
+  await press('THEY HOLD SOMETHING ELSE');
+  await press('NOBODY KNOWS WHAT THEY HOLD');
+  await press('SAVE QUICK BASIC BATCH');
+  const [batch] = batchRows(documents.latest());
+  expect(batch).toMatchObject({ powderChargeGrains: 41.7, grainsOfSome: 'not known' });
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

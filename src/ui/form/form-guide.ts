@@ -19,7 +19,7 @@ export function createFormGuide() {
   const store = createStore<GuideState>(() => ({ problems: {}, wanted: null, ahead: null }));
   /** How to go to each field on the screen. */
   const ways = new Map<string, () => void>();
-  /** The doubts that the user has answered, by field, and of which text: of one text there may be several. */
+  /** The doubts that the user has answered, by field, and of which text: of one text there may be several. Without a message, it is all of them. */
   const answered = new Map<string, { text: string; message: string | undefined }[]>();
   const answersOf = (key: string) => answered.get(key) ?? [];
   /** Presses once more what was pressed last, unless something was typed since. */
@@ -122,10 +122,15 @@ export function createFormGuide() {
       tell(key, undefined);
     },
 
+    /** An answer elsewhere has entered this: its owner has said it, whatever there would be to ask of it. */
+    entered(key: string, text: string): void {
+      answered.set(key, [{ text, message: undefined }]);
+    },
+
     /** What is left to say of a field. Judged beside another value, the same text may raise another doubt. */
     unanswered(text: string, problem: FieldProblem | undefined): FieldProblem | undefined {
       const answer = problem?.mayStand
-        ? answersOf(problem.key).find(({ message }) => message === problem.message)
+        ? answersOf(problem.key).find(({ message }) => message === undefined || message === problem.message)
         : undefined;
       return answer?.text === text ? undefined : problem;
     },
@@ -134,9 +139,12 @@ export function createFormGuide() {
     isConfirmed: (key: string, text: string): boolean =>
       answersOf(key).some((answer) => answer.text === text),
 
-    /** The field says something else now. */
-    forget(key: string): void {
-      answered.delete(key);
+    /** The field says something else now: what was said of that already goes on to count. */
+    forget(key: string, text?: string): void {
+      answered.set(
+        key,
+        answersOf(key).filter((answer) => answer.text === text),
+      );
       tell(key, undefined);
     },
 

@@ -24,7 +24,7 @@ export function useFormPlace(key: string, text: string) {
   // What was said of the old text doesn't hold for the new one, wherever that comes from.
   const known = useRef(text);
   useEffect(() => {
-    if (known.current !== text) guide.forget(key);
+    if (known.current !== text) guide.forget(key, text);
     known.current = text;
   }, [guide, key, text]);
 

@@ -7,6 +7,7 @@ import { withEndRead } from '../../../records/charges/ended-warnings';
 import { saidWords } from '../../../records/charges/maximum-in-words';
 import { noLongerWarned, type WarnedRounds } from '../../../records/charges/warned-rounds';
 import { isAmong } from '../../../records/parts/part-names';
+import { isOnBoxes } from '../../../reloading/batch/known-rounds';
 import { latestRun } from '../../../shared/latest-run';
 import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
@@ -32,6 +33,7 @@ import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { asInCabinet } from '../../workflow/barrels';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
+import { jarOfPlan } from '../../workflow/jar-of-plan';
 import { heldByNow } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
 import { maximumQuestion } from '../../workflow/maximum-questions';
@@ -39,7 +41,7 @@ import { type Maximum, maximaIn, type Plans, revisionsOf } from '../../workflow/
 import { lessForOthers, overruledBy } from '../../workflow/published-for-plans';
 import { knownBehindBullet } from '../../workflow/still-published';
 import { unwarnedByPlan } from '../../workflow/unwarned-by-plan';
-import { whichPowderQuestion } from '../../workflow/which-powder-question';
+import { type WhichPowderQuestion, whichPowderQuestion } from '../../workflow/which-powder-question';
 import { currentInstead, isOpen } from '../place';
 import { type LoadDevelopmentRoute, planRoute } from '../route/route';
 import type { Workbench } from '../workbench';
@@ -152,8 +154,19 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
 
   /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
   async function settleNames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
-    const { snapshot } = workbench.getState();
-    const question = whichPowderQuestion({ plan, snapshot }, content, documents.latest().publishedCharges);
+    const place = { plan, snapshot: workbench.getState().snapshot };
+    const { reloadBatches, ...document } = documents.latest();
+    await settleName(
+      content,
+      jarOfPlan(place, content, document, (powder) => isOnBoxes(powder, reloadBatches)),
+    );
+    await settleName(content, whichPowderQuestion(place, content, documents.latest().publishedCharges));
+  }
+
+  async function settleName(
+    content: RevisionContent,
+    question: WhichPowderQuestion | undefined,
+  ): Promise<void> {
     if (!question) return;
     const keeps = await new Promise<readonly string[]>((answer) =>
       dialogs.show({

@@ -3,11 +3,11 @@ import { remembered, rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { listed } from '../../../shared/words';
 import type { Doubt, KeptAnswer } from '../../../ui/form/fields';
-import { isAmong } from '../../parts/part-names';
+import { namesOfOneIn } from '../published/looked-up';
 import { isSold } from './made-powders';
 import { isOneName, isSurelyOne, powderKinship, withoutQuotes } from './powder-names';
 import { contradictedBy, type SaidOfTwo } from './said-of-two';
-import { type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
+import { isOwnNickname, type KnownPowder, type SaidOfName, whichPowder } from './which-powder';
 
 // What the owner is asked where a name may mean one of several powders, and what the account keeps of the answer: for good, on all phones,
 // and for these two names wherever either of them stands.
@@ -29,18 +29,21 @@ export const asSamePowder = (name: string, powder: string): KeptAnswer => ({
   keeps: [samePowder(name, powder)],
 });
 
+/** Whoever chooses one of several powders has said that it is none of those that aren’t even called alike. */
+export const asNoneOf = (powder: string, others: readonly string[]): string[] =>
+  others
+    .filter((other) => powderKinship(other, powder) === 'other')
+    .map((other) => another(powder, quoted(other)));
+
 /** A question has no room for more. */
 const MOST_NAMED = 2;
-
-const isCalled = (known: KnownPowder, name: string): boolean =>
-  isAmong(known.names ?? [], name) || whichPowder(name)(known) === 'same';
 
 /** Each powder once, with all that it is called here: a nickname stands behind what its tin says, once its owner has told which that is. */
 function byPowder(powders: readonly KnownPowder[]): [powder: string, names: string[]][] {
   const onTins = powders.filter(({ powder }) => isSold(powder));
   const told = grouped(
     powders.map(({ powder }) => powder),
-    (name) => [...onTins, ...powders].find((known) => isCalled(known, name))?.powder ?? name,
+    (name) => [...onTins, ...powders].find((known) => whichPowder(name)(known) === 'same')?.powder ?? name,
   );
   return [...told].map(([powder, names]) => [powder, [...new Set([powder, ...names])]]);
 }
@@ -84,6 +87,9 @@ interface Answer {
 
 const answersIn = (kept: readonly string[]): Answer[] =>
   kept.flatMap((answer) => {
+    // Whoever has said it of a maximum isn't asked the same of the two names.
+    const ofMaximum = namesOfOneIn(answer);
+    if (ofMaximum) return { name: ofMaximum[0], powders: [ofMaximum[1]], isSame: true };
     const [, name = '', told = '', same] = QUESTION.exec(answer) ?? [];
     const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
     return name ? { name, powders, isSame: same !== undefined } : [];
@@ -143,9 +149,27 @@ function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[
   return meant.flatMap((kin) => (kin === 'same' || kin === 'other' ? { name, isSame: kin === 'same' } : []));
 }
 
+/** That two powders are others stays true of one that has two names. A label is no name of a powder: a jar may be filled with another one. */
+function saidByOtherName(said: readonly SaidOfName[], answers: readonly Answer[]): SaidOfName[] {
+  const isSaid = (name: string) => said.some((each) => isOneName(each.name, name));
+  return answers
+    .filter(({ isSame, name, powders }) => isSame && ![name, ...powders].some(isOwnNickname))
+    .flatMap(({ name, powders }) =>
+      powders.flatMap((powder) => [[name, powder] as const, [powder, name] as const]),
+    )
+    .flatMap(([known, other]) =>
+      !isSaid(other) && said.some((each) => !each.isSame && isOneName(each.name, known))
+        ? { name: other, isSame: false }
+        : [],
+    );
+}
+
 const saidBesideName = remembered((kept: readonly string[]) => {
   const answers = answersIn(kept);
-  return rememberedText((own) => answers.flatMap((answer) => saidBeside(own, answer)));
+  return rememberedText((own) => {
+    const said = answers.flatMap((answer) => saidBeside(own, answer));
+    return [...said, ...saidByOtherName(said, answers)];
+  });
 });
 
 /**

@@ -1,4 +1,5 @@
 import { rememberedText } from '../../../shared/remembered';
+import { isAmong } from '../../parts/part-names';
 import { areSoldAsTwo, isSold, OF_TIN } from './made-powders';
 import { isOneDigitOff, isOneName, type PowderKinship, powderKinship } from './powder-names';
 
@@ -55,11 +56,11 @@ const meantBeside = rememberedText((name) =>
 /** Whether a name means each of these powders. */
 export function whichPowder(name: string): (said: KnownPowder) => Meant {
   const meant = meantBeside(name);
-  return ({ powder, saidOfNames = [] }) => {
+  return ({ powder, names = [], saidOfNames = [] }) => {
     const answers = saidOfNames.filter((said) => isOneName(said.name, name));
     // Two phones may have been told otherwise: then nobody knows, and their owner is asked again.
     if (answers.some(({ isSame }) => isSame)) return answers.every(({ isSame }) => isSame) ? 'same' : 'alike';
-    const known = meant(powder);
+    const known = isAmong(names, name) ? 'same' : meant(powder);
     if (answers.length === 0) return known;
     return known === 'unheard' || known === 'other' || areSoldAsTwo(name, powder) ? 'other' : 'apart';
   };

@@ -47,7 +47,7 @@ const MORE_BEFORE = new RegExp(
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?)`)}[^,;.()\\n]*`;
+const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
 
 const SHOWS = word(
@@ -167,6 +167,40 @@ const DOUBLED = new RegExp(
   ),
   'iu',
 );
+
+const OFF = word(
+  'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
+  'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
+  'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
+  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet',
+  'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
+);
+/** Where a number says by how much, that is looked at. */
+const SCALE_OFF = `${SCALE}${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
+
+const TWO =
+  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
+const SECOND_THROW = word(
+  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
+  'thrown twice|dropped twice|topped (?:them |it )?up',
+);
+
+const JARS =
+  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser)';
+const MIXED = word(
+  `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
+  `(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
+  `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
+  '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
+  'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
+);
+
+/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
+const MISHAP = new RegExp(`${SCALE_OFF}|${SECOND_THROW}|${MIXED}`, 'iu');
+
+/** Its owner knows what came of that, whatever is published. */
+export const mishapIn = (words: string): string | undefined =>
+  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
 
 /** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
 export const toldInWords = (words: string): string | undefined =>

@@ -483,3 +483,33 @@ test('whoever says that theirs is another powder is believed, also beside one th
   const apart = told(labelled, 'b', 'YES, ANOTHER POWDER');
   expect(questionAt(apart, 'b')?.message ?? '').not.toMatch(/another powder than/);
 });
+
+test('a bullet with two names goes on to be held by both once its powder has its first name again', () => {
+  const before = entered(shelf({ id: 'a', powder: 'Tarrok 15', bullet: 'Osprey HPBT' }), 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  const other = told(calledSo(before, can, 'Velor 7'), 'a', 'THEY ARE TWO, AND IT IS FOR VELOR 7');
+  const back = calledSo(other, can, 'Tarrok 15');
+  const bullet = partOf(back, 'a', 'projectile');
+  const { keeps } = renamedPart(back, bullet, 'Larkel BT')!.byBothNames!;
+  const one = normalizeData(withConfirmed(keeps)(calledSo(back, bullet, 'Larkel BT')));
+  expect(loadNotice(loadIn(one, 'a'), one.publishedCharges)).toMatch(/^40 gr exceeds the published maximum/);
+  expect(questionAt(one, 'a')?.message).toMatch(/Which of the two names had you looked up\?$/);
+});
+
+test('nobody is asked whether a powder is another one than itself by its former name', () => {
+  const both = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Tarrok 15', bullet: 'Larkel' });
+  const before = entered(both, 'a', 39);
+  const can = partOf(before, 'a', 'powder');
+  const { keeps } = renamedPart(before, can, 'Velor 7')!.byBothNames!;
+  const one = normalizeData(withConfirmed(keeps)(calledSo(before, can, 'Velor 7')));
+  expect(questionAt(one, 'b')?.message).toMatch(/Compare 40 gr with .*: Velor 7, 168 gr Larkel\.$/);
+});
+
+test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const other = told(entered(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const can = partOf(other, 'a', 'powder');
+  const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
+  const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Velor 7')));
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
+});

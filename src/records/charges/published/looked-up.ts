@@ -88,6 +88,12 @@ const answersBy = remembered((answers: readonly string[]): ReadonlyMap<string, r
   return told;
 });
 
+/** The two names of one cartridge, powder or bullet, where that is what an answer says. */
+export function namesOfOneIn(answer: string): readonly [name: string, other: string] | undefined {
+  const [, , , , one, other] = KEPT.exec(answer) ?? [];
+  return one && other ? [one, other] : undefined;
+}
+
 type IsSame = (one: string, other: string) => boolean;
 
 const isOfPair = (said: LookedUp, one: string, other: string, isSame: IsSame): boolean =>

@@ -112,16 +112,21 @@ function enteredUnderOthers(published: readonly PublishedCharge[], document: Nam
   const isEnteredByNow = enteredByNow(document);
   return statedMaxima.flatMap(({ id: statedId, partIds = [] }) => {
     const entered = published.filter(({ planId }) => planId === statedId);
-    const said = entered.find(({ isOtherName }) => !isOtherName);
-    if (!said) return [];
-    return partIds.flatMap((id) => {
+    const first = entered.find(({ isOtherName }) => !isOtherName);
+    if (!first) return [];
+    const all = [...entered];
+    for (const id of partIds) {
       const record = partsById.get(id) as ComponentRecord | undefined;
       const part = record && PARTS[partKind(record.categoryCode) as keyof typeof PARTS];
-      if (!part || isAmong([record.name], said[part])) return [];
+      if (!part || isAmong([record.name], first[part])) continue;
       const { name, values } = record;
       const isKnown = entered.some((each) => isForPart(each, part, name, bulletWeight(values) ?? 0));
-      return isKnown || isEnteredByNow(said, id, part, name) ? [] : calledToo(said, { part, name });
-    });
+      if (isKnown || isEnteredByNow(first, id, part, name)) continue;
+      // Its other part may have two names, too.
+      const alike = all.filter((each) => isAmong([each[part]], first[part]));
+      all.push(...alike.flatMap((said) => calledToo(said, { part, name })));
+    }
+    return all.slice(entered.length);
   });
 }
 
@@ -143,6 +148,10 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
       isSaidToBeOne,
       isSure: isOneByAnswer(part, said, { ...said, [part]: name }, document.confirmedChanges ?? []),
     });
+    // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
+    // keeps the name that it was entered for.
+    const isSurelyNamed = (said: PublishedCharge, name = '') =>
+      isMeant(said, name) || calledToo(said, under(said, name)).some(({ enteredFor }) => !enteredFor);
     const others = ofPart
       .filter(
         (said) => [...own, ...nicknames].some((name) => isMeant(said, name)) || !isOfOthers(said, called),
@@ -151,12 +160,8 @@ export function withOtherNames(published: readonly PublishedCharge[], document: 
         own
           .filter((name) => !isMeant(said, name) && !isEnteredByNow(said, called.id, part, name))
           .flatMap((name) => calledToo(said, under(said, name)))
-          .map((other) => ({ ...other, names: own })),
+          .map((other) => (isSurelyNamed(other, own[0]) ? { ...other, names: own } : other)),
       );
-    // Questions and warnings call a powder what it is called by now, also where they are about another one; what may be another's line of the book
-    // keeps the name that it was entered for.
-    const isSurelyNamed = (said: PublishedCharge, name = '') =>
-      isMeant(said, name) || calledToo(said, under(said, name)).some(({ enteredFor }) => !enteredFor);
     const ownNamed =
       part === 'powder'
         ? ofPart.filter((said) => !said.names && own.includes(said.powder) && isSurelyNamed(said, own[0]))

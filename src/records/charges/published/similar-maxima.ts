@@ -6,7 +6,7 @@ import { isAmong } from '../../parts/part-names';
 import type { Recipe, Said } from '../known-charge';
 import { isSold } from '../names/made-powders';
 import type { whichPowder } from '../names/which-powder';
-import { isCartridgeInDoubt, mayBePublishedFor } from './counting-maxima';
+import { isPublishedFor, mayBePublishedFor } from './counting-maxima';
 import {
   besideHeavier,
   forHeavier,
@@ -28,8 +28,7 @@ import type { PublishedCharge } from './published-charges';
 export interface RoundsAtHand {
   load: Recipe;
   publishedCharges: readonly PublishedCharge[];
-  ofCartridge: readonly PublishedCharge[];
-  /** The same without what its owner is about to change. */
+  /** Those that surely are for its cartridge, without what its owner is about to change. */
   beside: readonly PublishedCharge[];
   /** Whether each is for the load's powder. */
   kinOf: ReturnType<typeof whichPowder>;
@@ -51,16 +50,18 @@ const inOtherCartridge = (said: PublishedCharge) => ({
 const isBoreKnown = (...rounds: Pick<Recipe, 'cartridge'>[]): boolean =>
   rounds.every(({ cartridge }) => bulletsOfCartridge(cartridge).length > 0);
 
+const ofOtherCartridges = ({ load, publishedCharges }: RoundsAtHand): PublishedCharge[] => {
+  const isOfOwn = isPublishedFor(load.rifleId, load.cartridge);
+  return publishedCharges.filter((said) => !isOfOwn(said));
+};
+
 /** One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two. */
 function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
-  const { load, publishedCharges, ofCartridge } = rounds;
-  const isInDoubt = isCartridgeInDoubt(load.rifleId, load.cartridge);
-  return publishedCharges
+  const { load } = rounds;
+  return ofOtherCartridges(rounds)
     .filter(
       (said) =>
         isKinIn(rounds)(said) &&
-        !ofCartridge.includes(said) &&
-        !isInDoubt(said) &&
         mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
         (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
     )
@@ -96,7 +97,7 @@ export function contradicting(rounds: RoundsAtHand, published: PublishedCharge):
 
 /** Where nothing is published for the very load: what may hold in its place. */
 export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
-  const { load, publishedCharges, ofCartridge, beside, kinOf } = rounds;
+  const { load, beside, kinOf } = rounds;
   const { byOwn, byHeavier } = leftToBullet(beside.filter(isKinIn(rounds)), load, leaving);
   // A plan that names no powder may mean any of them: it speaks for no other one.
   const ofBullet = beside.filter((said) => tellsOfBullet(said, load));
@@ -106,7 +107,7 @@ export function perhapsHolding(rounds: RoundsAtHand, leaving: Leaving): Said[] {
   const inPerhapsOwn = Object.values(leftToBullet(inPerhapsOwnCartridge(rounds), load, leaving));
   const ofKin = [close, byHeavier, ...inPerhapsOwn].flatMap((said) => (said ? asClose(said) : []));
   if (close) return ofKin;
-  const others = publishedCharges.filter((said) => !ofCartridge.includes(said));
+  const others = ofOtherCartridges(rounds);
   const [most] = others
     .filter((said) => kinOf(said) === 'same')
     .sort((a, b) => b.mostGrains - a.mostGrains)

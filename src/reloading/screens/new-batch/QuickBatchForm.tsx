@@ -3,7 +3,6 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import { createUnsavedForms } from '../../../core/unsaved-forms';
-import { chargeCaution } from '../../../records/charges/charge-doubts';
 import { createWarnedRounds } from '../../../records/charges/warned-rounds';
 import { nameAmong } from '../../../records/names/name-among';
 import type { LoadProfile } from '../../../records/record-types';
@@ -29,7 +28,14 @@ import {
 } from '../../book/kept-quick-forms';
 import { loadBesideOthers } from '../../book/load-names';
 import { settleQuickMove } from '../../book/move-quick-form';
-import { emptyForm, knownOfQuick, QUICK_LINES, quickBatchRefusal, twinOfQuick } from '../../book/quick-batch';
+import {
+  emptyForm,
+  isAskedOfLoad,
+  knownOfQuick,
+  QUICK_LINES,
+  quickBatchRefusal,
+  twinOfQuick,
+} from '../../book/quick-batch';
 import { createReloading } from '../../reloading';
 import { LoadInWords } from '../LoadInWords';
 import { useKnownForBatch } from '../use-known-for-batch';
@@ -86,8 +92,8 @@ function OneQuickForm({ load, inUse, name, onBegin, onGoOn }: OneQuickFormProps)
   const texts = { ...blank, ...typed };
   const ofLoad = useKnownForBatch({ loadId: load.id, load: seenLoad });
   const known = useKnownForBatch({ loadId: load.id, load: seenLoad, powder: texts.powder });
-  // A load may hold more than is published: whoever loads more of it is asked once more.
-  const isAskedAnew = texts.charge !== '' && chargeCaution(recipe.powderChargeGrains, ofLoad) !== '';
+  // A load may hold more than is published, or than the powder takes that is in its jar by now: whoever loads more of it is asked once more.
+  const isAskedAnew = texts.charge !== '' && isAskedOfLoad(recipe.powderChargeGrains, ofLoad);
   function keep({ typed, ...beside }: Omit<BegunQuickForm, 'name' | 'loadId'>) {
     const loadId = load.id;
     setBegun({ name, loadId, typed, ...beside });

@@ -1,0 +1,37 @@
+import { answerTo } from '../../records/called-right';
+import { jarAtHand } from '../../records/charges/jar-doubt';
+import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
+import { isAmong } from '../../records/parts/part-names';
+import { type PowderPlan, powdersIn } from '../model/plans/plan-powders';
+import { powderText } from '../model/plans/powder';
+import { grainsOf } from '../model/values/quantity';
+import { maximaIn, type PlanAtHand, profileOf } from './plan-words';
+import { roundsOf } from './rounds-of-plans';
+import { type WhichPowderQuestion, WRITES_NAME } from './which-powder-question';
+
+/**
+ * Asks once for a plan whether a jar whose label stands on earlier rounds still holds what it did then: up to the plan's maximum, there may be
+ * too much of another powder in these.
+ */
+export function jarOfPlan(
+  { plan, snapshot }: PlanAtHand,
+  content: PowderPlan,
+  maxima: Maxima,
+  isOnBoxes: (powder: string) => boolean,
+): WhichPowderQuestion | undefined {
+  const profile = profileOf({ plan, snapshot });
+  if (!profile) return undefined;
+  const planned = snapshot.revisions.filter(({ planId }) => planId !== plan.id).flatMap(powdersIn);
+  for (const { powder: named, maximum } of maximaIn(content)) {
+    const powder = powderText(named);
+    const rounds = { ...roundsOf(profile, snapshot), powder, powderChargeGrains: 0 };
+    const isLabelOfEarlier = isOnBoxes(powder) || isAmong(planned, powder);
+    const jar = jarAtHand(grainsOf(maximum), { ...knownInAccount(rounds, maxima), isLabelOfEarlier });
+    const message = jar && `${jar.told} Is the same powder in it now?`;
+    const answer = message && answerTo(message, plan.id);
+    if (answer && !maxima.confirmedChanges.includes(answer)) {
+      return { message, answers: [WRITES_NAME, { label: 'YES, THE SAME', keeps: [answer] }], maximum };
+    }
+  }
+  return undefined;
+}
