@@ -114,9 +114,10 @@ function askOfZero(core: Asker): void {
       { label: ZEROED_AGAIN, onPress: keep(true) },
       { label: 'NOT ZEROED SINCE', onPress: keep(false) },
     );
+  } else if (knockOf(zero)) {
+    buttons.push(notZeroedSince, { label: ZEROED_AGAIN, onPress: keep(true) });
   } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
-    if (knockOf(zero)) buttons.push(notZeroedSince);
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
     buttons.push(
       ...(isShared || hasResults
@@ -158,6 +159,9 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
 function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean): string {
   if (zero.state === 'unknown' && zero.inOpenWind) {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
+  }
+  if (knockOf(zero)) {
+    return 'A knock moves all loads by the same angle, at every distance. If the scope wasn’t zeroed since, press NOT ZEROED SINCE: all clicks then make up for it.';
   }
   if (zero.state !== 'misses') {
     const { hitting = [], zeroedOn } = zero.state === 'unknown' ? zero : {};

@@ -153,7 +153,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
     expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^If not zeroed since this load hit low: \+\s[56]\sUP$/);
+    expect(correction).toMatch(/^If not zeroed since its miss at the zero: \+\s[56]\sUP$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -487,7 +487,7 @@ test('a small miss at the zero and a group farther away that speaks against it a
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });
   shoot(MATCH, 400, '0', '0', { shotCount: '3' });
-  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit high');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since its miss at the zero');
   expect(learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side)).toEqual(['low']);
 });
 
@@ -515,14 +515,14 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
       expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
-      expect.stringMatching(/^If not zeroed since this load hit right: \+\s1[34]\sLEFT$/),
+      expect.stringMatching(/^If not zeroed since its miss at the zero: \+\s1[34]\sLEFT$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining(', 0 clicks hit 4 cm low and 10 cm left at 100 m.'),
-    expect.stringContaining('If not zeroed since this load hit low'),
-    expect.stringContaining('If not zeroed since this load hit left'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
   ]);
 
   const inWind = withTwoLoads({ windSpeedKmh: 30, windFromClock: 3 });
@@ -1351,12 +1351,12 @@ test('a calibration makes up for an earlier miss in height only', () => {
   calibrate();
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining('Zeroed since?'),
-    expect.stringContaining('If not zeroed since this load hit right'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
   ]);
   shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 100, '-4');
-  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit low');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since its miss at the zero');
 });
 
 test('a calibration confirms no zero', () => {

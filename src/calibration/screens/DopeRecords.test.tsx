@@ -657,7 +657,7 @@ test('a hit that is too far off in inches may be in centimetres, and in no other
   elsewhere(({ fire }) => fire(100));
   type('Impact vertical', '5.4 in high');
   save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it right\?$/);
+  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
   type('Impact vertical', '+5.4');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);

@@ -70,7 +70,7 @@ export function resultReadback(
       : '';
   const isRightTold = right !== fired && !(hit && areClicksTold);
   const told = [hit, isRightTold && `${right} would have centred it`].filter(Boolean).join(', ');
-  return `Fired with ${fired}: ${told || (observedCorrection ? 'that was right' : spaced(rawEvidence.method))}.`;
+  return `Fired with ${fired}: ${told || (observedCorrection ? 'that hit the centre' : spaced(rawEvidence.method))}.`;
 }
 
 /** Which shot a result went to. */
@@ -171,7 +171,9 @@ export function otherResultText(
   const { elevation, wind } = observedCorrection ?? {};
   const hit = centre
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
-    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+    : elevation &&
+      wind &&
+      `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} would have centred it`;
   const note = ownNote(other.notes);
   const told = [
     shotCount !== null && counted(shotCount, 'shot'),
@@ -237,7 +239,7 @@ export function resultCard(
     warning:
       [
         !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
-        other && otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.'),
+        other && otherResultText(other, observation, settings, 'If that one is true, press CORRECT RESULT.'),
       ]
         .filter(Boolean)
         .join(' ') || undefined,

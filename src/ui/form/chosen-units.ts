@@ -8,7 +8,7 @@ import {
   withChosenUnits,
 } from '../../shared/units-in-text';
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
-import { withNamedSide } from './sides';
+import { isItSo, withNamedSide } from './sides';
 import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
 import { askingInstead, inUnit, namesOtherUnit, onTargetAt, unitNote } from './typed-unit';
 
@@ -249,7 +249,7 @@ export function seenProblem(
   if (!isOwn && !problem.instead) return { ...problem, message };
   return {
     ...problem,
-    message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : 'Is it right?'),
+    message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : isItSo(field)),
     instead: isOwn ? shownText(seen, inOwn) : undefined,
   };
 }

@@ -70,7 +70,7 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   if (!isFar(cm)) return undefined;
   const isMillimetres = !isFar(cm / 10);
   return {
-    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it right?'}`,
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
   };
 }
@@ -99,7 +99,7 @@ function againstOthersDoubt(
   const asked = (rad: number) => wordsOf('elevationClicks')(wholeClicks(rad, fired));
   const likely = meant.filter((slip) => !isAgainstOthers(slip.lackedRad, seen));
   return {
-    message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it right?`,
+    message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it correct?`,
     instead: likely.length === 1 ? likely[0]!.text : undefined,
   };
 }
@@ -167,7 +167,7 @@ export function finalDialDoubt(
   const likely = [
     ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
   ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks));
-  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
+  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it correct?';
   return {
     message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
     ...(likely.length === 1
@@ -195,7 +195,7 @@ export function turnedDoubt(
     return strayTurnDoubt(turnedClicks, seen, turret, -turnedClicks);
   const told = wordsOf(turret);
   return {
-    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,
+    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that correct?`,
   };
 }
 

@@ -77,7 +77,7 @@ test.each<[before: Groups, entered: Partial<ResultEntries>, meant: string | unde
   const doubt = judgeField(field as FormField, `${entries[key]}`, seen, false);
   if (meant === null) expect(doubt).toBeUndefined();
   else {
-    expect(doubt?.message).toMatch(/^This asks for \d+ UP, and .* for \d+ UP\. Is it right\?$/);
+    expect(doubt?.message).toMatch(/^This asks for \d+ UP, and .* for \d+ UP\. Is it correct\?$/);
     expect(doubt?.instead).toBe(meant);
   }
 });

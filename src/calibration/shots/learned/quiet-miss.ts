@@ -164,7 +164,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
-  return `So the calculated clicks were right: ${asked.join(' / ')}.`;
+  return `So the calculated clicks were those to dial: ${asked.join(' / ')}.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';

@@ -210,7 +210,9 @@ export function unmeasuredText(doubt: VelocityDoubt): string {
     const asked = `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}.`;
     // A zero that was seen since was not knocked.
     const isElseOpen = gap !== null || isZeroFirst(rest);
-    return isElseOpen ? `${asked} If ${click.recorded} is right: ${unmeasuredText({ ...rest, gap })}` : asked;
+    return isElseOpen
+      ? `${asked} If the record’s ${click.recorded} is true: ${unmeasuredText({ ...rest, gap })}`
+      : asked;
   }
   return !gap || isZeroFirst(doubt) ? zeroFirstText(doubt) : velocityText(doubt, gap);
 }
