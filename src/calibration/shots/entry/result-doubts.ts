@@ -137,6 +137,26 @@ const wordsOf = (turret: keyof ActualDial) => {
 const MIRRORED_MOA = 1;
 
 /**
+ * A few clicks where all are asked for may be those that were turned, unless the load’s other results leave no room for that. A wind is
+ * often misjudged by more.
+ */
+function turnedFurtherDoubt(clicks: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
+  const { fired } = seen;
+  if (!fired || turret !== 'elevationClicks') return undefined;
+  const turnedClicks = clicks - fired[turret];
+  const clickRad = clickRadians(fired);
+  const isLikelier = Math.abs(clicks) < Math.abs(turnedClicks);
+  if (!isLikelier || Math.abs(turnedClicks) * clickRad <= leastMissRad()) return undefined;
+  if (isAgainstOthers(clicks * clickRad, seen)) return undefined;
+  const told = wordsOf(turret);
+  const inAll = fired[turret] + clicks;
+  return {
+    message: `It was fired with ${told(fired[turret])}. If it was turned ${told(clicks)} further, it is ${told(inAll)} in all. Does the turret read ${told(clicks)}?`,
+    instead: sidedTextOf(inAll),
+  };
+}
+
+/**
  * Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for; and
  * whoever thinks of where the group was may choose its side.
  */
@@ -161,7 +181,8 @@ export function finalDialDoubt(
           message: `It was fired with ${told(firedClicks)}. Is ${told(finalClicks)} what the turret reads, in place of its clicks?`,
           instead: sidedTextOf(reading),
         }
-      : strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks);
+      : (turnedFurtherDoubt(finalClicks, seen, turret) ??
+          strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks));
   }
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
   const likely = [
