@@ -118,7 +118,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
     <>
       {disputed.map(({ shot }) => (
         <CautionLine
-          action="SAY WHICH IS RIGHT"
+          action="SAY WHICH IS TRUE"
           key={shot.id}
           onPress={() => enterResult(shot.id)}
           onStrong
