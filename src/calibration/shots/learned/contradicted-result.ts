@@ -26,8 +26,12 @@ export function againstOthers(document: LocalData, result: ShotResult): Contradi
   const { shot, observation } = result;
   const others = byOthers(document, shot);
   const centredRad = observation.observedCorrection!.elevation.clicks * clickRadians(shot.actualInitialDial);
-  const apart = others ? apartFrom(centredRad, others.centred, observation.group, shot.target.distanceM) : 0;
-  return others && apart > 1 ? { ...result, other: others.nearest, apart } : null;
+  const { distanceM } = shot.target;
+  const isSame = (rad: number) => Math.abs(centredRad - rad) < leastMissRad(observation.group, distanceM);
+  // One load has done so twice.
+  if (!others || others.askedThereRad.some(isSame)) return null;
+  const apart = apartFrom(centredRad, others.centred, observation.group, distanceM);
+  return apart > 1 ? { ...result, other: others.nearest, apart } : null;
 }
 
 /** Where a load has shot only two groups, and the one speaks against the other. */

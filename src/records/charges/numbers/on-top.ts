@@ -38,9 +38,18 @@ const TOO_HEAVY_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}`);
 const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
-/** "Went up 0.5", "over by 0.7", and "off by 0.7", which may be more. */
+/** What is written of whoever puts more into a case. */
+const TOPPED_UP = [
+  `topped (?:${LETTER}+ ){0,2}up`,
+  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd',
+  'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
+  'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
+].join('|');
+const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|två|tre|några|to|noen|(?:i )?de (?:sista )?(?:två|tre)`;
+
+/** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)')}(?:\\s+(?:it|them|these|those|all))?(?:\\s+by)?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
   'iu',
 );
 
@@ -163,7 +172,7 @@ const DOUBLED = new RegExp(
     '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
     '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
     'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
-    'dubbelladda(?:de|t)|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
+    'dubbel ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
   ),
   'iu',
 );
@@ -172,7 +181,7 @@ const OFF = word(
   'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
   'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
   'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
-  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet',
+  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet|drev|drog(?: iväg)?|drar iväg|drifta(?:de|t)',
   'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
 );
 /** Where a number says by how much, that is looked at. */
@@ -182,7 +191,9 @@ const TWO =
   '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
 const SECOND_THROW = word(
   `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
-  'thrown twice|dropped twice|topped (?:them |it )?up',
+  'thrown twice|dropped twice',
+  // A number is added to the charge.
+  `(?:${TOPPED_UP})(?![^;.]*\\d)`,
 );
 
 const JARS =
