@@ -35,6 +35,7 @@ import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '
 import {
   besideCharge,
   besideFormerLoad,
+  besideFormerPrimer,
   besideKnownBullets,
   besideTwist,
   notTaken,
@@ -182,7 +183,12 @@ export const LOAD: EditKind = {
       doubtAmong: chargeAmong,
       saidBeside: saidOfLoad,
     },
-    text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
+    text('primer', 'Primer', undefined, {
+      required: true,
+      doubtAmong: (primer, load, document) =>
+        besideParts('primer', partDoubt)(primer, load, document) ??
+        besideFormerPrimer(primer, load, document),
+    }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
     yesOrNo('verified', 'Load verified', 'Yes', 'Not yet', {
       doubtAmong: (_, load, document) =>
