@@ -4,7 +4,7 @@ import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
 import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LoadProfile } from '../../../records/record-types';
-import { markedClickText } from '../../../records/rifle/scope-click';
+import { clickTextOf } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
@@ -188,7 +188,7 @@ export function toldMiss(
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
-    ...(!isSameClick(dial, inputs) && { formerClick: markedClickText(dial) }),
+    ...(!isSameClick(dial, inputs) && { formerClick: clickTextOf(dial) }),
   };
 }
 
