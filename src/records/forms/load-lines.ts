@@ -26,6 +26,7 @@ import {
   g7Doubt,
   type LoadValues,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -263,6 +264,7 @@ const RECIPE_LINES = [
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(velocityOfFormer(value ?? 0, form), velocityDoubt(value ?? 0, enteredValues(form))) ??
       besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
+    hint: VELOCITY_HINT,
   }),
   {
     ...POWDER,

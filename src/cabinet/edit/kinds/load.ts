@@ -14,6 +14,7 @@ import {
   G7_HINT,
   g7Doubt,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -159,6 +160,7 @@ export const LOAD: EditKind = {
       doubtAmong: (velocity, load, document) =>
         ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
         besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
+      hint: VELOCITY_HINT,
     },
     {
       ...optionalNumber(
