@@ -109,6 +109,10 @@ const DOUBTS = {
     'A warning stands at this load. Read it before you fire',
     "Daar is 'n waarskuwing by hierdie lading. Lees dit voor jy skiet",
   ],
+  'same miss': [
+    'The same miss at every distance. Check the zero',
+    'Dieselfde fout op elke afstand. Kontroleer die nulpunt',
+  ],
   miss: ['Results speak against these clicks', 'Resultate spreek teen hierdie klikke'],
   zero: ['The zero is in doubt with this load', 'Die nulpunt is met hierdie lading onseker'],
 } as const satisfies Readonly<Record<string, readonly [english: string, afrikaans: string]>>;

@@ -57,13 +57,15 @@ export async function readOut(
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const misses = learnedMisses(document, solution);
+  const isEverywhere = misses.some(({ everywhere }) => everywhere);
   const others = {
     calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero:
       zeroOfLoad(document, solution)?.state === 'unknown' ||
       isZeroOfOther(document, solution) ||
       isMissOnlyDialled(document, solution),
-    miss: misses.length > 0 || contradictedResult(document, solution) !== null,
+    'same miss': isEverywhere,
+    miss: !isEverywhere && (misses.length > 0 || contradictedResult(document, solution) !== null),
   };
   const named = (Object.keys(others) as (keyof typeof others)[]).filter((doubt) => others[doubt]);
   const context = firingContext(document);

@@ -82,7 +82,7 @@ export async function simulate(seed: number): Promise<{ story: string[] }> {
     for (const { id } of loadsToFire()) {
       const ofVelocity = untruthOfVelocity(shooter.open(id, 500), memory.velocityOf(id));
       if (ofVelocity) throw new Error(`${id}: ${ofVelocity}`);
-      for (const distanceM of DISTANCES) checkClicks(id, distanceM);
+      if (memory.knowsLot(id)) for (const distanceM of DISTANCES) checkClicks(id, distanceM);
     }
   }
 

@@ -183,6 +183,7 @@ export const besideCharge =
     judge(textOf(words), {
       ...knownOf(item, document),
       ofLoad: greaterOf(numberOrNull(item.grainsOfSome), numberOrNull(item.powderChargeGrains)),
+      isFound: !!item.grainsOfSome,
     });
 
 /** Such words, beside what is published. A value is read with its unit. */

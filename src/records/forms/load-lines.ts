@@ -4,7 +4,7 @@ import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
-import { orHeld } from '../charges/held-instead';
+import { orCharge } from '../charges/held-instead';
 import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
@@ -59,7 +59,7 @@ const CHARGE = measure('charge', 'Charge', 'gr');
 const besideCharge =
   (judge: typeof nameDoubt) =>
   (words: string, form: SeenLoad): Doubt | undefined =>
-    orHeld(judge, { ofLoad: CHARGE })(words, {
+    orCharge(judge, CHARGE)(words, {
       ...knownWhileTyped(form),
       ofLoad: readTypedNumber(form.charge) ?? 0,
     });

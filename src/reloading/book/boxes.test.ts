@@ -58,3 +58,15 @@ test('a box whose sheet nobody has reviewed yet has none of its load’s charge'
   const [box] = otherBoxesBy(load, '2026-05-02', { reloadBatches });
   expect(box && formerRoundText(box, load)).toBe('41.5 gr Harrier');
 });
+
+test.each([
+  ['Norrland Match II', true],
+  ['Norrland Matchmaster', true],
+  ['Norrland Match BT', true],
+  ['Norrland Match, new box', false],
+])('a box with “Norrland Match” has other rounds than a load that has “%s” by now: %s', (bullet, isOther) => {
+  const load = { ...exampleLoad, bullet, powder: 'Harrier', powderChargeGrains: 41.5 };
+  const box = { id: 'box', loadId: load.id, loadedAt: '2026-02-14', bullet: 'Norrland Match' };
+  const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
+  expect(otherBoxesBy(load, '2026-05-01', { reloadBatches })).toHaveLength(isOther ? 1 : 0);
+});

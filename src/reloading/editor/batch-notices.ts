@@ -142,8 +142,14 @@ export const lackAtBatch = (
 ): string =>
   areRoundsSpent(row, document) || batchNotice(row, document) !== '' ? '' : lackOfRounds(row, document);
 
+/** Its load may have another powder by now. What older releases logged has no sheet to open. */
 const lackOfRounds = rememberedOfBatch((row, document): string =>
-  lackOfMaximum(heldIn(row).grains, knownForRounds(row, document), document, 'at its load'),
+  lackOfMaximum(
+    heldIn(row).grains,
+    knownForRounds(row, document),
+    document,
+    recordBatchOf(row) ? 'in this batch' : 'at a load with this powder',
+  ),
 );
 
 /** What the owner's own measurements say of a batch and its rounds. */

@@ -13,6 +13,7 @@ import {
   quietMiss,
   unseenWind,
 } from '../../calibration/shots/learned/learned-miss';
+import { missEverywhereText } from '../../calibration/shots/learned/miss-everywhere';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
 import { windBeside } from '../../calibration/shots/learned/quiet-miss';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
@@ -102,6 +103,11 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const developed = useDeveloped(solution.loadId);
   const doubt = besideDeveloped(open, developed.measured);
   const isAskedAbove = useDocument((document) => open !== null && openInUse(document, developed) !== null);
+  const alike = missEverywhereText(misses, solution);
+  const wayToZero = (zeroDistanceM: number) => ({
+    action: `SET ${distanceText(zeroDistanceM, settings)}`,
+    onPress: () => void shootAt(zeroDistanceM),
+  });
   const asked = useDocument((document) => {
     const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
     return rifle ? scopeQuestion(document, rifle) : null;
@@ -126,6 +132,13 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           onPress={() => openForm({ kind: 'rifle', id: solution.rifleId })}
           onStrong
           text={scopeQuestionText(asked)}
+        />
+      )}
+      {alike && (
+        <CautionLine
+          {...wayToZero(solution.inputs.zeroDistanceM)}
+          onStrong
+          text={withChosenUnits(alike, settings)}
         />
       )}
       {contradicted && !isToldBelow && (
@@ -159,10 +172,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
         <CautionLine
           isQuiet={!misses.some(({ isLarge }) => isLarge)}
           {...(isZeroFirst(doubt)
-            ? {
-                action: `SET ${distanceText(doubt.zeroDistanceM, settings)}`,
-                onPress: () => void shootAt(doubt.zeroDistanceM),
-              }
+            ? wayToZero(doubt.zeroDistanceM)
             : {
                 onPress: () =>
                   doubt.otherClick?.former

@@ -1328,6 +1328,20 @@ test('after a miss, the way leads to a shot at the zero before it leads to the v
   expect(core.navigation.getState().tab).toBe('records');
 });
 
+test('the same miss at several distances is one thing to do, seen and heard: the zero comes next, and no velocity is asked about', async () => {
+  const shooter = createShooter({ trueBcG7: exampleLoad.bcG7, conditions: { windSpeedKmh: 0 } });
+  for (const lowMoa of [0, 2]) {
+    for (const distanceM of [400, 600, 800]) shooter.enterResult(shooter.fire(distanceM), {}, lowMoa);
+  }
+  const { core, said } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press('CALCULATE + ANNOUNCE');
+  expect(said[0]).toContain('The same miss at every distance. Check the zero.');
+  expect(said[0]).not.toContain('speak against');
+  expect(screen.queryByText(/^Is 2700.fps right/)).toBeNull();
+  await press(/^The same miss at 3 distances, about 8 clicks low: check the zero at 100 m\. SET 100.m/);
+  expect(core.documents.latest().lastSolution?.distanceM).toBe(100);
+});
+
 test('whoever called a new scope’s click a corrected record finds the way back where their results ask for other clicks', async () => {
   const shooter = createShooter({ trueBcG7: exampleLoad.bcG7 });
   for (const distanceM of [100, 600]) shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' });

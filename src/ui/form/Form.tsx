@@ -7,6 +7,7 @@ import { useEvent } from '../use-event';
 import { createSeenTexts, measuredAt, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
+  type Counted,
   canBeMeant,
   type FieldProblem,
   type FormField,
@@ -70,6 +71,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left, or would be of another text in it. */
   judge?(field: Field, text?: string): FieldProblem | undefined;
+  /** What counts whatever stands in the field. */
+  countedAt?(field: Field): Counted | undefined;
   /** What this field asks about because the record was changed after somebody had entered something else. */
   overtakenAt?(field: Field): { fields: readonly FormField[]; texts: Overtaken } | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
@@ -152,6 +155,7 @@ export function useForm<Subject = unknown>({
         judgeThen(field, text, known, subjectsThen)
       );
     },
+    countedAt: (field) => told(field).counted?.(subject),
     toCheck: () => fieldsIn(lines),
     overtakenAt({ key }) {
       const texts = overtaken.find(({ keys: [first] }) => first === key);

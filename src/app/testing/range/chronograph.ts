@@ -83,6 +83,7 @@ export function createChronograph(
         save(loadId, measuredFps(loadId), barrel);
         enter(loadId, measuredFps(loadId), barrel);
       }
+      memory.hears({ what: 'new lot', loadId });
     },
   };
 }

@@ -11,6 +11,8 @@ export type Happening =
   | { what: 'zero said' }
   /** The rifle's record says from now on that it has this barrel. */
   | { what: 'barrel'; barrel: number }
+  /** The next rounds of a load have another velocity, which was measured. */
+  | { what: 'new lot'; loadId: string }
   | Measured
   | Recorded
   | Mistyped
@@ -103,6 +105,11 @@ export function createMemory(known: () => Set<Happening>) {
       findLast('mistyped', (each) => !findLast('corrected', ({ mistyped }) => mistyped === each)),
     /** Whether it has heard of each time that the scope was turned. */
     knowsZero: () => history.every((happening) => happening.what !== 'turned' || isKnown(happening)),
+    /** Whether it has heard how fast the rounds of now are. */
+    knowsLot(loadId: string): boolean {
+      const last = history.findLast((each) => each.what === 'new lot' && each.loadId === loadId);
+      return !last || isKnown(last);
+    },
     /** Nobody has said or shot anything since the rifle was put together anew. */
     isJustRemounted: () =>
       history.findLast(

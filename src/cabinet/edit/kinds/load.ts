@@ -1,7 +1,7 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
-import { orHeld } from '../../../records/charges/held-instead';
+import { orCharge } from '../../../records/charges/held-instead';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
@@ -66,7 +66,7 @@ const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charg
 
 /** What is written of a load may be what it should have. */
 const besideOwnCharge = (judge: typeof nameDoubt): DoubtAmong =>
-  besideCharge(orHeld(judge, { ofLoad: CHARGE }), knownOfLoad);
+  besideCharge(orCharge(judge, CHARGE), knownOfLoad);
 const besideLoad = besideOwnCharge(notesDoubt);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>

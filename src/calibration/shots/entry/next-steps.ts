@@ -13,6 +13,7 @@ import { isSameProfileVersion } from '../../ledger/profile-versions';
 import { effectiveObservationForShot, isShotWithOthers } from '../../ledger/shot-results';
 import { baselineCalibrationProfileVersion } from '../../profiles/baseline-profile';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
+import { missEverywhereText } from '../learned/miss-everywhere';
 import { wasBeside, windBeside } from '../learned/quiet-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, SHOTS_OF_GROUP, shotCountOf } from '../learned/told-miss';
 import { besideDeveloped, nextOfDoubt, velocityDoubt } from '../learned/velocity-doubt';
@@ -39,6 +40,8 @@ export function nextSteps(
 ): string[] {
   if (saved.isTurretTest) return [];
   const clicks = nextClicksText(document, saved.shot.id);
+  const alike = missedAlikeText(document, saved);
+  if (alike) return [alike, clicks];
   // Nobody looks for the cause of a hit, whatever was dialled for it.
   const wentHighOrLow =
     saved.observation.observedCorrection &&
@@ -47,6 +50,14 @@ export function nextSteps(
   const doubt = wentHighOrLow ? besideDeveloped(velocityDoubt(document, saved.shot.id), developed) : null;
   if (!doubt) return [clicks];
   return doubt.openZero || doubt.otherClick ? [nextOfDoubt(doubt), clicks] : [clicks, nextOfDoubt(doubt)];
+}
+
+/** What all misses since tell together, if this is one of them. */
+function missedAlikeText(document: LocalData, saved: SavedShot): string {
+  const { calculation } = saved.shot.snapshot;
+  if (!saved.observation.observedCorrection || isShotWithOthers(saved.observation)) return '';
+  const missed = learnedMisses(document, calculation).filter(({ turret }) => wasBeside(saved, turret));
+  return missEverywhereText(missed, calculation);
 }
 
 /** The clicks that a result that was just saved asks for, or why it asks for none; empty where there is nothing to tell. */

@@ -168,9 +168,9 @@ const isGroup = (seen: SeenMiss): boolean => seen.shotCount >= SHOTS_OF_GROUP;
 const shotsOf = (results: readonly SeenMiss[]): number =>
   results.reduce((sum, { shotCount }) => sum + shotCount, 0);
 
-/** One group against several never tells that the scope was moved: the next one does, if it agrees. */
+/** One result against several groups never tells that the scope was moved: the next ones do, if they agree. */
 const tellOfMove = (since: readonly SeenMiss[], groupCount: number): boolean =>
-  groupCount >= SEVERAL ? since.filter(isGroup).length > 1 : shotsOf(since) >= SHOTS_OF_GROUP;
+  shotsOf(since) >= SHOTS_OF_GROUP && (groupCount < SEVERAL || since.length > 1);
 
 /** How the results of one zero may have come about, the latest first. */
 function explained(

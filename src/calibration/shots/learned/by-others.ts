@@ -52,7 +52,10 @@ export const byOthers = rememberedBeside(
     const { fps } = knownThen(shot, known.measured);
     const moreRad = askedWith(fps) - askedWith(inputs.muzzleVelocityFps);
     const levelWindRad = wasWindLevel(ofFlight) ? 0 : moreInLevelWindRad(solution);
-    const { ways } = reckonedWays(solution, groups, known);
+    const all = reckonedWays(solution, telling, known);
+    // A shot or two that went astray speak against no group, but those that agree tell of a knocked scope.
+    const isOfAll = all.lastBeforeMove !== undefined || groups.length === telling.length;
+    const { ways } = isOfAll ? all : reckonedWays(solution, groups, known);
     return {
       centred: ways.flatMap(({ expected }) =>
         expected.flatMap(({ missedRad, openRad }) =>

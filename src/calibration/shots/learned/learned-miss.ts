@@ -13,7 +13,15 @@ import { withAirThen } from './air-then';
 import { againstOthers, type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
-import { missOfOtherAir, OF_FORMER_SCOPE, onceZeroedText, type QuietMiss, quietMissOf } from './quiet-miss';
+import { onOneSide } from './one-side';
+import {
+  besideAlike,
+  missOfOtherAir,
+  OF_FORMER_SCOPE,
+  onceZeroedText,
+  type QuietMiss,
+  quietMissOf,
+} from './quiet-miss';
 import { repeatedMiss } from './repeated-miss';
 import { withRoundThen } from './same-round';
 import { sidewaysMiss } from './sideways-miss';
@@ -102,7 +110,11 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   if (last && contradicted?.shot === last.shot) return { ...told, quiet: null };
   const toldResults = [...learned, ...learned.map(({ laterOfFew }) => laterOfFew), missToldAtZero(zero)];
   const isTold = toldResults.some((each) => each && each.shot === last?.shot);
-  if (last) return { ...told, quiet: isTold ? null : quietMissOf(last, solution, { missingRad }) };
+  if (last) {
+    const quiet = isTold ? null : quietMissOf(last, solution, { missingRad });
+    const alike = onOneSide(resultsFor(ledger, solution, load, movedSince), missingRad.wind);
+    return { ...told, quiet: quiet && besideAlike(quiet, alike, solution.inputs.zeroDistanceM) };
+  }
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
   const isZeroAwaited = !known.isZeroSure && learned.length === 0;
   const awaiting =
@@ -138,13 +150,12 @@ const [withoutSessions, withSessions] = [judgedOnce(false), judgedOnce(true)];
 const judgedMisses = (document: LocalData, solution: BallisticSolution): JudgedMisses =>
   (isReadLater(document.chronographSessions) ? withoutSessions : withSessions)(document, solution);
 
-/** Whether a wrong velocity may be behind that miss. */
+/** Whether a wrong velocity may be behind that miss: none makes the same one everywhere. */
 export const doubtOfMiss = rememberedBeside(
   LEARNED_FROM,
   (document: LocalData, solution: BallisticSolution) => {
-    const miss = learnedMisses(document, solution).find(
-      ({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero,
-    );
-    return miss ? velocityDoubt(document, miss.shot.id) : null;
+    const misses = learnedMisses(document, solution);
+    const miss = misses.find(({ turret, isOfOtherZero }) => turret === 'elevation' && !isOfOtherZero);
+    return miss && !miss.everywhere ? velocityDoubt(document, miss.shot.id) : null;
   },
 );

@@ -14,6 +14,7 @@ import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } fro
 import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
+import type { OneSide } from './one-side';
 import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
@@ -167,6 +168,19 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
+
+/** The same beside others that went as little to the same side: together, they are no chance. */
+export const besideAlike = (
+  quiet: QuietMiss,
+  alike: OneSide | undefined,
+  zeroDistanceM: number,
+): QuietMiss =>
+  alike && quiet.why === SO_LITTLE
+    ? {
+        ...quiet,
+        why: `Your last ${alike.count} results all went a little ${alike.side}: wind does that, or the zero. A group at ${zeroDistanceM} m in calm air tells.`,
+      }
+    : quiet;
 
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {

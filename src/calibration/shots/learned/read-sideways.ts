@@ -31,12 +31,20 @@ export function readSideways(result: ShotResult): SidewaysResult | null {
     ...result,
     missedRad: centredRad - askedRad(solved, rifle.twistDirection),
     openRad: Math.hypot(leastMissRad(group, shot.target.distanceM), misjudgedWindRad(calculation, isCalm)),
-    chanceRad: Math.hypot(centreSpreadRad(group, shot.target.distanceM), gustRad / 2),
+    scatterRad: centreSpreadRad(group, shot.target.distanceM),
+    gustRad: gustRad / 2,
     wind: `${shot.usedAt.slice(0, 10)}${isFelt ? ` ${windSpeedKmh} from ${windFromClock}` : ''}`,
     // Nobody notices half as much all day.
     windRad: Math.hypot(solved.windageRadSigned, gustRad / 2) / 2,
   };
 }
+
+/** What they say of the scope beside what is dialled for it, to the right. */
+export const readBeside = (results: readonly ShotResult[], addedRad: number): SidewaysResult[] =>
+  results.flatMap((each) => {
+    const result = readSideways(each);
+    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
+  });
 
 /** How far beside the target the scope is to point, for the wind and the spin. */
 export const askedRad = (

@@ -52,14 +52,33 @@ function knownBy({ belief, tells }: Account, groups: readonly SeenMiss[]) {
 }
 
 /** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
-function likelyMiss(accounts: readonly Account[], groups: readonly SeenMiss[], place: Place): Between {
+function meanOf(accounts: readonly Account[], of: (account: Account) => number): number {
   const leastOdd = Math.min(...accounts.map(({ oddness }) => oddness));
   const weights = accounts.map(({ oddness }) => Math.exp((leastOdd - oddness) / 2));
   const whole = weights.reduce((sum, weight) => sum + weight, 0);
-  const known = accounts.map((account) => knownBy(account, groups)(place, withShownPowder(account.belief)));
-  const mean = (of: keyof Known) => known.reduce((sum, each, i) => sum + weights[i]! * each[of], 0) / whole;
+  return accounts.reduce((sum, account, index) => sum + weights[index]! * of(account), 0) / whole;
+}
+
+function likelyMiss(accounts: readonly Account[], groups: readonly SeenMiss[], place: Place): Between {
+  const known = new Map(
+    accounts.map((account) => [account, knownBy(account, groups)(place, withShownPowder(account.belief))]),
+  );
+  const mean = (of: keyof Known) => meanOf(accounts, (account) => known.get(account)![of]);
   const [missedRad, halfRad] = [mean('missedRad'), LIKELY_DEVIATIONS * mean('openRad')];
   return [missedRad - halfRad, missedRad + halfRad];
+}
+
+/** There, nothing but the zero makes a load miss. */
+const AT_ZERO: Place = { distanceM: 0, askedRad: 0, liftRad: 0, warmerC: 0 };
+
+/** By how much the scope is off, whatever the load's flight adds to that; 0 where something else may have done it. */
+function surelyOffRad(accounts: readonly Account[]): number {
+  const missedRad = meanOf(accounts, ({ belief }) => expected(belief, AT_ZERO).missedRad);
+  const variance = meanOf(accounts, ({ belief }) => {
+    const zero = expected(belief, AT_ZERO);
+    return zero.variance + (zero.missedRad - missedRad) ** 2;
+  });
+  return surenessOf({ missedRad, openRad: Math.sqrt(variance) }) > 1 ? missedRad : 0;
 }
 
 type Between = readonly [least: number, most: number];
@@ -75,6 +94,8 @@ export interface Reckoned {
   shown: readonly ShownMiss[];
   /** Which of them is the first that was shot before the scope was moved, without anybody saying so; -1 for none. */
   moved: number;
+  /** By how much the scope is off, as it then is at every distance; 0 where that isn't sure. */
+  offRad: number;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
   areFormerClicksOpen: boolean;
   /** How much warmer the powder was than now by which the load misses so; 0 once groups have told what that changes. */
@@ -159,6 +180,7 @@ export function reckonedMiss(
     ),
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
+    offRad: surelyOffRad(accounts),
     areFormerClicksOpen: likely.some(({ hadOtherClicks }) => hadOtherClicks),
     warmerC: shownOfPowder(belief) < MOSTLY_SHOWN ? groupsC : 0,
   };

@@ -27,6 +27,8 @@ export interface ReckonedWays {
   isOfWind(result: ReadResult): boolean;
   /** What the load surely missed by where that was shot, whichever way is right; otherwise 0. */
   sureRadOf(result: ReadResult): number;
+  /** By how much the scope is surely off, whichever way is right; otherwise 0. */
+  offRad: number;
   /** The last one that was shot before the scope was moved, without anybody saying so. */
   lastBeforeMove?: ReadResult;
   /** What was shot with a former scope may come of clicks that were others than its record says. */
@@ -88,6 +90,7 @@ export function reckonedWays(
         ? 0
         : leastOf(ways.map(({ shown }) => shown[index]!.rad));
     },
+    offRad: leastOf(ways.map((way) => way.offRad)),
     lastBeforeMove: inOrder[Math.min(...ways.map(({ moved }) => moved))],
     areFormerClicksOpen: ways.some((way) => way.areFormerClicksOpen),
   };

@@ -6,6 +6,7 @@ import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile } from '../../../records/record-types';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import { followedAdvice } from './followed-advice';
+import { missEverywhere } from './miss-everywhere';
 import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
@@ -108,7 +109,7 @@ function missTold(
   now: Now,
   results: readonly ReadResult[],
   known: KnownNow,
-  { ways, isOfWind, sureRadOf, lastBeforeMove }: ReckonedWays,
+  { ways, isOfWind, sureRadOf, offRad, lastBeforeMove }: ReckonedWays,
 ): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
@@ -149,12 +150,21 @@ function missTold(
   const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
   const [last] = here;
+  const movedSince = lastBeforeMove?.shot.usedAt ?? '';
+  const everywhere = missEverywhere(
+    offRad,
+    missedFarther.filter(
+      (each) =>
+        ofNow.includes(each) && each.shot.usedAt > movedSince && each.readings[0]!.missedRad * offRad > 0,
+    ),
+  );
   return (
     miss && {
       ...miss,
       ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
       warmerC: ways[0]!.warmerC,
-      ...(lastBeforeMove && { movedSince: lastBeforeMove.shot.usedAt }),
+      ...(movedSince && { movedSince }),
+      ...(everywhere && { everywhere }),
     }
   );
 }

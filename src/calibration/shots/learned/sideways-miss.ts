@@ -7,8 +7,9 @@ import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { askedRad, isBeyondWind, readSideways, type SidewaysResult } from './read-sideways';
-import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, toldMiss } from './told-miss';
+import { missEverywhere } from './miss-everywhere';
+import { askedRad, isBeyondWind, readBeside, type SidewaysResult } from './read-sideways';
+import { hasSameZero, isNoGroup, type RepeatedMiss, resultsFor, shotCountOf, toldMiss } from './told-miss';
 import { scopeBeside } from './wind-or-scope';
 
 /** What is known of the scope and the load, beside results. */
@@ -48,15 +49,12 @@ export function sidewaysMiss(
   // Until one was shot since, the last ones here are still worth knowing.
   const isZeroOpen = ofNow.length === 0;
   const known = isZeroOpen ? resultsFor(ledger, solution, load, saidAt).filter(isShotHere(solution)) : ofNow;
-  const read = known.flatMap((each) => {
-    const result = readSideways(each);
-    return result ? { ...result, missedRad: result.missedRad - addedRad } : [];
-  });
+  const read = readBeside(known, addedRad);
   if (read.length === 0) return null;
   const { count, missedRad, spreadRad } = scopeBeside(read, isZeroSure && !wasKnocked);
   const ofScope = read.slice(0, count);
   const scopeRad = Math.abs(missedRad) > SURE_DEVIATIONS * spreadRad ? missedRad : 0;
-  const tell = (told: SidewaysResult, missedRads: readonly number[]) => {
+  const tell = (told: SidewaysResult, missedRads: readonly number[], shotCount = shotCountOf(told)) => {
     const { twistDirection } = told.shot.snapshot.rifle;
     const solvedRad = solvedWithDrift(solution, twistDirection);
     const besideRad = askedRad(solution, twistDirection) - solvedRad;
@@ -64,6 +62,7 @@ export function sidewaysMiss(
       turret: 'wind',
       solvedRad: solvedRad + addedRad,
       missedRads: missedRads.map((rad) => besideRad + rad),
+      shotCount,
       isOfOtherZero: isZeroOpen || (!hasSameZero(told.shot, solution) && !tellsOfFlight(told.shot)),
     });
   };
@@ -77,26 +76,35 @@ export function sidewaysMiss(
     return miss && { ...miss, isUnconfirmed: true };
   }
   const ofMiss = tellingOf(scopeRad, ofScope, solution);
-  const miss = ofMiss && tell(ofMiss.told, [scopeRad]);
-  return miss ? { ...miss, ...ofMiss.later } : null;
+  const miss = ofMiss && tell(ofMiss.told, [scopeRad], ofMiss.shotCount);
+  return miss ? { ...miss, ...ofMiss.beside } : null;
 }
 
-/** By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown. */
-function tellingOf(
-  scopeRad: number,
-  ofScope: readonly SidewaysResult[],
-  { distanceM }: BallisticSolution,
-): { told: SidewaysResult; later?: Pick<RepeatedMiss, 'laterOfFew'> } | undefined {
-  const telling = ofScope.filter((result) => isMiss(result) && result.missedRad * scopeRad > 0);
-  if (telling.length === 0) return undefined;
+/**
+ * By which result a scope that is off is told: one from here, where there is any. A shot or two take nothing from what a group has shown.
+ * `shotCount`: how many have shown it.
+ */
+function tellingOf(scopeRad: number, ofScope: readonly SidewaysResult[], { distanceM }: BallisticSolution) {
+  const toThatSide = ofScope.filter(({ missedRad }) => missedRad * scopeRad > 0);
+  const misses = toThatSide.filter(isMiss);
+  // What chance may have done to each of them is none in all.
+  const telling = misses.length > 0 ? misses : toThatSide;
+  if (telling.length === 0) return null;
   const groups = telling.filter((result) => !isNoGroup(result));
   const isHere = ({ shot }: SidewaysResult) => isNearlyAt(shot.target.distanceM, distanceM);
   const candidates = groups.length > 0 ? groups : telling;
   const told = candidates.find(isHere) ?? surest(candidates);
   const lastHere = telling.find(isHere);
-  return lastHere && lastHere !== told && isNoGroup(lastHere)
-    ? { told, later: { laterOfFew: lastHere } }
-    : { told };
+  const everywhere = missEverywhere(scopeRad, telling);
+  return {
+    told,
+    shotCount: toThatSide.reduce((sum, result) => sum + shotCountOf(result), 0),
+    beside: {
+      ...(everywhere && { everywhere }),
+      ...(misses.length === 0 && { isOfMany: true }),
+      ...(lastHere && lastHere !== told && isNoGroup(lastHere) && { laterOfFew: lastHere }),
+    },
+  };
 }
 
 const isShotHere =

@@ -10,6 +10,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledg
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { isSameZeroDistance } from '../scope/sighting';
 import type { AirThen } from './air-then';
+import type { MissEverywhere } from './miss-everywhere';
 import { isSameRound, type RoundThen } from './same-round';
 
 /** A result beside which a solution would miss again. */
@@ -62,6 +63,7 @@ interface SeenMiss extends ShotResult, AirThen, RoundThen {
   warmerC?: number;
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
+  everywhere?: MissEverywhere;
   /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
   formerClick?: string;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
@@ -75,6 +77,10 @@ export const SHOTS_OF_GROUP = 3;
 export const SEVERAL = 3;
 
 const SIDES = { elevation: ['low', 'high'], wind: ['left', 'right'] } as const;
+
+/** Where a group goes that lacks such an angle on a turret. */
+export const sideOf = (turret: RepeatedMiss['turret'], lackedRad: number): RepeatedMiss['side'] =>
+  SIDES[turret][lackedRad > 0 ? 0 : 1];
 
 /** All that may be so, as angles that the turret lacks; up and right are positive. */
 export interface Missing {
@@ -183,7 +189,7 @@ export function toldMiss(
     turret,
     isLarge: missedMoa >= LARGE_MISS_MOA,
     isOfFew: isOfFewShots(result, missedRad, shotCount),
-    side: SIDES[turret][missedRad > 0 ? 0 : 1],
+    side: sideOf(turret, missedRad),
     ...asked,
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),

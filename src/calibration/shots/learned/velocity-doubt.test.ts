@@ -266,15 +266,15 @@ test.each<
   ],
   ['low on that day', 0, '0', CALM, /^Is 2700 fps right\?/],
   ['low on another day, the first so far away', 3, '0', CALM, /^Is 2700 fps right\?/],
-  [
-    'low on another day, where it had hit',
-    3,
+  ...[0, 3].map((daysLater): [string, number, string, typeof CALM, RegExp, number, boolean] => [
+    `low where it had hit ${daysLater} days before`,
+    daysLater,
     '0',
     CALM,
     /^The scope may have been knocked: shoot at 100 m first\.$/,
     300,
     true,
-  ],
+  ]),
 ])(
   'a zero that was confirmed, then a group %s',
   (_, daysLater, impactHorizontal, conditions, asked, distanceM = 300, hadHit = false) => {

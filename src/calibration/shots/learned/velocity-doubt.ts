@@ -187,10 +187,10 @@ function openZeroOf(
   if (seenAt > missedAt) return null;
   // No velocity moves a group sideways.
   if (missedBesideWindRad(result) !== 0) return 'moved';
-  // On the day of a hit there, or of a load that never flew as calculated, a velocity is the likelier reason.
-  const isFlightOpen = isOfFlight && !hits.some((hit) => isAsFar(hit, result.shot.target));
-  const isOfVelocity = isVelocityOpen && (isFlightOpen || dayText(seenAt) === dayText(missedAt));
-  return isOfVelocity ? null : 'moved';
+  // Of a load that never flew so far as calculated, a velocity is the likelier reason on the day of a hit, or where the miss is small.
+  const isFlightOpen = isVelocityOpen && !hits.some((hit) => isAsFar(hit, result.shot.target));
+  const isOfVelocity = isOfFlight || dayText(seenAt) === dayText(missedAt);
+  return isFlightOpen && isOfVelocity ? null : 'moved';
 }
 
 /** When the load was last known to hit at the right height at the zero; empty where no shot or word says so. */

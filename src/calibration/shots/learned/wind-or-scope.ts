@@ -5,12 +5,41 @@ import { MOVED_ZERO_RAD, OPEN_ZERO_RAD, SURE_ZERO_RAD } from './causes-of-miss';
 /** How far a result went beside, and what may have sent it there. */
 export interface Beside {
   missedRad: number;
-  /** How far off its centre usually is by chance, or by a gust that met this group alone. */
-  chanceRad: number;
+  /** How far off its centre usually is by chance. */
+  scatterRad: number;
+  /** The same by a gust that met this group alone. */
+  gustRad: number;
   /** The wind that it was shot in: whoever misjudges one does so at every distance. */
   wind: string;
   /** So much is usually misjudged of that. */
   windRad: number;
+}
+
+interface Seen extends Beside {
+  /** By chance and gusts. */
+  chanceRad: number;
+}
+
+/** A few that lie together may be luck: usual gusts count as much as so many of them. */
+const USUAL_COUNTS = 1;
+
+/** How gusty a wind was, its results show themselves: the less they differ from one to the next, the less a gust explains any of them. */
+function withGustsSeen(results: readonly Beside[]): readonly Seen[] {
+  const shareOf = new Map(
+    [...grouped(results, ({ wind }) => wind)].map(([wind, inOneWind]) => {
+      const apart = inOneWind.slice(1).map((each, index) => {
+        const next = inOneWind[index]!;
+        const usualRad = Math.hypot(each.scatterRad, each.gustRad, next.scatterRad, next.gustRad);
+        return ((each.missedRad - next.missedRad) / usualRad) ** 2;
+      });
+      const seen = apart.reduce((sum, each) => sum + each, 0);
+      return [wind, Math.min(1, Math.sqrt((USUAL_COUNTS + seen) / (USUAL_COUNTS + apart.length)))];
+    }),
+  );
+  return results.map((each) => ({
+    ...each,
+    chanceRad: Math.hypot(each.scatterRad, shareOf.get(each.wind)! * each.gustRad),
+  }));
 }
 
 /** How far off a scope may be to the side, and how odd that is. */
@@ -37,7 +66,7 @@ interface Account {
  * A scope is off by the same angle everywhere, and what a wind does grows with the distance: so several groups in one wind tell the two
  * apart, and those in several winds the more.
  */
-function explained(results: readonly Beside[], scope: Scope): Account {
+function explained(results: readonly Seen[], scope: Scope): Account {
   let [weight, weighed, oddness] = [1 / scope.spreadRad ** 2, 0, scope.oddness];
   for (const inOneWind of grouped(results, ({ wind }) => wind).values()) {
     let [shared, sharedMiss, sharedWind] = [0, 0, 1];
@@ -67,7 +96,7 @@ const leastOdd = (accounts: readonly Account[]): Account =>
 
 /** How far off the scope is sideways by results, the latest first: each way counts, the less the odder it is. */
 export function scopeBeside(results: readonly Beside[], isSure: boolean): Omit<Account, 'oddness'> {
-  const latest = results.slice(0, MOST_RESULTS);
+  const latest = withGustsSeen(results.slice(0, MOST_RESULTS));
   const scopes = isSure ? [SURE, MOVED] : [OPEN];
   const accounts = scopes.map((scope) => explained(latest, scope));
   for (let count = 1; count < latest.length; count++) {
