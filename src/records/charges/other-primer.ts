@@ -2,6 +2,7 @@ import { weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
+import { withoutLot } from './names/powder-names';
 
 // A hotter primer raises the pressure: charges, and the maximum of a book, hold for the primer that they were found with.
 
@@ -12,7 +13,7 @@ export const mayBeHotter = (now: string, before: string): boolean =>
   now.trim() !== '' &&
   before.trim() !== '' &&
   !isMagnum(before) &&
-  (isMagnum(now) || !isSurelyCalled('primer', before, now));
+  (isMagnum(now) || !isSurelyCalled('primer', withoutLot(before), withoutLot(now)));
 
 export const hotterPrimerText = (now: string, before: string): string =>
   `“${now.trim()}” may be hotter than “${before.trim()}”, and raise the pressure. A book’s maximum holds for the primer that the book names.`;

@@ -234,6 +234,7 @@ test.each<[string, Partial<LoadForm>, string | undefined]>([
   ['Magpie LR', { primer: 'Magnum LR' }, '41 gr'],
   ['Magpie 2', { primer: 'Magpie 4' }, '41 gr'],
   ['LR', { primer: 'Magpie LR' }, undefined],
+  ['Magpie LR lot 4', { primer: 'Magpie LR lot 5' }, undefined],
   ['Magpie LR Magnum', { primer: 'Magpie LR' }, undefined],
   ['Magpie LR', { primer: 'Magpie LR Magnum', powder: '', charge: '' }, undefined],
   ['', { primer: 'Magpie LR Magnum' }, undefined],
