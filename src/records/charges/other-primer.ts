@@ -28,5 +28,6 @@ export const otherPrimerDoubt = (
     ? {
         message: `${hotterPrimerText(primer, former.primer)} Is ${weighed(grains)} right with it?`,
         kept: 'YES, THE CHARGE IS RIGHT',
+        isFault: true,
       }
     : undefined;
