@@ -5,8 +5,6 @@ import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { heldRoundText } from '../records/charges/held-rounds';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
-import { boxNoteOf } from '../reloading/book/boxes';
-import { localDateOnly } from '../shared/times';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
@@ -25,7 +23,7 @@ import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
-import { readHeld } from './shots/entry/other-rounds';
+import { formerRoundsNote, readHeld } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
@@ -57,7 +55,7 @@ function withWhatFollows(
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
-  const note = boxNoteOf(saved.shot.snapshot, load, localDateOnly(new Date(saved.shot.usedAt)), latest);
+  const note = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   return { ...result, notice: { ...savedNotice(saved, next, note), buttons } };
 }

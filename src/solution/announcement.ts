@@ -101,6 +101,7 @@ const DOUBTS = {
     'Rounds in your boxes hold more powder than the maximum. Check the box before you fire',
     'Patrone in jou bokse het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
   ],
+  'newer copy': ['A newer copy of this rifle has come', "'n Nuwer kopie van hierdie geweer het gekom"],
   'for other rounds': [
     'These clicks are for other rounds than those in the box that you shoot from',
     'Hierdie klikke is vir ander patrone as dié in die boks waaruit jy skiet',

@@ -1715,6 +1715,78 @@ test('a hit from an old notebook counts from its own day', async () => {
   expect(screen.queryByLabelText('Date shot')).toBeNull();
 });
 
+test('an earlier day that was begun for one shot is no other’s, and the box that was chosen stays with it', async () => {
+  const reloadBatches = [
+    { id: 'box-1', loadId: 'load-1', loadedAt: '2011-02-14', lot: 'Old', powderChargeGrains: 39 },
+    { id: 'box-2', loadId: 'load-1', loadedAt: '2012-02-14', lot: 'Later', powderChargeGrains: 38 },
+  ] as unknown as LocalData['reloadBatches'];
+  const loads = [{ ...exampleLoad, powderChargeGrains: 41 }, ...PAIR.loads.slice(1)];
+  const { core } = openTab({ ...PAIR, loads, reloadBatches });
+  const begin = async (box: RegExp) => {
+    await press('CALCULATE + ANNOUNCE');
+    await press(/^Rounds being shot/);
+    await press(box);
+    await press('SHOT ON AN EARLIER DAY');
+    type('Date shot', '12 okt 2011');
+  };
+  await begin(/^Later.*38 gr/);
+  screen.getByText('“Later” was loaded later, on 14 February 2012: the rounds of that day were others.');
+  await press('IT WAS TODAY');
+  await begin(/^Old.*39 gr/);
+  button(/^Rounds that day.*Old/);
+  expect(screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent).toContain('ON 12 OCTOBER 2011');
+
+  await press(/Range conditions/);
+  type('Target distance', '370');
+  await press('RECALCULATE CURRENT SETUP');
+  expect(screen.queryByLabelText('Date shot')).toBeNull();
+  await shoot();
+  const [shot] = core.documents.latest().calibration.shotEvents;
+  expect(new Date(shot!.usedAt).toDateString()).toBe(new Date(nowIso()).toDateString());
+});
+
+test('whoever shoots with an older copy of somebody’s rifle hears of the newer one, and takes it by one press', async () => {
+  const [rifle, load] = [PAIR.rifles[0]!, PAIR.loads[0]!];
+  const copyOf = (count: number) => {
+    const cameIn = { createdAt: `2026-01-0${count}T10:00:00.000Z` };
+    return {
+      rifle: {
+        ...rifle,
+        ...cameIn,
+        id: `r${count}`,
+        name: `Rolf (imported ${count})`,
+        cameFrom: 'his rifle',
+      },
+      load: { ...load, ...cameIn, id: `l${count}`, rifleId: `r${count}`, cameFrom: 'his load' },
+    };
+  };
+  const copies = [1, 2, 3].map(copyOf);
+  // Another load of that rifle is no newer copy of this one.
+  copies[2]!.load.cameFrom = 'his other load';
+  const { core, said, answer } = openTab({
+    ...PAIR,
+    rifles: copies.map((copy) => copy.rifle),
+    loads: copies.map((copy) => copy.load),
+    ...{ activeRifleId: 'r1', activeLoadId: 'l1' },
+  });
+  const newer = /^A newer copy of this rifle and load has come: “Rolf \(imported 2\)”/;
+  await press('CALCULATE + ANNOUNCE');
+  expect(said.at(-1)).toContain('A newer copy of this rifle has come');
+  screen.getByText('A NEWER COPY IS HERE');
+  await press(newer);
+  await act(async () => answer('USE THE NEWER COPY'));
+  expect(core.documents.latest()).toMatchObject({
+    ...{ activeRifleId: 'r2', activeLoadId: 'l2', lastSolution: { rifleId: 'r2' } },
+  });
+  expect(screen.queryByRole('button', { name: newer })).toBeNull();
+
+  act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'r1', activeLoadId: 'l1' })));
+  await press('CALCULATE + ANNOUNCE');
+  await press(newer);
+  act(() => answer('KEEP THIS ONE'));
+  expect(screen.queryByText('A NEWER COPY IS HERE')).toBeNull();
+});
+
 test('for the day of a former scope, the dial stands there in its clicks', async () => {
   openTab({ ...PAIR, rifles: [{ ...exampleRifle, remountedAt: '2026-01-01T12:00:00.000Z' }] });
   await press(/Range conditions/);

@@ -24,7 +24,11 @@ export function againstOthers(document: LocalData, result: ShotResult): Contradi
   const { shot, observation } = result;
   const others = byOthers(document, shot);
   const centredRad = observation.observedCorrection!.elevation.clicks * clickRadians(shot.actualInitialDial);
-  return others && isElsewhere(centredRad, others.centred, observation.group, shot.target.distanceM)
+  const { distanceM } = shot.target;
+  const isSame = (rad: number) => Math.abs(centredRad - rad) < leastMissRad(observation.group, distanceM);
+  // One load has done so twice.
+  if (!others || others.askedThereRad.some(isSame)) return null;
+  return isElsewhere(centredRad, others.centred, observation.group, distanceM)
     ? { ...result, other: others.nearest }
     : null;
 }

@@ -7,6 +7,7 @@ import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import type { ShotResult } from '../../ledger/shot-results';
 import { fewShotsText } from '../result-texts';
+import { withClickThen } from '../scope/former-setup';
 import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { missToldAtZero } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
@@ -135,7 +136,7 @@ const judgedOnce = (areSessionsRead: boolean) =>
     const { learned, quiet, contradicted, unseenWind } = judged(document, solution, areSessionsRead);
     const load = document.loads.find(({ id }) => id === solution.loadId);
     const withThen = <Result extends ShotResult>(result: Result) =>
-      withRoundThen(withAirThen(result, solution), load);
+      withRoundThen(withAirThen(withClickThen(result, solution.inputs), solution), load);
     return {
       learned: learned.map(withThen),
       quiet: quiet && withThen(quiet),

@@ -11,6 +11,7 @@ import { dayText } from '../../../shared/times';
 import { rifleLengthText } from '../../../shared/units';
 import { listed } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { ShotResult } from '../../ledger/shot-results';
 import { isSaidSince, type KnownZeroing, scalesSet, trueSince } from '../zero/zeroing';
 
 type Fired = Pick<UsedSolutionShotEvent, 'snapshot' | 'actualInitialDial'>;
@@ -48,6 +49,16 @@ type Clicked = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 /** "¼ MOA": what one click of a shot was, where the rifle has others by now; or empty. */
 export const formerClick = ({ actualInitialDial }: Fired, now: Clicked): string =>
   isSameClick(actualInitialDial, now) ? '' : clickTextOf(actualInitialDial);
+
+/** What one click was on the turret that a result was dialled on, where that is another one by now: whoever reads its clicks has to know. */
+export interface ClickThen {
+  formerClick?: string;
+}
+
+export function withClickThen<Result extends ShotResult>(result: Result, now: Clicked): Result & ClickThen {
+  const before = formerClick(result.shot, now);
+  return before ? { ...result, formerClick: before } : result;
+}
 
 /** Clicks are told as they are dialled now, and whoever remembers others must know. */
 export function formerClickText(shot: Fired, now: Clicked): string {
