@@ -23,13 +23,14 @@ import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
+import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
 import { formerRoundsNote, readHeld } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
-import { mayHaveGoneAt, noteAtSheet } from './shots/entry/shown-sheet';
+import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { windQuestion } from './shots/entry/side-wind';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
@@ -211,9 +212,19 @@ export function createCalibration(core: Core) {
     noteAtSheet(shotEventId: string, sheet: TargetLink): (() => string | null) | null {
       const isPossible = () => mayHaveGoneAt(documents.latest(), shotEventId, sheet);
       const note = () =>
-        steps.take((ledger, { at }) => noteAtSheet(ledger, shotEventId, sheet.targetId, at), withResult);
+        steps.take(
+          (ledger, { at }) => noteAnew(ledger, shotEventId, { targetId: sheet.targetId }, at),
+          withResult,
+        );
       return isPossible() ? () => (isPossible() && note()?.shotEventId) || null : null;
     },
+
+    /** Gives how the shot is known from then on; null where nothing was stored. */
+    noteBesidePlan: (shotEventId: string) =>
+      steps.take(
+        (ledger, { at }) => noteBesidePlan(ledger, shotEventId, at),
+        (document, noted) => [noted, noted.result ?? []].flat().reduce(withResult, document),
+      ),
 
     endCalibration,
     askOfResult,

@@ -5,7 +5,7 @@ import { exampleLoad, exampleRifle } from '../ballistics/testing/firing-solution
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import { boxesBy } from '../reloading/book/boxes';
-import { otherRoundsNotice } from './box-of-shot';
+import { boxChoices, boxOfShot, otherRoundsNotice } from './box-of-shot';
 
 const load = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42 };
 
@@ -47,4 +47,18 @@ test.each([
   const solution = calculateBallistics(exampleRifle, load, createDefaultEnvironment());
   const autumn = boxes.find(({ id }) => id === 'autumn')!;
   expect(otherRoundsNotice(document, autumn, solution)?.text).toMatch(told);
+});
+
+test('boxes that hold the same can be named for a shot, and a single one needn’t be', () => {
+  const same = { loadId: load.id, powder: 'Harrier', powderChargeGrains: 42 };
+  const [old, fresh] = [AUTUMN, SPRING].map((box) => ({ ...box, ...same }));
+  const withBoxes = (...reloadBatches: object[]) =>
+    ({ ...createDefaultData(), loads: [load], reloadBatches }) as unknown as LocalData;
+  const at = '2026-06-01T10:00:00.000Z';
+  const labelsOf = (document: LocalData) => boxChoices(document, { load }, at).map(({ label }) => label);
+  expect(labelsOf(withBoxes(old!))).toEqual([]);
+  const both = withBoxes(old!, fresh!);
+  expect(labelsOf(both)).toEqual(['Spring: 42 gr Harrier', 'Autumn: 42 gr Harrier']);
+  expect(boxOfShot(both, { load }, at)).toBeUndefined();
+  expect(boxOfShot(both, { load }, at, 'autumn')?.name).toBe('Autumn');
 });

@@ -43,13 +43,14 @@ const recipesThen = (load: LoadProfile, at: string): Driven[] => [
   ...(load.formerRecipes ?? []).filter(({ until }) => until > at),
 ];
 
-/** The boxes that a shot may have come from; none where nobody has to know, because all hold what the load may have had then. */
+/** The boxes that a shot may have come from; none where there is nothing to tell apart: a single one with what the load may have had then. */
 function boxesThen(document: LocalData, { load }: Fired, at: string): Box[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return [];
   const boxes = boxesBy(load, localDateOnly(new Date(at)), document);
   const recipes = recipesThen(load, at);
-  return boxes.some((box) => recipes.some((recipe) => isOtherRound(recipe, box))) ? boxes : [];
+  const isOther = (box: Box) => recipes.some((recipe) => isOtherRound(recipe, box));
+  return boxes.length > 1 || boxes.some(isOther) ? boxes : [];
 }
 
 /** What the load itself had is said by its place among its recipes. */

@@ -190,6 +190,7 @@ function atTheRange({
           openRangeDay,
           endRangeDay,
           enterResult: () => {},
+          noteBesidePlan: () => {},
           targetInUse: () => sheet,
         },
         dialOf(solution),

@@ -45,6 +45,8 @@ export interface UsedSolutionPorts extends StepPorts {
   targetInUse(): PrintableTarget | null;
   /** Opens the form for the result of a shot. */
   enterResult(shotEventId: string): void;
+  /** The shot was none of the Range Day after all. */
+  noteBesidePlan(shotEventId: string): void;
   /** Leads to this condition, for whoever finds that it isn't right. */
   enterCondition(condition: Condition): void;
   /** Leads to the Range Day in use. */
@@ -297,7 +299,11 @@ function replacedSince(
 
 function firedSolution(
   document: LocalData,
-  { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
+  {
+    targetInUse,
+    enterResult,
+    noteBesidePlan,
+  }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult' | 'noteBesidePlan'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
   { isBesidePlan, air, zeroed: word, box, earlier }: Settled,
 ): Attempt<Step> {
@@ -351,6 +357,7 @@ function firedSolution(
   const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
   const next = { ...told, calibration: fired.ledger, environmentProvenance };
   const shot = fired.ledger.shotEvents.at(-1);
+  const shotEventId = shot?.id ?? '';
   return {
     document:
       target && fired.isOnCurrentTarget
@@ -361,7 +368,13 @@ function firedSolution(
       message: [caution?.message, fired.notice.message, shot && formerRoundsNote(shot.snapshot, load)]
         .filter(Boolean)
         .join('\n\n'),
-      buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shot?.id ?? '') }],
+      buttons: [
+        { label: 'OK' },
+        ...(shot?.rangeDayRowId
+          ? [{ label: 'NOT OF THE RANGE DAY', onPress: () => noteBesidePlan(shotEventId) }]
+          : []),
+        { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) },
+      ],
     },
   };
 }

@@ -70,7 +70,7 @@ export function createSolution(core: Core) {
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
   const { enterResult } = subject(createResultRequests);
-  const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
+  const { endRangeDayEarly: endRangeDay, endCalibration, noteBesidePlan } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
   const { cardNow, isDialOpen, sheetNow } = subject(createSolutionCard);
@@ -266,6 +266,7 @@ export function createSolution(core: Core) {
           dialogs,
           targetInUse,
           enterResult,
+          noteBesidePlan,
           enterCondition,
           openRangeDay,
           endRangeDay,

@@ -92,7 +92,7 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
-  /** The shot stands there once more, with the sheet that its photo showed. */
+  /** The shot stands there once more, as it was fired. */
   isNotedAnew: boolean;
 }
 
@@ -150,7 +150,7 @@ const centreText = (
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
 
-const sizeText = (
+export const sizeText = (
   { extremeSpreadMm, meanRadiusMm }: NonNullable<DopeObservation['group']['size']>,
   settings: DocumentSettings,
 ): string => `ES ${millimetres(extremeSpreadMm, settings)} · MR ${millimetres(meanRadiusMm, settings)}`;
@@ -225,7 +225,10 @@ export function resultCard(
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
-    isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
+    isNotedAnew &&
+      (shot.rangeDayRowId
+        ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+        : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
     otherRoundsText({ observation }),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',

@@ -138,13 +138,15 @@ const followed = rememberedBeside<LocalData, Session[], Session[]>(
 export const withBoxesByNow = (sessions: Session[], document: LocalData): Session[] =>
   isReadLater(sessions) || isReadLater(document.reloadBatches) ? sessions : followed(document, sessions);
 
-/** What there is to choose from where measured rounds may not have had what their load had by then. */
+/** The boxes that measured rounds may have come from. */
 export interface BoxQuestion {
+  /** Some have other rounds than their load had by then: only their owner knows which were measured. */
+  mustBeSaid: boolean;
   boxes: readonly Box[];
   choices: { value: string; label: string }[];
 }
 
-/** Null where no box that was loaded by then has other rounds. */
+/** Null where there is nothing to tell apart: a single box with what the load had by then, or none. */
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
@@ -153,11 +155,19 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
-  if (!other) return null;
+  const named = boxes.map((box) => ({
+    value: box.id,
+    label: `${box.name}: ${formerRoundText(box, then)}`,
+  }));
+  if (!other) {
+    const any = { value: 'load', label: `Any of ${load.name}: ${formerRoundText(then, then)}` };
+    return boxes.length > 1 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
+  }
   return {
+    mustBeSaid: true,
     boxes,
     choices: [
-      ...boxes.map((box) => ({ value: box.id, label: `${box.name}: ${formerRoundText(box, then)}` })),
+      ...named,
       {
         value: 'load',
         label: `As ${load.name} ${then === load ? 'has now' : 'had then'}: ${formerRoundText(then, other)}`,

@@ -3,6 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
+import { listPendingObservationShots } from '../../calibration/ledger/shot-results';
+import { rangeDayView } from '../../calibration/range-day/controls';
 import { entriesOf } from '../../calibration/shots/entry/correction';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { saveShotResult } from '../../calibration/shots/entry/save-result';
@@ -851,7 +853,7 @@ test('a shot at something else than the planned sheet leaves that its row, also 
     type('Target distance', distance);
     await press('CALCULATE + ANNOUNCE');
     await press(/^Sheet being shot: .*, as planned for this distance/);
-    await press('No TallowVane sheet');
+    await press('No shot of the Range Day');
     expect(screen.queryByText(/^First enter the result/)).toBeNull();
     await shoot();
   }
@@ -862,6 +864,23 @@ test('a shot at something else than the planned sheet leaves that its row, also 
   ]);
   await press('CALCULATE + ANNOUNCE');
   screen.getByText(/, as planned for this distance$/);
+});
+
+test('whoever fired at a planned distance while hunting says so with one press, once the app calls that a shot of the Range Day', async () => {
+  const shooter = createShooter({ now: nowIso });
+  shooter.startDay({ 300: 'record_only' });
+  const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  await shoot();
+  const dialog = shown.at(-1)!;
+  expect(dialog.message).toContain('It is the RECORD ONLY shot of the Range Day');
+  act(() => dialog.buttons?.find(({ label }) => label === 'NOT OF THE RANGE DAY')?.onPress?.());
+  const { calibration } = core.documents.latest();
+  expect(rangeDayView(calibration)?.rows).toMatchObject([{ state: 'awaiting_solution' }]);
+  expect(listPendingObservationShots(calibration)).toMatchObject([{ rangeDayRowId: null }]);
+  await press('ENTER RESULT');
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {

@@ -313,7 +313,10 @@ function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionPr
           ...(planned
             ? [{ value: planned.targetId, label: `${planned.targetId}, as planned for this distance` }]
             : []),
-          { value: NO_SHEET, label: 'No TallowVane sheet' },
+          {
+            value: NO_SHEET,
+            label: planned ? 'No shot of the Range Day' : 'No TallowVane sheet',
+          },
           ...others.map((hung) => ({
             value: hung.sheet.targetId,
             label: [sheetText(hung, settings), sheetNote({ rifles, loads }, loadId, hung)]
