@@ -5,7 +5,7 @@ import { ownNote } from '../../records/app-notes';
 import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
 import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
-import { markedClickText } from '../../records/rifle/scope-click';
+import { clickTextOf } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
@@ -211,7 +211,7 @@ export function resultCard(
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const { actualInitialDial: dial, snapshot } = shot;
   const asFired = { ...shot, snapshot: { ...snapshot, load: asHeld(snapshot.load, observation) } };
-  const click = markedClickText(dial);
+  const click = clickTextOf(dial);
   const lines = [
     [
       inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),

@@ -341,7 +341,9 @@ function otherClick(rifle: RifleProfile, { rifles }: Pick<LocalData, 'rifles'>):
 
 /** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was entered first stays. */
 function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): ComponentSpec & { role: string } {
-  const { scope, clickValue, clickUnit, updatedAt } = rifle;
+  const { id, scope, clickValue, clickUnit, updatedAt } = rifle;
+  const part = scopeIn(rifle);
+  const isOnOther = rifles.some((other) => other.id !== id && scopeIn(other) === part);
   const isDisputed = countedOtherwise(rifle, rifles).length > 0;
   const click: ComponentValue = {
     ...SCOPE_CLICK,
@@ -355,6 +357,7 @@ function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): Compo
     categoryCode: 'scope',
     name: scope,
     remark: APP_NOTES.scope,
+    correctedId: isOnOther ? undefined : part,
     values: clickValue > 0 && !isDisputed ? [click] : [],
   };
 }

@@ -80,6 +80,16 @@ function otherLengthText(typed: string, unitName: string, other: string, finer: 
   return `${told.find(isSame) ?? told.at(-1)} ${other}`;
 }
 
+/** What a text counts as in a field that knows more ways to write it than numbers: 10 for the twist "1/10". */
+function asRead({ takesUnits, read }: FormField, typed: string): string {
+  if (!takesUnits) return typed;
+  try {
+    return String(read(typed));
+  } catch {
+    return '';
+  }
+}
+
 /**
  * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, bullets
  * in inches: who thinks in the other unit reads that beneath.
@@ -91,7 +101,7 @@ export const seenBeside = remembered((units: AllUnits) =>
     const other = otherLength(units, unitName);
     if (!other) return seen;
     const note = (typed: string) =>
-      seen.field.note?.(typed) ?? otherLengthText(typed, unitName, other.unit, other.finer);
+      seen.field.note?.(typed) ?? otherLengthText(asRead(field, typed), unitName, other.unit, other.finer);
     return { ...seen, field: { ...seen.field, note } };
   }),
 );
