@@ -1,6 +1,8 @@
-import { loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
+import { hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
+import { figureTexts } from '../chronograph/report-lines';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
+import { isPersonalItemVisible } from '../document/items/lifecycle';
 import type { DocumentSettings, LocalData } from '../document/local-data';
 import { partKind } from '../records/catalog/categories';
 import { toldOfRecord } from '../records/join/replaced-values';
@@ -61,6 +63,16 @@ const inEveryUnit = (tell: (units: Pick<DocumentSettings, 'distanceUnit' | 'velo
 
 const loadOf = (batch: Stored, { loads }: LocalData) =>
   itemsById(loads).get(textOf(batch.loadId)) as LoadedWith | undefined;
+
+/** How fast the rounds of a batch were: whoever compares boxes asks these. */
+const sessionsOfBox = ({ chronographSessions, settings }: LocalData, boxId: string): string[] =>
+  chronographSessions
+    .filter((session) => isPersonalItemVisible(session) && textOf(membersOf(session.fromBox).id) === boxId)
+    .map((session) => {
+      const { sd } = figureTexts(session, settings);
+      const figures = [...sessionFigures(session, settings), `SD ${sd}`];
+      return `Velocity, ${sessionTime(session)}: ${figures.join(', ')}`;
+    });
 
 /** In the order of the chips and sections. */
 const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
@@ -181,6 +193,8 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
         batch.powder ? ['powder'] : [],
       ),
       ...toldMeasurements(batch as ReloadBatchRow),
+      ...sessionsOfBox(data, textOf(batch.id)),
+      ...hitsOfBox(data, textOf(batch.id)),
     ],
     hasSlowFacts: true,
     words(batch, data) {

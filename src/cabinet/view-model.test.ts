@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createShooter } from '../calibration/testing/outing';
 import { COLLECTION_OF_KIND } from '../document/items/kinds';
 import type { LocalData } from '../document/local-data';
 import { loads } from '../records/document-parts';
@@ -9,6 +10,7 @@ import { setManualReloadBatchValue, setManualReloadRoundValue } from '../reloadi
 import { batchCardTexts } from '../reloading/book/card-texts';
 import { reloadBatches } from '../reloading/document-parts';
 import { newBatch } from '../reloading/testing/batches';
+import { recordFingerprint } from '../shared/record-integrity';
 import { paperTime } from '../shared/times';
 import { fieldsIn } from '../ui/form/fields';
 import { CABINET_KINDS } from './cabinet-kinds';
@@ -133,6 +135,36 @@ test('the details of a tool tell its serial number, those of a batch what is in 
       'Brass: Norma',
     ],
     'COAL: 71.2\u00a0mm',
+  ]);
+});
+
+test('the details of a batch tell how fast its rounds were and what they hit', () => {
+  const fromBox = { id: 'reloadBatch', name: 'Lot 1' };
+  const [session] = workspace().chronographSessions;
+  const measured = {
+    ...session!,
+    fromBox,
+    rawVelocitiesFps: [2600, 2610],
+    acceptedVelocitiesFps: [2600, 2610],
+  };
+  const shooter = createShooter();
+  const other = shooter.fire(300);
+  const shot = shooter.fire(300);
+  const snapshot = { ...shot.snapshot, fromBox };
+  const ofBox = { ...shot, snapshot, snapshotFingerprint: recordFingerprint(snapshot) };
+  shooter.ledger = { ...shooter.ledger, shotEvents: [other, ofBox] };
+  const dopeRecords = [other, ofBox].map(
+    (fired, i) =>
+      shooter.enterResult(fired, { impactVertical: `-${5 - i}`, impactHorizontal: '0' }).dopeRecord!,
+  );
+  const document = workspace({
+    chronographSessions: [measured, { ...measured, id: 'other', fromBox: undefined }],
+    calibration: shooter.ledger,
+    dopeRecords,
+  });
+  expect(moreOf(document, 'reloadBatch').slice(-2)).toEqual([
+    expect.stringMatching(/^Velocity, .*: 2 rounds/),
+    expect.stringMatching(/^300.m on 1 May.*: 3 shots, 4.cm LOW/),
   ]);
 });
 

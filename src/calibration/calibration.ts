@@ -5,8 +5,6 @@ import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { heldRoundText } from '../records/charges/held-rounds';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
-import { boxNoteOf } from '../reloading/book/boxes';
-import { localDateOnly } from '../shared/times';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
 import { findRangeDay, findShot, requireProposal } from './ledger/ledger-lookup';
@@ -25,13 +23,14 @@ import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
-import { readHeld } from './shots/entry/other-rounds';
+import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
+import { formerRoundsNote, readHeld } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
-import { mayHaveGoneAt, noteAtSheet } from './shots/entry/shown-sheet';
+import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { windQuestion } from './shots/entry/side-wind';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
@@ -57,7 +56,7 @@ function withWhatFollows(
   const document = withResult({ ...latest, calibration: ledger }, result);
   const load = latest.loads.find(({ id }) => id === loadThen.id);
   const next = nextSteps(document, saved, developed.get(loadThen.id));
-  const note = boxNoteOf(saved.shot.snapshot, load, localDateOnly(new Date(saved.shot.usedAt)), latest);
+  const note = formerRoundsNote(saved.shot.snapshot, load);
   const buttons = [{ label: 'OK' }, { label: 'CORRECT RESULT', onPress: onCorrect }];
   return { ...result, notice: { ...savedNotice(saved, next, note), buttons } };
 }
@@ -213,9 +212,19 @@ export function createCalibration(core: Core) {
     noteAtSheet(shotEventId: string, sheet: TargetLink): (() => string | null) | null {
       const isPossible = () => mayHaveGoneAt(documents.latest(), shotEventId, sheet);
       const note = () =>
-        steps.take((ledger, { at }) => noteAtSheet(ledger, shotEventId, sheet.targetId, at), withResult);
+        steps.take(
+          (ledger, { at }) => noteAnew(ledger, shotEventId, { targetId: sheet.targetId }, at),
+          withResult,
+        );
       return isPossible() ? () => (isPossible() && note()?.shotEventId) || null : null;
     },
+
+    /** Gives how the shot is known from then on; null where nothing was stored. */
+    noteBesidePlan: (shotEventId: string) =>
+      steps.take(
+        (ledger, { at }) => noteBesidePlan(ledger, shotEventId, at),
+        (document, noted) => [noted, noted.result ?? []].flat().reduce(withResult, document),
+      ),
 
     endCalibration,
     askOfResult,

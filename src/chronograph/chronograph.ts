@@ -9,9 +9,11 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { createWaysOut } from '../paper/ways-out';
 import { createFormRequests } from '../records/form-requests';
+import { withLoadBack } from '../records/put-away';
 import type { FromBox } from '../records/rounds/boxes';
 import { nowIso } from '../shared/times';
 import { applyQuestion, saveAgainQuestion } from './import/apply-question';
+import { archivedQuestion } from './import/destinations';
 import { type ChronographImportDraft, createChronographImport, misreadPlaces } from './import/import-file';
 import { type SaveMode, saveImport } from './import/save-import';
 import { createReportFiles } from './report/report-files';
@@ -178,11 +180,19 @@ export function createChronograph(core: Core) {
     else goOn();
   }
 
+  /** What rounds were shot with may be in the archive by now. */
+  function withLoadInUse(loadId: string, goOn: () => void): void {
+    const question = archivedQuestion(documents.latest(), loadId);
+    if (question) askFirst(dialogs, question, () => documents.commit(withLoadBack(loadId)) && goOn());
+    else goOn();
+  }
+
   return {
     /** The file being read, and the import that waits for its review. */
     import: store,
     cancelImport: cancel,
     ...pending,
+    chooseLoad: (loadId: string) => withLoadInUse(loadId, () => pending.chooseLoad(loadId)),
 
     /** As a record only. */
     saveChronographImport(): void {
@@ -236,10 +246,12 @@ export function createChronograph(core: Core) {
 
     /** To the load that they were shot with, and their velocity as well where it was in the wrong one. */
     moveRounds(sessionId: string, loadId: string): void {
-      const move = moveAction(documents.latest(), sessionId, loadId);
-      if (!move) return;
-      askFirst(dialogs, move.question, () => {
-        if (take(move.attempt) && move.isVelocityWanted) confirmApplySaved(move.sessionId, 'mean_v0');
+      withLoadInUse(loadId, () => {
+        const move = moveAction(documents.latest(), sessionId, loadId);
+        if (!move) return;
+        askFirst(dialogs, move.question, () => {
+          if (take(move.attempt) && move.isVelocityWanted) confirmApplySaved(move.sessionId, 'mean_v0');
+        });
       });
     },
   };

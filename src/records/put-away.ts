@@ -8,7 +8,7 @@ import { dayText, nowAfter } from '../shared/times';
 import { listed } from '../shared/words';
 import { activeRifle, withRifle } from './active-pair';
 import { othersCalled } from './parts/part-names';
-import type { ComponentRecord, LoadProfile } from './record-types';
+import type { ComponentRecord, LoadProfile, RifleProfile } from './record-types';
 
 /** The rifle or load in use, where somebody has put it away: on this phone or on another. */
 export interface PutAway {
@@ -50,6 +50,16 @@ export const withRifleBack =
       },
       id,
     );
+
+/** A load is there again with its rifle; the ones in use stay. */
+export const withLoadBack =
+  (id: string): DocumentChange =>
+  (document) => {
+    const rifleId = document.loads.find((load) => load.id === id)?.rifleId;
+    const back = <Item extends RifleProfile | LoadProfile>(item: Item): Item =>
+      [id, rifleId].includes(item.id) ? inUseAgain(item, nowAfter(item.updatedAt)) : item;
+    return { ...document, rifles: document.rifles.map(back), loads: document.loads.map(back) };
+  };
 
 export function putAwayFromUse(document: LocalData): PutAway | undefined {
   const { lastPair, activeLoadId } = document;

@@ -8,6 +8,7 @@ const RIFLE = [
   'N 150 powder, VVN140, 6,5 mm rod, Köln',
   '7.5×55 Swiss, chef-d’œuvre de l’été, 350–450 m',
   'Lot H 9, 30-06, 2026-12-21, 115 rounds',
+  'Norvik lot 47, 41.5 gr, Box #83',
 ];
 
 test.each([
@@ -39,6 +40,12 @@ test.each([
   ['30 06', true],
   ['2026-12', true],
   ['11', true],
+  ['lot 47', true],
+  ['Lot: 47 norvik', true],
+  ['box 83', true],
+  ['lot 4', false],
+  ['lot 41', false],
+  ['box 47', false],
   ['7.5x54', false],
   ['h 12', false],
   ['h 30', false],

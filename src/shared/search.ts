@@ -1,3 +1,5 @@
+import { LETTER } from './words';
+
 /** What print has and most keyboards don't. */
 const TYPED_AS: Readonly<Record<string, string>> = {
   œ: 'oe',
@@ -12,12 +14,17 @@ const TYPED_AS: Readonly<Record<string, string>> = {
 };
 const UNTYPED = new RegExp(`[${Object.keys(TYPED_AS).join('')}]`, 'g');
 
+/** Whoever writes a number behind these words means that one, and no other that stands there: "lot 4", "Box #12", "Batch no. 7". */
+const NUMBERED = 'lot|los|partij?|batch|box|tin';
+const WITH_NUMBER = new RegExp(`(?<!${LETTER})(${NUMBERED})[\\s.:#]+(no[\\s.]+)?(\\d+)`, 'giu');
+const withOwnNumbers = (text: string): string => text.replace(WITH_NUMBER, '$1$3 $2$3');
+
 /**
  * The same for all ways of writing: ".308" and "308", "6,5 mm" and "6.5mm", "N 150", "N-150" and "n150", "7.5×55" and "7.5x55",
  * "cœur" and "coeur".
  */
 const plain = (text: string): string =>
-  text
+  withOwnNumbers(text)
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
@@ -29,7 +36,7 @@ const plain = (text: string): string =>
 
 /** The words that somebody looks for; none for an empty search. A single letter says nothing but with its number: "H 12". */
 export const searchedWords = (typed: string): string[] =>
-  typed
+  withOwnNumbers(typed)
     .replace(/(^|\s)(\p{L}\.?)\s+(?=\d)/gu, '$1$2')
     .split(/\s+/)
     // Whatever stands between two words, "No. 200" is found.
@@ -43,8 +50,9 @@ export const misreadCode = (code: string): string =>
 /** What a search looks through: all that a record says, whatever of it is on the screen. */
 export const searchable = (texts: readonly unknown[]): string => plain(texts.filter(Boolean).join('\n'));
 
-/** What nobody means who begins with it: the end of another word, of a longer number, or of a day. */
-const NOT_BEHIND: readonly [short: RegExp, before: RegExp][] = [
+/** What nobody means who begins with it: the end of another word, of a longer number, or of a day; and another lot than their own. */
+const OF_OTHERS: readonly [word: RegExp, before: RegExp, behind?: RegExp][] = [
+  [new RegExp(`^(?:${NUMBERED})\\d+$`), /[a-z]$/, /^\d/],
   // With more figures it names a powder, also in “VVN140”.
   [/^[a-z]\d\d?$/, /[a-z]$/],
   [/^\d\d?$/, /\d$|\d{4}-(?:\d\d-)?$/],
@@ -53,10 +61,11 @@ const LONGEST_BEFORE = '2026-12-'.length;
 
 /** Whether somebody who looks for a word means this text: "H 12" is no "Match 12", and 12 rounds are no December. */
 export function hasWord(text: string, word: string): boolean {
-  const before = NOT_BEHIND.find(([short]) => short.test(word))?.[1];
+  const [, before, behind] = OF_OTHERS.find(([each]) => each.test(word)) ?? [];
   if (!before) return text.includes(word);
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
-    if (!before.test(text.slice(Math.max(0, at - LONGEST_BEFORE), at))) return true;
+    const isBegun = before.test(text.slice(Math.max(0, at - LONGEST_BEFORE), at));
+    if (!isBegun && !behind?.test(text.slice(at + word.length))) return true;
   }
   return false;
 }

@@ -101,6 +101,7 @@ const DOUBTS = {
     'Rounds in your boxes hold more powder than the maximum. Check the box before you fire',
     'Patrone in jou bokse het meer kruit as die maksimum. Gaan die boks na voor jy skiet',
   ],
+  'newer copy': ['A newer copy of this rifle has come', "'n Nuwer kopie van hierdie geweer het gekom"],
   'for other rounds': [
     'These clicks are for other rounds than those in the box that you shoot from',
     'Hierdie klikke is vir ander patrone as dié in die boks waaruit jy skiet',
@@ -141,10 +142,7 @@ const ENGLISH = {
   CENTER: 'zero clicks. Hold centre',
   degrees: 'degrees',
   'level wind': ' where the wind follows the slope, # in level wind',
-  'low at the zero': '. If not zeroed since this load hit low, add #',
-  'high at the zero': '. If not zeroed since this load hit high, add #',
-  'left at the zero': '. If not zeroed since this load hit left, add #',
-  'right at the zero': '. If not zeroed since this load hit right, add #',
+  'open miss at the zero': '. If not zeroed since its miss at the zero, add #',
   'miss at the zero': ', its miss at the zero included',
   'spin drift': ', spin drift included',
   or: ' or ',
@@ -155,8 +153,8 @@ const ENGLISH = {
   'unless zeroed': ', unless zeroed since',
   low: '. By @ results, these hit low',
   high: '. By @ results, these hit high',
-  left: '. By @ results, these hit left',
-  right: '. By @ results, these hit right',
+  left: '. By @ results, these hit to the left',
+  right: '. By @ results, these hit to the right',
 } satisfies Record<ChangeableInput | Correction['why'], string> & Record<string, string>;
 
 const AFRIKAANS: typeof ENGLISH = {
@@ -183,10 +181,7 @@ const AFRIKAANS: typeof ENGLISH = {
   CENTER: 'nul klikke. Hou middel',
   degrees: 'grade',
   'level wind': ' waar die wind die helling volg, # by gelyk wind',
-  'low at the zero': '. As die visier nie herstel is sedert hierdie lading laag getref het nie, voeg # by',
-  'high at the zero': '. As die visier nie herstel is sedert hierdie lading hoog getref het nie, voeg # by',
-  'left at the zero': '. As die visier nie herstel is sedert hierdie lading links getref het nie, voeg # by',
-  'right at the zero': '. As die visier nie herstel is sedert hierdie lading regs getref het nie, voeg # by',
+  'open miss at the zero': '. As die visier nie herstel is sedert sy fout by die nulpunt nie, voeg # by',
   'miss at the zero': ', sy fout by die nulpunt ingesluit',
   'spin drift': ', spindrif ingesluit',
   or: ' of ',

@@ -1,16 +1,25 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
 import { isMistake } from '../calibration/ledger/standing-shots';
+import { lifecycleOf } from '../document/items/lifecycle';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { FormRequest } from '../records/form-requests';
 import { goOnWith } from '../records/forms/go-on-with';
+import type { LoadProfile } from '../records/record-types';
 import type { Box } from '../records/rounds/boxes';
-import { formerRoundText, isOtherRound, recipeAt } from '../records/rounds/former-recipes';
+import {
+  type Driven,
+  formerRoundText,
+  isOtherRound,
+  recipeAt,
+  recipeWhenFired,
+} from '../records/rounds/former-recipes';
+import type { ChronographSession } from '../records/velocity/chronograph-session';
 import { measuredWith } from '../records/velocity/velocity-of-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
-import { isFromBox, otherBoxesBy } from '../reloading/book/boxes';
+import { boxesBy, otherBoxesBy } from '../reloading/book/boxes';
 import {
   cautionsAtHand,
   cautionsBeside,
@@ -28,25 +37,30 @@ import type { Choice } from '../ui/ChoiceRow';
 
 type Fired = Pick<UsedSolutionSnapshot, 'load'>;
 
-/** The boxes that a shot may have come from, where they have other rounds than the load may have had then. */
-function otherBoxes(document: LocalData, { load }: Fired, at: string): Box[] {
+/** What the load may have had then. */
+const recipesThen = (load: LoadProfile, at: string): Driven[] => [
+  load,
+  ...(load.formerRecipes ?? []).filter(({ until }) => until > at),
+];
+
+/** The boxes that a shot may have come from; none where there is nothing to tell apart: a single one with what the load may have had then. */
+function boxesThen(document: LocalData, { load }: Fired, at: string): Box[] {
   // The first screen doesn't wait for years of batches.
   if (isReadLater(document.reloadBatches)) return [];
-  const formers = (load.formerRecipes ?? []).filter(({ until }) => until > at);
-  return otherBoxesBy(load, localDateOnly(new Date(at)), document).filter((box) =>
-    formers.every((former) => isOtherRound(former, box)),
-  );
+  const boxes = boxesBy(load, localDateOnly(new Date(at)), document);
+  const recipes = recipesThen(load, at);
+  const isOther = (box: Box) => recipes.some((recipe) => isOtherRound(recipe, box));
+  return boxes.length > 1 || boxes.some(isOther) ? boxes : [];
 }
 
+/** What the load itself had is said by its place among its recipes. */
+const isOfLoad = (said: string): boolean => /^\d+$/.test(said);
+
 /** As the shooter says, or else as with the last shot of that day; undefined where the rounds were the load's. */
-export function boxOfShot(
-  document: LocalData,
-  fired: Fired,
-  at: string,
-  said: string | undefined,
-): Box | undefined {
-  const boxes = otherBoxes(document, fired, at);
-  if (boxes.length === 0 || said !== undefined) return boxes.find(({ id }) => id === said);
+export function boxOfShot(document: LocalData, fired: Fired, at: string, said = ''): Box | undefined {
+  const boxes = boxesThen(document, fired, at);
+  const named = boxes.find(({ id }) => id === said);
+  if (named || boxes.length === 0 || isOfLoad(said)) return named;
   const { calibration } = document;
   const day = localDateOnly(new Date(at));
   const last = calibration.shotEvents.findLast(
@@ -55,7 +69,14 @@ export function boxOfShot(
       localDateOnly(new Date(usedAt)) === day &&
       !isMistake(calibration, id),
   );
-  return last && boxes.find((box) => isFromBox(last.snapshot, box));
+  if (!last) return undefined;
+  const { load, fromBox } = last.snapshot;
+  if (fromBox) return boxes.find(({ id }) => id === fromBox.id);
+  // Its rounds are the load's no more, so they lie in a box that has the same.
+  const recipes = recipesThen(fired.load, at);
+  return boxes.find(
+    (box) => !isOtherRound(load, box) && recipes.every((recipe) => isOtherRound(recipe, box)),
+  );
 }
 
 type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;
@@ -63,7 +84,8 @@ type Clicks = Pick<BallisticSolution, 'loadId' | 'calculatedAt'>;
 /** Which rounds clicks are for, while others of their load may lie in a box; empty where none do. */
 export function roundsOfClicks(document: LocalData, { loadId, calculatedAt }: Clicks): string {
   const load = document.loads.find(({ id }) => id === loadId);
-  const other = load && otherBoxes(document, { load }, nowIso()).find(({ id }) => !isSpent(document, id));
+  if (!load || isReadLater(document.reloadBatches)) return '';
+  const other = otherBoxesBy(load, localDateOnly(), document).find(({ id }) => !isSpent(document, id));
   return other ? formerRoundText(recipeAt(load, calculatedAt), other) : '';
 }
 
@@ -71,6 +93,23 @@ const isSpent = (document: LocalData, batchId: string): boolean => {
   const row = findBatchRow(document, batchId);
   return !!row && areRoundsSpent(row, document);
 };
+
+/** What was measured of a box, or else of rounds that are told like its own: with nearly as much powder, nobody has measured these. */
+function measuredOfBox(load: LoadProfile, box: Box, { chronographSessions, rifles }: LocalData) {
+  const sessions = chronographSessions.filter(
+    (session) => session.loadId === load.id && lifecycleOf(session).state !== 'trashed',
+  );
+  const own = sessions.filter(({ fromBox }) => typeof fromBox === 'object' && fromBox.id === box.id);
+  const isToldAlike = (session: ChronographSession) => {
+    const rounds = recipeWhenFired(load, session);
+    return rounds !== null && formerRoundText(rounds, load) === formerRoundText(box, load);
+  };
+  const telling = own.length > 0 ? own : sessions.filter(isToldAlike);
+  return {
+    measured: measuredWith(load, box, { chronographSessions: telling, rifles }),
+    isOwn: own.length > 0,
+  };
+}
 
 /** What the clicks don't know of the box that is being shot, and where its rounds become those of the load. */
 export function otherRoundsNotice(
@@ -80,11 +119,11 @@ export function otherRoundsNotice(
 ): { text: string; request?: FormRequest } | null {
   const load = activeLoad(document);
   if (!load) return null;
-  const { chronographSessions: sessions, settings } = document;
+  const { settings } = document;
   const ofClicks = recipeAt(load, calculatedAt);
   const text = `These clicks are for ${formerRoundText(ofClicks, box)}, and “${box.name}” has ${formerRoundText(box, ofClicks)}.`;
-  if (isReadLater(sessions)) return { text };
-  const measured = measuredWith(load, box, document);
+  if (isReadLater(document.chronographSessions)) return { text };
+  const { measured, isOwn } = measuredOfBox(load, box, document);
   if (measured) {
     const [fps, ofThese] = [measured.fps, inputs.muzzleVelocityFps].map((each) =>
       measuredVelocityText(each, settings),
@@ -94,14 +133,12 @@ export function otherRoundsNotice(
       request: goOnWith(load, box, measured),
     };
   }
-  const isOfBox = ({ fromBox }: (typeof sessions)[number]) =>
-    typeof fromBox === 'object' && fromBox.id === box.id;
-  return { text: sessions.some(isOfBox) ? text : `${text} Nobody has measured how fast that is.` };
+  return { text: isOwn ? text : `${text} Nobody has measured how fast that is.` };
 }
 
 export const boxChoices = (document: LocalData, fired: Fired, at: string): Choice[] =>
   toldBoxes(
-    otherBoxes(document, fired, at).map((box) => ({
+    boxesThen(document, fired, at).map((box) => ({
       value: box.id,
       label: `${box.name}: ${formerRoundText(box, fired.load)}`,
     })),

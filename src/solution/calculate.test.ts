@@ -24,7 +24,7 @@ function range(change: Partial<LocalData> = {}) {
     report: vi.fn(),
     developedOf: () => ({}),
     cautionsNow: () => [],
-    boxNow: () => undefined,
+    otherBoxNow: () => undefined,
     speakText: vi.fn(async (_text: string) => ({ status: 'completed' as const })),
   };
   return { ...ports, ports, update, latest: () => document };

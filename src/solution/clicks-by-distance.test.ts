@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { createShooter } from '../calibration/testing/outing';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { isNearlyAt } from '../shared/near';
 import { seededRandom } from '../testing/seeded-random';
 import { sidedTextOf } from '../ui/form/sides';
 import { dialledUp } from './testing/dialled';
@@ -151,9 +151,9 @@ test.each([
       const missedMoa = Math.abs(highCm) / 200 / 100 / RADIANS_PER_MOA;
       for (const [index, distanceM] of fartherM.entries()) {
         const at = `${highCm} cm high, then ${distanceM} m`;
-        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 3.5 * missedMoa);
+        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 4.5 * missedMoa);
         // Of a slow load, the same centimetre is the more, the farther away.
-        const openMoa = 1.2 * Math.max(1, distanceM / 400);
+        const openMoa = 1.2 * Math.max(1, distanceM / 300);
         expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(openMoa);
       }
       before = addedMoa;

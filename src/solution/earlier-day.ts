@@ -12,6 +12,8 @@ import { mountedAt } from '../records/rifle/mounted';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
+import { notThereText } from '../reloading/book/boxes';
+import { isReadLater } from '../shared/read-later';
 import { localDateOnly } from '../shared/times';
 import { withChosenUnits } from '../shared/units-in-text';
 import type { Choice } from '../ui/ChoiceRow';
@@ -49,6 +51,9 @@ const isOfPair = {
   recipe: (one: Pair, other: Pair) => one.load.id === other.load.id,
 };
 
+const writtenBy = (pair: Pair, key: Changed, at: string): number =>
+  FORMERS[key](pair).filter(({ until }) => until <= at).length;
+
 /** How many changes had surely come by then: those written down, and those that an earlier shot was fired after. */
 function changesBy({ calibration }: LocalData, pair: Pair, key: Changed, at: string): number {
   const formersOf = FORMERS[key];
@@ -58,13 +63,14 @@ function changesBy({ calibration }: LocalData, pair: Pair, key: Changed, at: str
     // Earlier releases kept a shot of an earlier day with what was there on the day of its entry.
     return formers.every(({ until }) => until <= usedAt) ? formers.length : [];
   });
-  const all = formersOf(pair);
-  const written = all.filter(({ until }) => until <= at).length;
-  return Math.min(all.length, Math.max(written, ...counts));
+  return Math.min(formersOf(pair).length, Math.max(writtenBy(pair, key, at), ...counts));
 }
 
-const chosenOf = (document: LocalData, pair: Pair, key: Changed, at: string, said: SaidOfDay): number =>
-  Number(said[key] ?? changesBy(document, pair, key, at));
+/** What was surely gone by then is no choice, also where it was chosen for another day. */
+function chosenOf(document: LocalData, pair: Pair, key: Changed, at: string, said: SaidOfDay): number {
+  const chosen = Number(said[key] || undefined);
+  return chosen >= writtenBy(pair, key, at) ? chosen : changesBy(document, pair, key, at);
+}
 
 /** Those before the one of that time. Each was gone by then, whenever that was written down. */
 const goneBy = <Former extends { until: string }>(formers: readonly Former[], count: number, at: string) =>
@@ -80,8 +86,7 @@ export function pairThen(
   const [barrels, recipes] = [FORMERS.barrel(pair), FORMERS.recipe(pair)];
   const barrel = chosenOf(document, pair, 'barrel', at, said);
   const box = boxOfShot(document, pair, at, said.recipe);
-  // From which box a shot came says nothing of what the load had by then.
-  const recipe = chosenOf(document, pair, 'recipe', at, box ? {} : said);
+  const recipe = chosenOf(document, pair, 'recipe', at, said);
   const { [barrel]: formerBarrel } = barrels;
   const rounds = box ?? recipes[recipe];
   const day = localDateOnly(new Date(at));
@@ -157,16 +162,29 @@ function changedFact(
   said: SaidOfDay,
   { key, label, texts }: { key: Changed; label: string; texts: readonly string[] },
 ): FactOfDay[] {
-  const written = FORMERS[key](pair).filter(({ until }) => until <= at).length;
   const own = texts.map((text, i) => ({
     value: `${i}`,
     label: `${i < texts.length - 1 ? 'Former' : 'As now'}: ${text}`,
   }));
   const isOfRounds = key === 'recipe';
-  const choices = [...own.slice(written), ...(isOfRounds ? boxChoices(document, pair, at) : [])];
+  const choices = [
+    ...own.slice(writtenBy(pair, key, at)),
+    ...(isOfRounds ? boxChoices(document, pair, at) : []),
+  ];
   const box = isOfRounds ? boxOfShot(document, pair, at, said.recipe) : undefined;
   const value = box?.id ?? `${chosenOf(document, pair, key, at, said)}`;
   return choices.length > 1 ? [{ key, label, value, choices }] : [];
+}
+
+/** Why the box that was chosen isn’t the one of that shot; empty where it may be. */
+export function boxNotThere(
+  document: LocalData,
+  { loadId }: BallisticSolution,
+  day: string,
+  { recipe = '' }: SaidOfDay,
+): string {
+  const load = document.loads.find(({ id }) => id === loadId);
+  return load && !isReadLater(document.reloadBatches) ? notThereText(load, recipe, day, document) : '';
 }
 
 /** The rounds of a shot, where they may be others than its load has. */

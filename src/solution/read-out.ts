@@ -4,6 +4,8 @@ import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import { isMissOnlyDialled, isZeroOfOther } from '../calibration/shots/zero/zero-texts';
 import type { DocumentStore } from '../document/document-store';
 import type { LocalData } from '../document/local-data';
+import { activeLoad } from '../records/active-pair';
+import { newerCopyOf } from '../records/profiles/newer-copy';
 import type { Box } from '../records/rounds/boxes';
 import type { Developed } from '../records/velocity/retold-velocities';
 import { gravestOf, type RoundsCaution } from '../reloading/book/rounds-at-hand';
@@ -27,13 +29,13 @@ export interface ReadOutPorts {
   /** What speaks against the next shot. */
   cautionsNow(document: LocalData): readonly RoundsCaution[];
   /** The box that the next shot comes from, where its rounds aren’t what the load has now. */
-  boxNow(document: LocalData): Box | undefined;
+  otherBoxNow(document: LocalData): Box | undefined;
   speakText(text: string): Promise<Pick<SpeechResult, 'status'>>;
 }
 
 /** Says the clicks aloud. Whoever has heard them to their end knows what they were worked out for. */
 export async function readOut(
-  { documents, developedOf, cautionsNow, boxNow, speakText }: ReadOutPorts,
+  { documents, developedOf, cautionsNow, otherBoxNow, speakText }: ReadOutPorts,
   solution: BallisticSolution,
 ): Promise<void> {
   const document = documents.latest();
@@ -44,7 +46,7 @@ export async function readOut(
     changes: changesSinceSeen(seenClicks, { ...clicksOf(document, solution), told }, settings),
     doubts: [
       ...gravestOf(cautionsNow(document)).flatMap(({ aloud, isBeside }) => (isBeside ? [] : aloud)),
-      ...(boxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
+      ...(otherBoxNow(document) ? [{ doubt: 'for other rounds' } as const] : []),
       ...doubtsOf(document, solution, developedOf(document.activeLoadId)),
     ],
     corrections: correctionsOf(document, solution),
@@ -57,8 +59,10 @@ export async function readOut(
 /** All that the screen warns of beside the clicks. */
 function doubtsOf(document: LocalData, solution: BallisticSolution, developed: Developed): SpokenDoubt[] {
   const misses = learnedMisses(document, solution);
+  const load = activeLoad(document);
   const isEverywhere = misses.some(({ everywhere }) => everywhere);
   const others = {
+    'newer copy': !!load && newerCopyOf(load, document) !== undefined,
     calibration: openCautions(firingContext(document), document.settings).length > 0,
     zero:
       zeroOfLoad(document, solution)?.state === 'unknown' ||

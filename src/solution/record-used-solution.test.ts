@@ -190,6 +190,7 @@ function atTheRange({
           openRangeDay,
           endRangeDay,
           enterResult: () => {},
+          noteBesidePlan: () => {},
           targetInUse: () => sheet,
         },
         dialOf(solution),
@@ -262,6 +263,53 @@ test('a shot keeps the box that it came from, also where another one has the sam
   range.enterResult('-20');
   const id = dopeRecordId(range.latest().calibration.dopeObservations[0]!.id);
   expect(recordFacts({ id }, range.latest())).toContain('from “Older”');
+});
+
+test('a box that has what its load has now is named, too, and its shots count', () => {
+  const boxes = [39, 41].map((powderChargeGrains) => {
+    const id = `${powderChargeGrains} gr box`;
+    return { id, loadId: 'load-1', loadedAt: '2026-02-14', lot: id, powderChargeGrains };
+  });
+  const range = atTheRange({ reloadBatches: boxes as never });
+  range.fire(300, undefined, undefined, { recipe: '41 gr box' });
+  expect(range.latest().calibration.shotEvents[0]?.snapshot.fromBox?.name).toBe('41 gr box');
+  expect(range.message()).not.toContain('The load has others');
+  expect(range.roles()).toEqual(['calibration_fit']);
+  // The next one comes from there, too.
+  range.fire(400);
+  expect(range.latest().calibration.shotEvents[1]?.snapshot.fromBox?.name).toBe('41 gr box');
+});
+
+test('a shot of an earlier day comes from any box that there was then, and from none that there wasn’t', () => {
+  const boxOf = (lot: string, loadedAt: string, powderChargeGrains: number) => ({
+    ...{ id: lot, loadId: 'load-1', lot, loadedAt, powder: 'Harrier', powderChargeGrains },
+  });
+  const range = atTheRange({
+    // The first has nearly what the load had by then.
+    reloadBatches: [boxOf('Autumn', '2025-09-01', 41.2), boxOf('Spring', '2026-04-01', 41.5)] as never,
+    loadHad: {
+      ...{ powder: 'Harrier', powderChargeGrains: 42 },
+      formerRecipes: [{ ...FORMER_RECIPE, powderChargeGrains: 41.5 }],
+    },
+  });
+  const fired = (recipe: string) => {
+    range.fire(300, undefined, '2025-10-05', { recipe });
+    const { load, fromBox } = range.latest().calibration.shotEvents.at(-1)!.snapshot;
+    return [load.powderChargeGrains, fromBox?.name];
+  };
+  expect(fired('Spring')).toEqual([41.5, undefined]);
+  expect(range.message()).toContain('Its rounds had 41.5 gr Harrier.');
+  expect(fired('Autumn')).toEqual([41.2, 'Autumn']);
+  expect(range.message()).toMatch(/from “Autumn”, with 41\.2 gr .* counts less for its clicks\.$/);
+  const document = range.latest();
+  const rounds = factsOfDay(document, document.lastSolution!, '2025-10-05', {}).find(
+    ({ key }) => key === 'recipe',
+  );
+  expect(rounds?.choices.map(({ label }) => label)).toEqual([
+    'Former: 41.5 gr Harrier',
+    'As now: 42 gr Harrier',
+    'Autumn: 41.2 gr Harrier',
+  ]);
 });
 
 test('what weighed rounds hit teaches nothing of the charge that their batch was begun with', () => {
@@ -633,7 +681,7 @@ test('nobody is asked about a dial that the card itself has told of', () => {
       return { elevation: `${miss!.neededClicks![1] + more}`, wind: '0' };
     });
   dialled(9);
-  expect(range.titles()).toEqual(['Is the dial right?']);
+  expect(range.titles()).toEqual(['Was this dialled?']);
   dialled(0);
   expect(range.titles()).toEqual([SAVED]);
 });

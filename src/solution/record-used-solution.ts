@@ -12,6 +12,7 @@ import {
 } from '../calibration/shots/entry/before-it-counts';
 import { fireSolution, isSealed, plannedShot, SEALED } from '../calibration/shots/entry/fire';
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
+import { formerRoundsNote } from '../calibration/shots/entry/other-rounds';
 import { learnedMisses } from '../calibration/shots/learned/learned-miss';
 import { withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { askZeroedSince, TURNED_SINCE } from '../calibration/shots/zero/zeroed-since';
@@ -20,8 +21,7 @@ import { type Attempt, type Step, type StepPorts, takeStep } from '../core/steps
 import type { LocalData } from '../document/local-data';
 import type { DialogButton } from '../platform/dialogs';
 import type { Box } from '../records/rounds/boxes';
-import { withFormerRecipe } from '../records/rounds/former-recipes';
-import { boxNote } from '../reloading/book/boxes';
+import { isOtherRound, withFormerRecipe } from '../records/rounds/former-recipes';
 import { cautionsAtHand } from '../reloading/book/rounds-at-hand';
 import { localDateOnly, nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
@@ -45,6 +45,8 @@ export interface UsedSolutionPorts extends StepPorts {
   targetInUse(): PrintableTarget | null;
   /** Opens the form for the result of a shot. */
   enterResult(shotEventId: string): void;
+  /** The shot was none of the Range Day after all. */
+  noteBesidePlan(shotEventId: string): void;
   /** Leads to this condition, for whoever finds that it isn't right. */
   enterCondition(condition: Condition): void;
   /** Leads to the Range Day in use. */
@@ -61,7 +63,7 @@ interface Settled {
   air?: Partial<Environment>;
   /** The scope was zeroed with this load before the shot; `since` an earlier one, where that is known. */
   zeroed?: { since?: string };
-  /** Its rounds aren't what the load has now. */
+  /** Its rounds came from there. */
   box?: Box;
   /** Where it was fired on an earlier day than today. */
   earlier?: { day: string; said: SaidOfDay };
@@ -113,8 +115,8 @@ export function recordUsedSolution(
   settleDial(ports, document, typed, (dial) => {
     const goOn = (settled: Settled) => settleSheet(ports, settled, () => record(dial, settled, ports));
     // A plan is for what the load has now.
-    if (box || isBesidePlan) goOn({ box, isBesidePlan: true });
-    else settlePlan(ports, goOn);
+    if (isBesidePlan || (box && isOtherRound(load, box))) goOn({ box, isBesidePlan: true });
+    else settlePlan(ports, (settled) => goOn({ ...settled, box }));
   });
 }
 
@@ -153,7 +155,7 @@ function settleDial(
       onPress: () => settleDial(ports, document, textsOf(meant), goOn),
     });
   }
-  ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
+  ports.dialogs.show({ title: 'Was this dialled?', message, buttons });
 }
 
 /** Only the shooter knows which of the clicks on the card the hold was for. */
@@ -297,7 +299,11 @@ function replacedSince(
 
 function firedSolution(
   document: LocalData,
-  { targetInUse, enterResult }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult'>,
+  {
+    targetInUse,
+    enterResult,
+    noteBesidePlan,
+  }: Pick<UsedSolutionPorts, 'targetInUse' | 'enterResult' | 'noteBesidePlan'>,
   { elevation: elevationDial, wind: windDial }: DialTexts,
   { isBesidePlan, air, zeroed: word, box, earlier }: Settled,
 ): Attempt<Step> {
@@ -350,7 +356,8 @@ function firedSolution(
   const { day, said } = earlier ?? {};
   const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
   const next = { ...told, calibration: fired.ledger, environmentProvenance };
-  const shotEventId = fired.ledger.shotEvents.at(-1)?.id ?? '';
+  const shot = fired.ledger.shotEvents.at(-1);
+  const shotEventId = shot?.id ?? '';
   return {
     document:
       target && fired.isOnCurrentTarget
@@ -358,10 +365,16 @@ function firedSolution(
         : next,
     notice: fired.notice && {
       ...fired.notice,
-      message: [caution?.message, fired.notice.message, box && load && boxNote(box, load)]
+      message: [caution?.message, fired.notice.message, shot && formerRoundsNote(shot.snapshot, load)]
         .filter(Boolean)
         .join('\n\n'),
-      buttons: [{ label: 'OK' }, { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) }],
+      buttons: [
+        { label: 'OK' },
+        ...(shot?.rangeDayRowId
+          ? [{ label: 'NOT OF THE RANGE DAY', onPress: () => noteBesidePlan(shotEventId) }]
+          : []),
+        { label: 'ENTER RESULT', onPress: () => enterResult(shotEventId) },
+      ],
     },
   };
 }

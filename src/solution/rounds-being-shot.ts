@@ -4,6 +4,7 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { Box } from '../records/rounds/boxes';
+import { isOtherRound } from '../records/rounds/former-recipes';
 import { asBeside, createRunBoxes, type RoundsCaution } from '../reloading/book/rounds-at-hand';
 import { membersOf, textOf } from '../shared/stored-values';
 import { localDateOnly, nowIso } from '../shared/times';
@@ -25,10 +26,16 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
     return loadId === activeLoadId && day === localDateOnly() ? textOf(recipe) : undefined;
   }
 
-  /** The box that the next shot comes from, where its rounds aren't what the load has now. */
+  /** The box that the next shot comes from. */
   function boxNow(document: LocalData): Box | undefined {
     const load = activeLoad(document);
     return load && boxOfShot(document, { load }, nowIso(), roundsSaid(document));
+  }
+
+  /** The same where its rounds aren't what the load has now. */
+  function otherBoxNow(document: LocalData): Box | undefined {
+    const [load, box] = [activeLoad(document), boxNow(document)];
+    return load && box && isOtherRound(load, box) ? box : undefined;
   }
 
   /** What speaks against the next shot, and against boxes that lie beside its rounds. */
@@ -43,6 +50,7 @@ export function createRoundsBeingShot({ documents, subject }: Core) {
     lastWord,
     roundsSaid,
     boxNow,
+    otherBoxNow,
     cautionsNow,
     sayRounds(recipe: string): void {
       const word = { loadId: documents.latest().activeLoadId, day: localDateOnly(), recipe };

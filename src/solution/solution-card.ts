@@ -1,15 +1,18 @@
 import { createStore } from 'zustand/vanilla';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
 import { isRecord } from '../shared/stored-values';
+import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
 import { correctionsOf } from './beside-clicks';
 import { type DialTexts, untypedDial } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
 import type { SaidOfShot } from './record-used-solution';
+import { createRoundsBeingShot } from './rounds-being-shot';
 import { likelySheet } from './sheet-being-shot';
 
 /** What was opened and typed on the card of one solution. */
@@ -33,14 +36,27 @@ const isDial = (kept: unknown): boolean =>
 const isTypedCard = (kept: unknown): kept is CardState =>
   isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
 
+/** Whether one is calculated anew for the shot of the other: the next target is another one, and so is the next day. */
+const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | null): boolean =>
+  !!one &&
+  !!other &&
+  one.rifleId === other.rifleId &&
+  one.loadId === other.loadId &&
+  one.distanceM === other.distanceM &&
+  localDateOnly(new Date(one.calculatedAt)) === localDateOnly(new Date(other.calculatedAt));
+
 /** What its shooter has opened, typed and said on the card of the solution that stands there, until they record the shot. */
 export function createSolutionCard({ documents, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
   const { inUse, isUntouched } = subject(createTargets);
+  const { roundsSaid, boxNow } = subject(createRoundsBeingShot);
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
   let sheetPutAway: PrintableTarget | null = null;
+
+  /** What was said last was said beside this one. */
+  let saidBeside: BallisticSolution | null = null;
 
   /** The card of a new solution, for the day that was said beside the former one. */
   let goingOn = AS_CALCULATED;
@@ -53,7 +69,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     const kept = unsaved.read(TYPED_DIAL);
     if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
     const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
-    if (shotOn === undefined) return AS_CALCULATED;
+    if (shotOn === undefined || !isSameShot(saidBeside, lastSolution)) return AS_CALCULATED;
     // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
     const isRecorded = calibration.shotEvents.some(
       ({ snapshot }) => snapshot.calculation.calculatedAt >= saidAt,
@@ -70,6 +86,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     const document = documents.latest();
     const now = cardNow(document);
     const next = { ...now, ...change(now), solutionAt: document.lastSolution?.calculatedAt };
+    saidBeside = document.lastSolution;
     // Whole: what was said of the shot before must not come back.
     card.setState(next, true);
     const { details, isSheetNamed, ...typed } = next;
@@ -108,12 +125,15 @@ export function createSolutionCard({ documents, subject }: Core) {
     isDialOpen,
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** None: today. What was said of an earlier day says nothing of that. */
-    enterShotOn: (shotOn?: string) =>
-      changeCard((now) => ({
-        shotOn,
-        saidOfDay: shotOn === undefined ? undefined : now.saidOfDay,
-      })),
+    /** The box that was chosen already stays, if it was there on that day. */
+    beginEarlierDay(): void {
+      const document = documents.latest();
+      const [said, box] = [roundsSaid(document), boxNow(document)];
+      changeCard(() => ({ shotOn: '', saidOfDay: box?.id === said ? { recipe: said } : undefined }));
+    },
+    enterShotOn: (shotOn: string) => changeCard(() => ({ shotOn })),
+    /** What was said of an earlier day says nothing of today. */
+    endEarlierDay: () => changeCard(() => ({ shotOn: undefined, saidOfDay: undefined })),
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),
     sheetNow,
     /** Null: no printed sheet hangs on the frame. */

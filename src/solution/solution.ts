@@ -12,14 +12,15 @@ import type { Condition } from '../ballistics/firing-solution-inputs';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createCalibration } from '../calibration/calibration';
 import { createResultRequests } from '../calibration/shots/entry/result-requests';
-import type { Notice } from '../core/asking';
+import { ask, type Notice } from '../core/asking';
 import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { DialogButton } from '../platform/dialogs';
-import { withPair } from '../records/active-pair';
+import { activeLoad, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
 import { createFormRequests } from '../records/form-requests';
+import { newerCopyOf } from '../records/profiles/newer-copy';
 import type { LoadProfile } from '../records/record-types';
 import { checkVelocity } from '../records/velocity/check-velocity';
 import { developedOf } from '../records/velocity/retold-velocities';
@@ -69,11 +70,11 @@ export function createSolution(core: Core) {
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
   const { enterResult } = subject(createResultRequests);
-  const { endRangeDayEarly: endRangeDay, endCalibration } = subject(createCalibration);
+  const { endRangeDayEarly: endRangeDay, endCalibration, noteBesidePlan } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
   const { cardNow, isDialOpen, sheetNow } = subject(createSolutionCard);
-  const { roundsSaid, boxNow, cautionsNow } = subject(createRoundsBeingShot);
+  const { roundsSaid, otherBoxNow, cautionsNow } = subject(createRoundsBeingShot);
   const speaker = createSpeaker({
     speech,
     timers,
@@ -85,7 +86,7 @@ export function createSolution(core: Core) {
     speakText: speaker.speakText,
     developedOf: (loadId: string) => developedOf(core, loadId),
     cautionsNow,
-    boxNow,
+    otherBoxNow,
   };
   const conditionsCard = createStore<ConditionsCard>(() => ({
     isOpen: null,
@@ -221,6 +222,17 @@ export function createSolution(core: Core) {
     };
   }
 
+  /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
+  async function shootWith(loadId: string): Promise<void> {
+    if (documents.latest().activeLoadId === loadId) return;
+    const isOpen = isDialOpen();
+    documents.update((current) => {
+      const { rifleId = current.activeRifleId } = current.loads.find(({ id }) => id === loadId) ?? {};
+      return withPair(current, { rifleId, loadId });
+    });
+    if (!isOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+  }
+
   const selectLoad = (activeLoadId: string) => documents.update((current) => ({ ...current, activeLoadId }));
 
   return {
@@ -254,6 +266,7 @@ export function createSolution(core: Core) {
           dialogs,
           targetInUse,
           enterResult,
+          noteBesidePlan,
           enterCondition,
           openRangeDay,
           endRangeDay,
@@ -303,13 +316,25 @@ export function createSolution(core: Core) {
       }),
 
     selectLoad,
+    shootWith,
 
-    /** Whoever takes another load to shoot with wants its clicks, unless a dial is typed that isn't recorded yet. */
-    async shootWith(loadId: string): Promise<void> {
-      if (documents.latest().activeLoadId === loadId) return;
-      const isOpen = isDialOpen();
-      selectLoad(loadId);
-      if (!isOpen && firingContext(documents.latest()).profileReadiness.length === 0) await calculate();
+    /** Whoever shoots with a copy of somebody’s rifle hears that a newer one has come. */
+    checkCopy(): void {
+      const document = documents.latest();
+      const load = activeLoad(document);
+      const newer = load && newerCopyOf(load, document);
+      if (!newer) return;
+      const question = {
+        title: 'Shoot with the newer copy?',
+        message: `${newer.text} If its sender has turned the scope or measured the load since you got this one, only the newer copy’s clicks know of that.\n\nWhat you have shot with this one stays with it, and changes none of the newer copy’s clicks.`,
+        confirm: 'USE THE NEWER COPY',
+        another: {
+          label: 'KEEP THIS ONE',
+          look: 'cancel' as const,
+          onPress: () => documents.update(withConfirmed([newer.answer])),
+        },
+      };
+      ask(dialogs, question, () => shootWith(newer.load.id));
     },
   };
 }

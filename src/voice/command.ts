@@ -44,7 +44,7 @@ export interface Speaker {
 
 export interface CommandPorts
   extends VoiceServerPorts,
-    Pick<ReadOutPorts, 'developedOf' | 'cautionsNow' | 'boxNow'> {
+    Pick<ReadOutPorts, 'developedOf' | 'cautionsNow' | 'otherBoxNow'> {
   state: VoiceStore;
   documents: Pick<DocumentStore, 'latest' | 'update'>;
   session: Pick<Session, 'happened' | 'report'>;
@@ -111,7 +111,7 @@ export async function handleVoiceTranscript(
   transcript: string,
   run: CommandRun,
 ): Promise<VoiceTranscriptResult> {
-  const { state, documents, speaker, developedOf, cautionsNow, boxNow } = ports;
+  const { state, documents, speaker, developedOf, cautionsNow, otherBoxNow } = ports;
   const show = (stage: VoiceStage, message: string) => state.show(stage, message, transcript);
   show('interpreting', 'Transcript received. Interpreting the command for review.');
   const { draft, note } = await interpret(ports, transcript, run);
@@ -202,7 +202,7 @@ export async function handleVoiceTranscript(
       message:
         'Values read back. Announcing the calculated clicks; press VOICE or your earbud button to record again.',
       speak: () =>
-        readOut({ documents, developedOf, cautionsNow, boxNow, speakText: speaker.speakText }, solution),
+        readOut({ documents, developedOf, cautionsNow, otherBoxNow, speakText: speaker.speakText }, solution),
     },
   ] as const;
   for (const { voicePhase, message, speak } of steps) {
@@ -277,7 +277,7 @@ function propose(
 
 /** Calculates as the button does. The heard values enter the document together with their solution, or not at all. */
 async function solve(
-  { documents, session, speaker, unreadable, developedOf, cautionsNow, boxNow }: CommandPorts,
+  { documents, session, speaker, unreadable, developedOf, cautionsNow, otherBoxNow }: CommandPorts,
   draft: VoiceCommandDraft,
 ) {
   const heard = voiceDraftEnvironmentPatch(draft);
@@ -303,7 +303,7 @@ async function solve(
       report: () => session.report(''),
       developedOf,
       cautionsNow,
-      boxNow,
+      otherBoxNow,
       speakText: speaker.speakText,
     },
     {

@@ -23,7 +23,7 @@ export interface VoicePorts {
   unreadable: CommandPorts['unreadable'];
   developedOf: CommandPorts['developedOf'];
   cautionsNow: CommandPorts['cautionsNow'];
-  boxNow: CommandPorts['boxNow'];
+  otherBoxNow: CommandPorts['otherBoxNow'];
   /** A small storage beside the record, for what must outlast a restart. */
   notes: Notes;
   platform: Pick<Platform, 'appState' | 'clock' | 'dialogs' | 'files' | 'timers'> & {
@@ -48,7 +48,7 @@ export function createVoice(voicePorts: VoicePorts) {
     unreadable,
     developedOf,
     cautionsNow,
-    boxNow,
+    otherBoxNow,
     notes,
     platform,
   } = voicePorts;
@@ -66,7 +66,7 @@ export function createVoice(voicePorts: VoicePorts) {
     unreadable,
     developedOf,
     cautionsNow,
-    boxNow,
+    otherBoxNow,
     dialogs,
     timers,
     files,
@@ -161,6 +161,6 @@ export function createAppVoice(core: Core): Voice {
     },
   };
   const { speaker, spoken, unreadable } = core.subject(createSolution);
-  const { developedOf, cautionsNow, boxNow } = spoken;
-  return createVoice({ ...core, speaker, developedOf, cautionsNow, boxNow, unreadable, notes });
+  const { developedOf, cautionsNow, otherBoxNow } = spoken;
+  return createVoice({ ...core, speaker, developedOf, cautionsNow, otherBoxNow, unreadable, notes });
 }

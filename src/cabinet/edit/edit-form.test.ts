@@ -564,9 +564,11 @@ test('what a batch’s notes say of its rounds can be their charge', () => {
   );
   const askedWith = (powderChargeGrains: string) =>
     field!.doubt!(notes, editedItem(document, own('reloadBatch'), { ...stored, powderChargeGrains, notes }))!;
-  const answers = ['powderChargeGrains', 'grainsOfSome'].map((key) => ({
-    into: [{ field: { key }, text: '42.6' }],
-  }));
+  const answers = [
+    ['powderChargeGrains', '42.6'],
+    ['grainsOfSome', '42.6'],
+    ['grainsOfSome', 'not known'],
+  ].map(([key, text]) => ({ into: [{ field: { key }, text }] }));
   expect(askedWith('41')).toMatchObject({ kept: 'THE CHARGE IS 41 GR', answers });
   // The words may be about other rounds than these, which have too much themselves.
   expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers });

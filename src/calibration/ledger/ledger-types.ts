@@ -79,7 +79,7 @@ export interface UsedSolutionSnapshot {
   unmeasured?: Unmeasured;
   /** On a slope, whether the clicks by results were dialled for a level wind; those that are calculated tell it themselves. */
   isWindLevel?: boolean;
-  /** The box that its rounds came from, where that has others than the load. Older releases kept only what was in them. */
+  /** The box that its rounds came from, as far as that was said. Older releases kept only what was in them. */
   fromBox?: Pick<Box, 'id' | 'name'>;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;

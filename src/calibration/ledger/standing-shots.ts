@@ -14,7 +14,7 @@ export function isMistake(ledger: CalibrationLedger, shotEventId: string): boole
   return result !== null && saysMistake(result);
 }
 
-/** Whether a shot is no mistake but for its sheet: it was noted once more, with the one that its photo showed. */
+/** Whether a shot is no mistake but for its sheet or plan: it was noted once more, with the sheet that its photo showed, or beside its Range Day. */
 export const isNotedAnew = (
   ledger: CalibrationLedger,
   { id, usedAt, snapshotFingerprint, sequence }: UsedSolutionShotEvent,

@@ -1,11 +1,12 @@
 import type { LocalData } from '../../document/local-data';
+import { pairName } from '../../records/names/pair-name';
 import { rememberedFor } from '../../shared/remembered';
 import { listed } from '../../shared/words';
 import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
 import { isLatestDecision } from '../ledger/profile-versions';
 import { CALCULATOR_NAMES, type CalculatorKey, calculatorValuesOf } from '../profiles/calculator-values';
 import { calibratedPair, changedValues, type Pair, withoutCalibration } from '../profiles/calibrated-values';
-import { pairName, usablePair } from '../range-day/pair-warning';
+import { usablePair } from '../range-day/pair-warning';
 import { canApplyAgain } from './apply-again';
 import { valueText } from './decision-questions';
 import { type Overruled, overruledDecisions } from './overruled-decisions';

@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
+import { isPairInUse } from '../../records/names/pair-name';
 import type { Pair } from '../profiles/calibrated-values';
-import { isPairInUse, usablePair } from '../range-day/pair-warning';
+import { usablePair } from '../range-day/pair-warning';
 import { proposalCards } from './card';
 
 /** The rifles and loads that aren't in use, and whose calibration waits for its decision. */

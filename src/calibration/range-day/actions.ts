@@ -5,6 +5,7 @@ import type { Attempt } from '../../core/steps';
 import type { DocumentStore } from '../../document/document-store';
 import type { Dialogs } from '../../platform/dialogs';
 import { withPair } from '../../records/active-pair';
+import { isPairInUse, pairName } from '../../records/names/pair-name';
 import { distanceText } from '../../shared/units';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
 import { findRangeDay } from '../ledger/ledger-lookup';
@@ -19,7 +20,7 @@ import {
   rangeDayView,
 } from './controls';
 import type { RangeDayPlanRow } from './draft';
-import { isPairInUse, pairName, usablePair } from './pair-warning';
+import { usablePair } from './pair-warning';
 import {
   appendPlannedTargetLinkRepair,
   repairQuestion,

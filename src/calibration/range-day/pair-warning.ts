@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { activeLoad, activeRifle, withPair } from '../../records/active-pair';
+import { isPairInUse, pairName } from '../../records/names/pair-name';
 import { listed } from '../../shared/words';
 import type { CalibrationRangeDay, RangeDayRow } from '../ledger/ledger-types';
 import { shotOfRow } from '../ledger/standing-shots';
@@ -14,16 +15,6 @@ export function usablePair(document: LocalData, pair: Pair) {
   const used = withPair(document, pair);
   const [rifle, load] = [activeRifle(used), activeLoad(used)];
   return rifle && load && { rifle, load };
-}
-
-export const isPairInUse = (document: LocalData, { rifleId, loadId }: Pair): boolean =>
-  activeRifle(document)?.id === rifleId && activeLoad(document)?.id === loadId;
-
-/** "Range rifle / Match load" */
-export function pairName({ rifles, loads }: Pick<LocalData, 'rifles' | 'loads'>, pair: Pair): string {
-  const nameIn = (records: readonly { id: string; name: string }[], id: string) =>
-    records.find((record) => record.id === id)?.name ?? 'a deleted record';
-  return `${nameIn(rifles, pair.rifleId)} / ${nameIn(loads, pair.loadId)}`;
 }
 
 /** Why a shot fired now would not count for the Range Day; null when it would, or all were fired. */

@@ -4,6 +4,7 @@ import { useCore } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
 import { withPair } from '../../records/active-pair';
 import { nameAmong } from '../../records/names/name-among';
+import { pairName } from '../../records/names/pair-name';
 import { Button } from '../../ui/Button';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
@@ -48,12 +49,11 @@ interface WaitingPairProps extends ElsewhereProps {
 function WaitingPair({ document, pair: { rifle, load }, children }: WaitingPairProps) {
   const { documents } = useCore();
   const loadName = nameAmong('load', load, { loads: document.loads, settings: document.settings });
-  const use = () => documents.update((current) => withPair(current, { rifleId: rifle.id, loadId: load.id }));
+  const ids = { rifleId: rifle.id, loadId: load.id };
+  const use = () => documents.update((current) => withPair(current, ids));
   return (
     <View style={cardStyles.recordCard}>
-      <Text style={textStyles.cardBody}>
-        {children(`${nameAmong('rifle', rifle, document)} / ${loadName}`)}
-      </Text>
+      <Text style={textStyles.cardBody}>{children(pairName(document, ids))}</Text>
       <Button label={`USE ${loadName}`} onPress={use} variant="ghost" />
     </View>
   );

@@ -111,13 +111,13 @@ test.each([
   act(() => core.documents.update((document) => ({ ...document, loads, ...inUse })));
   const isTold = () => keptApart(core.documents.latest()).join().includes('the shot at 300 m (Range rifle');
   expect(isTold()).toBe(true);
-  press('SAY WHICH IS RIGHT');
+  press('SAY WHICH IS TRUE');
   screen.getByText(/The other one says: 3 shots, [23] cm LOW\. .* save it as it stands/);
   time.pass(1000);
   save();
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(2);
   expect(isTold()).toBe(false);
-  expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
+  expect(screen.queryByRole('button', { name: 'SAY WHICH IS TRUE' })).toBeNull();
 });
 
 test('a shot waits for its result whichever rifle is in use, and a Range Day is one press away', () => {
@@ -156,6 +156,22 @@ test('a result that waits stands above the Range Day of a load that isn’t in u
   act(() => core.documents.update((document) => ({ ...document, loads, activeLoadId: 'other' })));
   expect(isResultFirst()).toBe(true);
   expect(screen.queryByText(/^This Range Day was planned for/)).toBeNull();
+});
+
+test('what belongs to another load says so before anything of it can be corrected', () => {
+  const { core, elsewhere } = openPage();
+  elsewhere(({ startDay, fire, enterResult }) => {
+    startDay({ 300: 'record_only' });
+    enterResult(fire(300));
+  });
+  const day = /^This Range Day is of Range rifle \/ Match load\. In use now is Range rifle \/ Other load\.$/;
+  expect(screen.queryByText(day)).toBeNull();
+  const [load] = core.documents.latest().loads;
+  const loads = [load!, { ...load!, id: 'other', name: 'Other load' }];
+  act(() => core.documents.update((document) => ({ ...document, loads, activeLoadId: 'other' })));
+  screen.getByText(day);
+  press('CORRECT RESULT, 300 m');
+  screen.getByText(/^This shot is of Range rifle \/ Match load\./);
 });
 
 test('a hit is saved by presses alone, with the count that its owner says', () => {
@@ -433,6 +449,34 @@ test('a result on the wrong side is corrected where it is read back, and a shot 
   expect(row()).toMatchObject({ state: 'pending_observation', shotEventId: again.id });
 });
 
+test.each([
+  ['typed', false],
+  ['saved', true],
+])(
+  'a shot that was none of the Range Day leaves its row open, and keeps the result that was %s',
+  (_, isSaved) => {
+    const { core, elsewhere, time } = openPage();
+    elsewhere(({ startDay, fire }) => {
+      startDay();
+      fire(300);
+    });
+    type('Impact vertical', '+6');
+    if (isSaved) {
+      save();
+      press('CORRECT RESULT, 300 m');
+    }
+    time.pass(1000);
+    press('NOT OF THE RANGE DAY');
+    if (!isSaved) save();
+    const { calibration, dopeRecords } = core.documents.latest();
+    const standing = dopeRecords.filter(({ trashedAt }) => !trashedAt);
+    expect(standing).toMatchObject([{ distanceM: 300, impactVerticalCm: 6 }]);
+    expect(calibration.shotEvents.at(-1)).toMatchObject({ evidenceRole: 'record_only', rangeDayRowId: null });
+    expect(rangeDayView(calibration)?.rows[0]).toMatchObject({ state: 'awaiting_solution' });
+    expect(screen.queryByText(/is still here/)).toBeNull();
+  },
+);
+
 test('clicks to the centre are saved only with their direction', () => {
   const { core, elsewhere, lastDialog } = openPage();
   elsewhere(({ fire }) => fire(300));
@@ -657,7 +701,7 @@ test('a hit that is too far off in inches may be in centimetres, and in no other
   elsewhere(({ fire }) => fire(100));
   type('Impact vertical', '5.4 in high');
   save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it right\?$/);
+  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
   type('Impact vertical', '+5.4');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { maximaIn } from '../../records/charges/known-charge';
+import { OtherPair } from '../../records/screens/OtherPair';
 import { recordStyles } from '../../records/screens/styles';
 import { counted } from '../../shared/words';
 import { getTargetPageSpec } from '../../targets/page-specs';
@@ -22,7 +23,7 @@ import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
-import { canBeMistake } from '../shots/entry/mistake';
+import { canBeMistake, canLeavePlan } from '../shots/entry/mistake';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -123,7 +124,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   const { dialogs } = useCore().platform;
   const settings = useDocument((document) => document.settings);
   const ledger = useDocument((document) => document.calibration);
-  const { savePendingObservation, recordMistake } = useSubject(createCalibration);
+  const { savePendingObservation, recordMistake, noteBesidePlan } = useSubject(createCalibration);
   const { shots, shot, orphan, waiting, correctedId } = result;
   const entries = shot ? onFiredSides(result.entries, shot.actualInitialDial) : result.entries;
   const rifle = useDocument(({ rifles }) => rifles.find(({ id }) => id === shot?.snapshot.rifle.id));
@@ -175,6 +176,15 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     form.guide.goTo(FORM_TOP);
   }
 
+  function leavePlan(shotId: string) {
+    const noted = noteBesidePlan(shotId);
+    if (!noted) return;
+    const { shotEventId, result: saved } = noted;
+    result.follow(correctedId ?? shotId, saved?.saved.observation.id ?? shotEventId);
+    if (correctedId) result.next();
+    else result.open(shotEventId);
+  }
+
   function save() {
     if (!shot || !form.check()) return;
     const saveAs = (answered: ResultEntries) => savePendingObservation(shot.id, answered, correctedId, goOn);
@@ -200,6 +210,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   return (
     <Form bar={bar} form={form}>
       <ResultSection place={place}>
+        {shot && (
+          <OtherPair loadId={shot.snapshot.load.id} rifleId={shot.snapshot.rifle.id} what="This shot" />
+        )}
         {orphan && (
           <Text accessibilityRole="alert" style={recordStyles.warning}>
             {orphanText(orphan.shot, shots, settings, !!orphan.shot && isMistake(ledger, orphan.shot.id))}
@@ -218,7 +231,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               other,
               corrected,
               settings,
-              'If that one is right, enter it here. If this one is, save it as it stands.',
+              'If that one is true, enter it here. If this one is, save it as it stands.',
             )}
           </Text>
         )}
@@ -237,6 +250,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
         {blocks.map((block) => (
           <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
         ))}
+        {shot && canLeavePlan(ledger, shot) && (
+          <Button label="NOT OF THE RANGE DAY" onPress={() => leavePlan(shot.id)} variant="ghost" />
+        )}
         {shot && canBeMistake(ledger, shot) && (
           <Button
             label="RECORDED BY MISTAKE"

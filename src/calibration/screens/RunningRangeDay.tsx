@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import { OtherPair } from '../../records/screens/OtherPair';
 import { useDevelopedVelocity } from '../../records/screens/RetoldVelocity';
 import { recordStyles } from '../../records/screens/styles';
 import { distanceFirst } from '../../shared/units';
@@ -55,6 +56,11 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   const canShootOn = !next.refusal || next.insteadM !== undefined;
   return (
     <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
+      {warning ? (
+        <Text style={recordStyles.warning}>{warning}</Text>
+      ) : (
+        <OtherPair loadId={day.loadId} rifleId={day.rifleId} what="This Range Day" />
+      )}
       <Text accessibilityRole="header" style={cardStyles.accepted}>
         {inChosenUnits(heading, document.settings)}
       </Text>
@@ -64,7 +70,6 @@ export const RunningRangeDay = memo(function RunningRangeDay({
           Nothing was shot on this Range Day today. If it is over, end it: then today’s can be planned.
         </Text>
       )}
-      {warning && <Text style={recordStyles.warning}>{warning}</Text>}
       {openBeforeShots(document, day, developed).map((text) => (
         <Text key={text} style={recordStyles.warning}>
           {withChosenUnits(text, document.settings)}

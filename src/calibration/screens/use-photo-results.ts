@@ -95,12 +95,8 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         return (
           note &&
           (() => {
-            const typed = latest.current.typedFor(shotEventId);
             const notedId = note();
-            if (notedId && typed) {
-              latest.current.fillIn(notedId, typed);
-              latest.current.wentAlong(shotEventId);
-            }
+            if (notedId) latest.current.follow(shotEventId, notedId);
             return notedId;
           })
         );

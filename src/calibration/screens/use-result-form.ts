@@ -144,6 +144,12 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       setDrafts((now) => ({ ...withEntries(without(now, correctedId), shotId, known), chosenId: '' }));
       setCorrection(null);
     },
+    /** What was typed for a shot, or for its saved result, goes along to how that is known from now on. */
+    follow: (id: string, notedId: string) =>
+      setDrafts((now) => {
+        const typed = now.begun[id];
+        return typed ? withEntries(without(now, id), notedId, typed) : now;
+      }),
     /** The shot has got its result from elsewhere, and what was typed for it went along. */
     wentAlong: (shotId: string) => setDrafts((now) => without(now, shotId)),
   };

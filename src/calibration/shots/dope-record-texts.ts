@@ -11,8 +11,9 @@ import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
 import { dayText } from '../../shared/times';
-import { distanceFirst, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
+import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst } from '../../shared/units';
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
+import { counted } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
@@ -26,7 +27,7 @@ import {
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
-import { disputedResultText } from './result-cards';
+import { disputedResultText, sizeText } from './result-cards';
 import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {
@@ -56,7 +57,7 @@ type Sent = Told & Pick<LocalData, 'loads'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
-  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
+  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is true, press CORRECT RESULT and enter it.',
 };
 const SETTLED: Exception = {
   brief: 'another result counts',
@@ -129,7 +130,7 @@ export function missingDope(document: Sent, rifle: RifleProfile, load: LoadProfi
   const [it, is] = disputed.length > 1 ? ['these shots', 'are'] : ['this shot', 'is'];
   const texts = disputed.map(({ shot }) => disputedResultText(shot, document.settings));
   return texts.length > 0
-    ? `${texts.join(' ')} Until you say in DOPE which is right, ${it} ${is} not in the file.`
+    ? `${texts.join(' ')} Until you say in DOPE which is true, ${it} ${is} not in the file.`
     : '';
 }
 
@@ -240,7 +241,7 @@ function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Sto
 const radians = (angleMoa: unknown): number => numberOr(angleMoa, Number.NaN) * RADIANS_PER_MOA;
 
 /** What tells one flat record from the next: where the group was, and the clicks that would have centred it. */
-export function recordFacts(record: Stored, document: Told): string[] {
+export function recordFacts(record: Stored, document: Told, isBoxTold = true): string[] {
   // One that came from a spoken note holds 0 for what nobody has measured.
   if (record.confirmed === false) return ['not confirmed'];
   const [vertical, horizontal] = [record.impactVerticalCm, record.impactHorizontalCm].map(numberOrNull);
@@ -257,7 +258,7 @@ export function recordFacts(record: Stored, document: Told): string[] {
   const box = nameOfBox({ ...snapshot });
   return [
     exception?.brief ?? [],
-    box ? `from “${box}”` : [],
+    isBoxTold && box ? `from “${box}”` : [],
     slopeText(slope) || [],
     inChosenUnits(windOfShot({ ...known, ...slope }), document.settings) || [],
     vertical == null || horizontal == null || isDialled(document.calibration, record)
@@ -266,6 +267,22 @@ export function recordFacts(record: Stored, document: Told): string[] {
     !exception && dial ? `centred by ${[dial, air].filter(Boolean).join(' ')}${formerZero}` : [],
   ].flat();
 }
+
+/** What the rounds of a box hit, as far as somebody has said that a shot came from it: "300 m on 1 May: 5 shots, 2 cm LOW". */
+export const hitsOfBox = (document: Told, boxId: string): string[] =>
+  document.dopeRecords.flatMap((record) => {
+    const shot = shotIn(document.calibration, record.id);
+    if (shot?.snapshot.fromBox?.id !== boxId || !isPersonalItemVisible(record)) return [];
+    const { shotCount, size } = effectiveObservationForShot(document.calibration, shot.id)?.group ?? {};
+    const distance = distanceText(numberOr(record.distanceM, 0), document.settings);
+    const day = dayOf(record, document.calibration);
+    const facts = [
+      shotCount && counted(shotCount, 'shot'),
+      size && sizeText(size, document.settings),
+      ...recordFacts(record, document, false),
+    ];
+    return `${[distance, day].filter(Boolean).join(' on ')}: ${facts.filter(Boolean).join(', ')}`;
+  });
 
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 

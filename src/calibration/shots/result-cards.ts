@@ -5,7 +5,7 @@ import { ownNote } from '../../records/app-notes';
 import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
 import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
-import { markedClickText } from '../../records/rifle/scope-click';
+import { clickTextOf } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
@@ -70,7 +70,7 @@ export function resultReadback(
       : '';
   const isRightTold = right !== fired && !(hit && areClicksTold);
   const told = [hit, isRightTold && `${right} would have centred it`].filter(Boolean).join(', ');
-  return `Fired with ${fired}: ${told || (observedCorrection ? 'that was right' : spaced(rawEvidence.method))}.`;
+  return `Fired with ${fired}: ${told || (observedCorrection ? 'that hit the centre' : spaced(rawEvidence.method))}.`;
 }
 
 /** Which shot a result went to. */
@@ -92,7 +92,7 @@ interface HistoryEntry extends ShotResult {
   /** Its owner has put away the record of it. */
   isPutAway: boolean;
   isTurretTest: boolean;
-  /** The shot stands there once more, with the sheet that its photo showed. */
+  /** The shot stands there once more, as it was fired. */
   isNotedAnew: boolean;
 }
 
@@ -150,7 +150,7 @@ const centreText = (
   settings: DocumentSettings,
 ): string => `V ${millimetres(verticalMm, settings)} · H ${millimetres(horizontalMm, settings)}`;
 
-const sizeText = (
+export const sizeText = (
   { extremeSpreadMm, meanRadiusMm }: NonNullable<DopeObservation['group']['size']>,
   settings: DocumentSettings,
 ): string => `ES ${millimetres(extremeSpreadMm, settings)} · MR ${millimetres(meanRadiusMm, settings)}`;
@@ -171,7 +171,9 @@ export function otherResultText(
   const { elevation, wind } = observedCorrection ?? {};
   const hit = centre
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
-    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+    : elevation &&
+      wind &&
+      `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} would have centred it`;
   const note = ownNote(other.notes);
   const told = [
     shotCount !== null && counted(shotCount, 'shot'),
@@ -209,7 +211,7 @@ export function resultCard(
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const { actualInitialDial: dial, snapshot } = shot;
   const asFired = { ...shot, snapshot: { ...snapshot, load: asHeld(snapshot.load, observation) } };
-  const click = markedClickText(dial);
+  const click = clickTextOf(dial);
   const lines = [
     [
       inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),
@@ -225,7 +227,10 @@ export function resultCard(
     centre && `Group centre: ${centreText(centre, settings)} (${spaced(centre.source)})`,
     size && `Group size: ${sizeText(size, settings)}`,
     rawEvidence.method === 'not_inspected' && !isNotedAnew ? notes : ownNote(notes),
-    isNotedAnew && 'Its sheet was named later: this shot stands here once more, with that sheet.',
+    isNotedAnew &&
+      (shot.rangeDayRowId
+        ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
+        : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
     otherRoundsText({ observation }),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',
@@ -237,7 +242,7 @@ export function resultCard(
     warning:
       [
         !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
-        other && otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.'),
+        other && otherResultText(other, observation, settings, 'If that one is true, press CORRECT RESULT.'),
       ]
         .filter(Boolean)
         .join(' ') || undefined,

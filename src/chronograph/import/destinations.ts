@@ -1,4 +1,5 @@
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import type { Question } from '../../core/asking';
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { compareText } from '../../shared/text-order';
 import { setupNames } from '../session/session-setup';
@@ -43,6 +44,48 @@ export function listChronographImportDestinations(setups: Setups): ChronographIm
 /** Where an import may go by now. */
 export const chronographImportDestinations = (document: Setups): ChronographImportDestination[] =>
   listChronographImportDestinations(visibleSetups(document));
+
+/** The others: rounds out of an old notebook were often shot with a load that was put away since. */
+function archivedDestinations(document: Setups): (ChronographImportDestination & { since: string })[] {
+  const isKept = (item: Setups['rifles' | 'loads'][number]) => lifecycleOf(item).state !== 'trashed';
+  const { rifles, loads } = document;
+  const kept = { ...document, rifles: rifles.filter(isKept), loads: loads.filter(isKept) };
+  const inUse = new Set(visibleSetups(document).loads.map(({ id }) => id));
+  return listChronographImportDestinations(kept)
+    .filter(({ loadId }) => !inUse.has(loadId))
+    .map((destination) => {
+      const { loadId, rifleId } = destination;
+      const times = [...rifles, ...loads].flatMap((item) =>
+        item.id === loadId || item.id === rifleId ? (lifecycleOf(item).archivedAt ?? []) : [],
+      );
+      return { ...destination, since: times.sort()[0] ?? '' };
+    });
+}
+
+/** As they are chosen from: one in the archive is taken out of it first. */
+export const destinationChoices = (document: Setups): { value: string; label: string }[] => [
+  ...chronographImportDestinations(document).map(({ loadId: value, label }) => ({ value, label })),
+  ...archivedDestinations(document).map(({ loadId: value, label }) => ({
+    value,
+    label: `${label} · in the archive`,
+  })),
+];
+
+/** Asked where the chosen load is in the archive; null for one in use. */
+export function archivedQuestion(document: Setups, loadId: string): Question | null {
+  const archived = archivedDestinations(document).find((destination) => destination.loadId === loadId);
+  return archived
+    ? {
+        title: `Take ${archived.loadName} out of the archive?`,
+        message: `Rounds are saved only to a load that you use. Once they are, you can archive it again in MY WORKSPACE.`,
+        confirm: 'TAKE IT OUT',
+      }
+    : null;
+}
+
+/** Whether rounds of that day may have been shot with a load that was put away since. */
+export const mayBeOfArchived = (document: Setups, firedOn: string): boolean =>
+  firedOn !== '' && archivedDestinations(document).some(({ since }) => since >= firedOn);
 
 /** The only destination is chosen already; among several the user has the choice. */
 export function initialChronographImportLoadId(

@@ -37,7 +37,7 @@ import {
 import { body, failure, muted, type StatusLine, success, warning } from '../status-line';
 import { robustVelocityFilter } from '../velocity-filter';
 import { measuredIn } from './apply-question';
-import { chronographImportDestinations, visibleSetups } from './destinations';
+import { destinationChoices, visibleSetups } from './destinations';
 import type { ChronographImportDraft } from './import-file';
 import { bcDifferencePct } from './save-import';
 
@@ -108,10 +108,7 @@ export function importReview(document: LocalData, draft: ChronographImportDraft)
     fired: shotOn(saved)
       ? [body(`${capitalized(sessionTime(saved))}${warmthText(draft, document.settings)}`)]
       : [],
-    destinations: chronographImportDestinations(document).map(({ loadId: value, label }) => ({
-      value,
-      label,
-    })),
+    destinations: destinationChoices(document),
     destination: load
       ? [
           success(`REVIEWED DESTINATION: ${rifleName ?? 'RIFLE UNAVAILABLE'} · ${loadName}`),

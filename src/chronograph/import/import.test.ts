@@ -423,3 +423,27 @@ test('a session that the phone could not store stays pending', async () => {
   expect(tab.draft()).not.toBeNull();
   expect(tab.shown).toEqual([]);
 });
+
+test('what was shot before its load went into the archive finds that, and no later load by itself', () => {
+  const lifecycle = { state: 'archived', archivedAt: '2026-06-01T08:00:00.000Z' } as never;
+  const old = { ...exampleLoad, id: 'old', name: 'Old load', lifecycle };
+  const written = (firedOn: string) => {
+    const tab = importTab({ loads: [exampleLoad, old] });
+    tab.enterWritten({ velocities: '2600 2590 2610', firedOn });
+    tab.reviewWritten();
+    return tab;
+  };
+  expect(written('2026-06-02').draft()!.targetLoadId).toBe(exampleLoad.id);
+  const tab = written('2026-05-01');
+  expect(tab.draft()!.targetLoadId).toBeNull();
+  const { destinations } = importReview(tab.documents.latest(), tab.draft()!);
+  expect(destinations.at(-1)).toEqual({
+    value: 'old',
+    label: expect.stringMatching(/Old load .* in the archive$/),
+  });
+  tab.chooseLoad('old');
+  expect(tab.draft()!.targetLoadId).toBeNull();
+  tab.press('TAKE IT OUT');
+  tab.saveChronographImport();
+  expect(tab.sessions()).toMatchObject([{ loadId: 'old' }]);
+});

@@ -16,7 +16,11 @@ import {
   type WrittenTexts,
   withAirOfDay,
 } from '../written-velocities';
-import { chronographImportDestinations, initialChronographImportLoadId } from './destinations';
+import {
+  chronographImportDestinations,
+  initialChronographImportLoadId,
+  mayBeOfArchived,
+} from './destinations';
 import type { ChronographImportDraft, ImportState } from './import-file';
 import type { ReadExport } from './read-export';
 import { asSaid, isBegun, isWritten, keptSet, type WrittenSet, withSaid } from './written-set';
@@ -49,7 +53,9 @@ export function createPendingImport(
     return {
       fileName,
       importedAt: nowIso(),
-      targetLoadId: initialChronographImportLoadId(destinations),
+      targetLoadId: mayBeOfArchived(document, facts.firedOn)
+        ? null
+        : initialChronographImportLoadId(destinations),
       ...read,
       facts: isAsked ? facts : { ...facts, temperatureC: temperatureOfDay(facts.firedOn, document) },
       leftOut: placesLeftOut(read.analysis),

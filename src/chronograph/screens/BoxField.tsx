@@ -10,7 +10,11 @@ interface BoxFieldProps {
 }
 
 /** From which box measured rounds came. */
-export function BoxField({ question: { boxes, choices, caution }, fromBox, onChange }: BoxFieldProps) {
+export function BoxField({
+  question: { mustBeSaid, boxes, choices, caution },
+  fromBox,
+  onChange,
+}: BoxFieldProps) {
   return (
     <>
       <DropdownField
@@ -20,7 +24,7 @@ export function BoxField({ question: { boxes, choices, caution }, fromBox, onCha
           onChange(boxes.find(({ id }) => id === chosen) ?? (chosen === 'load' ? 'load' : 'unknown'))
         }
         placeholder="Pick the box that you shot"
-        value={typeof fromBox === 'object' ? fromBox.id : (fromBox ?? '')}
+        value={typeof fromBox === 'object' ? fromBox.id : (fromBox ?? (mustBeSaid ? '' : 'load'))}
       />
       {caution !== '' && <StatusLines lines={[{ tone: 'warning', text: caution }]} />}
     </>

@@ -3,7 +3,7 @@ import { useDocument, useSubject } from '../../core/core-context';
 import { Button } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { createChronograph } from '../chronograph';
-import { chronographImportDestinations } from '../import/destinations';
+import { destinationChoices } from '../import/destinations';
 
 /** The way out for rounds that were saved to the wrong load. */
 export function OtherLoad({ sessionId, loadId }: { sessionId: string; loadId: string }) {
@@ -13,10 +13,7 @@ export function OtherLoad({ sessionId, loadId }: { sessionId: string; loadId: st
   const settings = useDocument((document) => document.settings);
   const [isOpen, setOpen] = useState(false);
   const choices = useMemo(
-    () =>
-      chronographImportDestinations({ rifles, loads, settings })
-        .filter((destination) => destination.loadId !== loadId)
-        .map((destination) => ({ value: destination.loadId, label: destination.label })),
+    () => destinationChoices({ rifles, loads, settings }).filter(({ value }) => value !== loadId),
     [rifles, loads, settings, loadId],
   );
   if (choices.length === 0) return null;

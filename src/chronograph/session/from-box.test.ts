@@ -181,3 +181,18 @@ test.each<[string, object]>([
   const { review } = await imported({ ...OLD_BOX, ...change });
   expect(review()).toMatchObject({ boxes: null, canSave: true, offersMean: true });
 });
+
+test('whoever compares boxes with the same rounds names the one that was measured, and nobody has to', async () => {
+  const same = { ...OLD_BOX, powderChargeGrains: LOAD.powderChargeGrains };
+  const tab = await imported(same, { ...same, id: 'new', lot: 'New cases' });
+  expect(tab.review()).toMatchObject({ canSave: true, offersMean: true });
+  expect(tab.review().boxes?.choices.map(({ label }) => label)).toEqual([
+    'Any of Match load: 42.3 gr Harrier',
+    'Old box: 42.3 gr Harrier',
+    'New cases: 42.3 gr Harrier',
+  ]);
+  tab.sayBox(tab.boxes()[1]!);
+  expect(tab.review()).toMatchObject({ canSave: true, offersMean: true });
+  tab.saveChronographImport();
+  expect(tab.sessions()).toMatchObject([{ fromBox: { id: 'new' } }]);
+});

@@ -64,7 +64,7 @@ export function boxesOfRounds(
 
 /** Asked before anything is made of a velocity. */
 export const unsaidRounds = (load: LoadProfile, saved: SavedRounds, document: LocalData): Notice | null =>
-  !saved.fromBox && boxQuestion(load, saved, document)
+  !saved.fromBox && boxQuestion(load, saved, document)?.mustBeSaid
     ? {
         title: 'Which rounds were these?',
         message: `You have boxes of ${nameAmong('load', load, document)} with other rounds. Say first which ones these were.`,

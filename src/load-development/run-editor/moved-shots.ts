@@ -8,6 +8,7 @@ import type {
   DevelopmentShot,
   SummaryCapture,
 } from '../model/records/run-types';
+import { heldOtherCharge } from '../model/runs/held-charge';
 import { NOTHING_MEASURED, updateDevelopmentRun } from '../model/runs/runs';
 import { importedShotId, movedShotId } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId } from '../model/values/ids';
@@ -128,7 +129,7 @@ export function withMovedShots(
     const isLeftEmpty = staying.length === 0 && left.actualShotsFired === 0;
     // A chronograph's rounds can stand at the wrong charge; the group was measured on the target of this one, and what was typed stays. Of a
     // box that held another charge, the target shows what that one has shot.
-    const isOtherBox = testPointId !== null && Boolean(result.heldGrains);
+    const isOtherBox = testPointId !== null && heldOtherCharge(result);
     const doesAllLeave = isLeftEmpty && (isOtherBox || !leaving.every(isOfFile));
     const ofFile = sizesIn(result, (size) => size in own);
     const sizes = doesAllLeave ? sizesIn(result) : ofFile;
@@ -148,7 +149,7 @@ export function withMovedShots(
       {
         ...emptied(typed),
         ...(doNotesLeave ? { notes: '' } : {}),
-        ...(doesAllLeave && isOtherBox ? { heldGrains: null } : {}),
+        ...(doesAllLeave && isOtherBox ? { heldGrains: null, grainsOfSome: null } : {}),
       },
       testPointId === null ? { wentWith: { shotIds: leaving.map(({ id }) => id), sizes: typed } } : {},
     );
@@ -229,8 +230,10 @@ export function groupLeftBy(...[run, shots, ...to]: Parameters<typeof withMovedS
   return groupOf(
     sizesOf(
       results.filter(
-        ({ heldGrains, shots: held, testPointId }) =>
-          heldGrains && testPointId !== to[0] && held.some(({ id }) => shots.some((shot) => shot.id === id)),
+        (result) =>
+          heldOtherCharge(result) &&
+          result.testPointId !== to[0] &&
+          result.shots.some(({ id }) => shots.some((shot) => shot.id === id)),
       ),
     ),
   );

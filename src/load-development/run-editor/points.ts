@@ -2,6 +2,7 @@ import { typedVelocities } from '../../chronograph/velocity-lists';
 import { sizesInChosenUnits } from '../../shared/units-in-text';
 import { counted, listed } from '../../shared/words';
 import { ofGroupsText, SEVERAL, shotsSized } from '../model/analysis/group-shots';
+import { holdsResult } from '../model/analysis/run-evidence';
 import { summedUp } from '../model/analysis/told-velocities';
 import { NONE_TAKEN_BACK, resultWithout, type TakenBack } from '../model/evidence/taken-back';
 import { labelText, variedAt, variedText } from '../model/plans/point-words';
@@ -180,11 +181,12 @@ export function haveRounds(
   { run, batches, draft: { entries } }: Pick<RunContent, 'run' | 'batches' | 'draft'>,
   result: DevelopmentPointResult,
 ): boolean {
-  const { charge, powder } = pointFields(result.id, 0);
+  const { charge, ofSome, powder } = pointFields(result.id, 0);
   return (
     hasResults(result) ||
+    holdsResult(result) ||
     batches.some((box) => box.testPointId === result.testPointId && (box.actualRoundsLoaded ?? 0) > 0) ||
-    [charge, powder].some(({ key, load }) => key in entries || load(run) !== '')
+    [charge, ofSome, powder].some(({ key, load }) => key in entries || load(run) !== '')
   );
 }
 

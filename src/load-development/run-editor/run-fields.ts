@@ -309,6 +309,16 @@ export function pointFields(id: string, place: number) {
       heldCharge,
       plausible('powderChargeGrains'),
     ),
+    ofSome: {
+      ...pointField(
+        at,
+        'grainsOfSome',
+        'Charge of some of these rounds (gr)',
+        heldCharge,
+        plausible('powderChargeGrains'),
+      ),
+      isOnlyAnswered: true,
+    },
     powder: pointField<string | undefined>(at, 'heldPowder', 'Powder really in these rounds', nameIfOther, {
       doubt: (name) => (typeof name === 'string' ? powderDoubt(name) : undefined),
     }),

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { SOMETHING_ELSE } from '../../records/charges/held-instead';
+import { heldAnswers } from '../../records/charges/held-rounds';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
 import { notToFire } from '../workflow/loaded-boxes';
@@ -9,6 +11,18 @@ import { phoneWithRun } from './testing/phone-with-run';
 import { saysYes } from './testing/says-yes';
 import type { Workbench } from './workbench';
 import { requireDone, SaidNo } from './writes/require-done';
+
+/** Answers what rounds hold with this button, for some of the test points that are asked about. */
+const saysOfRounds = (
+  workbench: Workbench,
+  label: string,
+  chosen = (among: readonly string[]): readonly string[] => among,
+) =>
+  workbench.subscribe(({ asksHeld }) => {
+    if (!asksHeld) return;
+    const { member, value } = heldAnswers(asksHeld.perhaps).find((answer) => answer.label === label)!;
+    asksHeld.answer({ held: { [member]: value }, pointIds: chosen(asksHeld.among) });
+  });
 
 /** A phone whose owner says yes to each question; `meanwhile` happens while the first one stands open. */
 async function askedPhone(meanwhile: (workbench: Workbench) => void) {
@@ -75,9 +89,10 @@ test('rounds of another powder than planned are recorded as that, and then held 
   const workbench: Workbench = await phone.start({
     show({ title, buttons = [] }) {
       asked.push(title);
-      (buttons.find(({ label }) => label === 'THEY HOLD HARRIER') ?? buttons.at(-1))!.onPress?.();
+      (buttons.find(({ label }) => label === SOMETHING_ELSE) ?? buttons.at(-1))!.onPress?.();
     },
   });
+  saysOfRounds(workbench, 'THEY HOLD HARRIER');
   hearOfPowder(workbench, 'Harrier', 40.5);
   await workbench.do.createBatches();
   const { snapshot, step } = requirePlace('run', workbench.place());
@@ -89,36 +104,41 @@ test('rounds of another powder than planned are recorded as that, and then held 
 });
 
 test.each([
-  ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { heldGrains: 43.8 }],
-  ['double charge in 2 and 3', 'NOT TO BE FIRED', { heldGrains: 'not known' }],
-  ['2 and 3 were filled with Harrier', 'SOME HOLD HARRIER', { heldPowder: 'Harrier' }],
-])('what is written of a whole run is said of the rounds that hold it: “%s”', async (notes, label, held) => {
-  const asked: string[] = [];
-  const phone = await phoneWithRun();
-  const workbench: Workbench = await phone.start({
-    show({ title, buttons = [] }) {
-      asked.push(title);
-      buttons.find((button) => button.label === label)!.onPress!();
-    },
-  });
-  hearOfPowder(workbench, 'Harrier', 40.5);
-  workbench.subscribe(({ choosing }) => choosing?.answer(choosing.among.slice(1)));
-  expect(await workbench.do.saveRun((run) => ({ ...run, notes }))).toBe(true);
-  expect(asked).toEqual(['Keep these words?']);
-  const place = requirePlace('run', workbench.place());
-  expect(place.run).toMatchObject({ notes, results: [{}, held, held] });
-  expect(place.run.results[0]).not.toMatchObject(held);
-  // Nobody may fire them, and each box says so.
-  expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
-    place.step!.testPoints.slice(1).map(({ id }) => id),
-  );
-});
+  ['2 and 3 really had 43.8 gr', 'THEY HOLD 43.8 GR', { heldGrains: 43.8 }],
+  ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { grainsOfSome: 43.8 }],
+  ['double charge in 2 and 3', 'NOBODY KNOWS WHAT THEY HOLD', { heldGrains: 'not known' }],
+  ['2 and 3 were filled with Harrier', 'THEY HOLD HARRIER', { heldPowder: 'Harrier' }],
+])(
+  'what is written of a whole run is said of the rounds that hold it: “%s”, %s',
+  async (notes, label, held) => {
+    const asked: string[] = [];
+    const phone = await phoneWithRun();
+    const workbench: Workbench = await phone.start({
+      show({ title, buttons = [] }) {
+        asked.push(title);
+        buttons.find((button) => button.label === SOMETHING_ELSE)!.onPress!();
+      },
+    });
+    hearOfPowder(workbench, 'Harrier', 40.5);
+    saysOfRounds(workbench, label, (among) => among.slice(1));
+    expect(await workbench.do.saveRun((run) => ({ ...run, notes }))).toBe(true);
+    expect(asked).toEqual(['Keep these words?']);
+    const place = requirePlace('run', workbench.place());
+    expect(place.run).toMatchObject({ notes, results: [{}, held, held] });
+    expect(place.run.results[0]).not.toMatchObject(held);
+    // Nobody may fire them, and each box says so.
+    expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
+      place.step!.testPoints.slice(1).map(({ id }) => id),
+    );
+  },
+);
 
 test('what is written of one round, in the app or in a file, is said of those at its test point', async () => {
   const phone = await phoneWithRun();
   const workbench: Workbench = await phone.start({
-    show: ({ buttons = [] }) => buttons.find(({ label }) => label === 'THEY HOLD 43.8 GR')!.onPress!(),
+    show: ({ buttons = [] }) => buttons.find(({ label }) => label === SOMETHING_ELSE)!.onPress!(),
   });
+  saysOfRounds(workbench, 'THEY HOLD 43.8 GR');
   const read = { shotNumber: 1, velocityFps: 2800, source: 'controlled_form' } as const;
   const shot = importedShot(
     { ...read, sourceReference: 'file', sourceObservationId: '1' },

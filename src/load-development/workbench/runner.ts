@@ -1,6 +1,7 @@
 import type { Question } from '../../core/asking';
 import { answerTo } from '../../records/called-right';
-import { type Held, heldLabel } from '../../records/charges/held-rounds';
+import { SOMETHING_ELSE } from '../../records/charges/held-instead';
+import type { Held } from '../../records/charges/held-rounds';
 import { type DoubtedWords, keepQuestion } from '../../records/charges/written-charges';
 import { factOf } from '../../records/plausible/left-over';
 import { findIn } from '../kinds/find-records';
@@ -34,6 +35,12 @@ export type Doable = {
   readonly [Name in keyof Operations]: (...given: GivenTo<Operations[Name]>) => Promise<boolean>;
 };
 
+/** What somebody has said of the rounds of these test points. */
+export interface SaidToHold {
+  held: Held;
+  pointIds: readonly string[];
+}
+
 interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   ownerUserId: string;
   repository(): SQLiteLoadDevelopmentRepository;
@@ -43,8 +50,8 @@ interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   goTo(route: LoadDevelopmentRoute): void;
   /** Asks the owner. */
   isConfirmed(question: Question): Promise<boolean>;
-  /** Asks which of these test points have rounds that hold something else; none where that is called off. */
-  pointsHolding(held: Held, pointIds: readonly string[]): Promise<readonly string[]>;
+  /** Asks what the rounds of these test points hold, where it is something else than planned. */
+  askWhatTheyHold(perhaps: Held, pointIds: readonly string[]): Promise<SaidToHold | null>;
   /** What the owner stands by at the open plan, wherever they were asked. */
   stoodBy(): Set<string>;
   /** Hears what the owner has answered, for the whole account. */
@@ -135,7 +142,7 @@ export function createRunner({
   place,
   goTo,
   isConfirmed,
-  pointsHolding,
+  askWhatTheyHold,
   stoodBy,
   keep,
   change,
@@ -187,19 +194,15 @@ export function createRunner({
 
   const answerOf = ({ question, instead }: OpenQuestion): Promise<boolean | 'instead'> =>
     new Promise((answer) => {
-      const whoHold = instead && instead.pointIds.length > 1 ? 'SOME HOLD' : undefined;
-      const another = instead && {
-        label: heldLabel(instead.held, whoHold),
-        onPress: () => answer('instead'),
-      };
+      const another = instead && { label: SOMETHING_ELSE, onPress: () => answer('instead') };
       void isConfirmed({ ...question, another }).then(answer);
     });
 
   /** What is in the rounds is saved first: then they are held to that. */
   async function sayInstead({ pointIds, held }: NonNullable<Asked['instead']>): Promise<boolean> {
-    const holding = pointIds.length > 1 ? await pointsHolding(held, pointIds) : pointIds;
-    const hold = (stored: DevelopmentRun) => withHeld(stored, holding, held);
-    return holding.length > 0 && run(OPERATIONS.saveRun as unknown as AnyOperation, [hold]);
+    const said = await askWhatTheyHold(held, pointIds);
+    const hold = (stored: DevelopmentRun) => (said ? withHeld(stored, said.pointIds, said.held) : stored);
+    return said !== null && run(OPERATIONS.saveRun as unknown as AnyOperation, [hold]);
   }
 
   /**

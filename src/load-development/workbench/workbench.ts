@@ -14,7 +14,7 @@ import { type BenchSnapshot, type Place, placeAt } from './place';
 import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './route/kept-route';
 import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './route/resolve-route';
 import type { LoadDevelopmentRoute } from './route/route';
-import { createRunner } from './runner';
+import { createRunner, type SaidToHold } from './runner';
 import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './writes/guarded-writes';
 import { canReconcileSavedRoute } from './writes/readback';
 import { WordsToChange } from './writes/require-done';
@@ -29,14 +29,16 @@ export interface WorkbenchState extends WriteState, RouteState, Rest {
   wordsToChange: readonly string[];
   /** Why the records can't be shown. */
   openFailure: string;
-  /** Which test points' rounds hold something else: their owner is asked. */
-  choosing: ChoiceOfPoints | null;
+  /** What rounds hold in place of what was planned: their owner is asked. */
+  asksHeld: HeldQuestion | null;
 }
 
-export interface ChoiceOfPoints {
-  held: Held;
+export interface HeldQuestion {
+  /** What was written of them. */
+  perhaps: Held;
+  /** The test points whose rounds it may be. */
   among: readonly string[];
-  answer(pointIds: readonly string[]): void;
+  answer(said: SaidToHold | null): void;
 }
 
 export interface WorkbenchPorts {
@@ -66,7 +68,7 @@ export function createWorkbench({
     phase: 'opening',
     wordsToChange: [],
     openFailure: '',
-    choosing: null,
+    asksHeld: null,
   }));
   const { getState, setState } = store;
   const route = createKeptRoute({ ownerUserId, secureStore, state: store });
@@ -130,6 +132,16 @@ export function createWorkbench({
     }
   });
 
+  /** All that may be true of them has no room in a dialog. Null where nobody says anything. */
+  const askWhatTheyHold = (perhaps: Held, among: readonly string[]): Promise<SaidToHold | null> =>
+    new Promise((settle) => {
+      const answer = (said: SaidToHold | null) => {
+        setState({ asksHeld: null });
+        settle(said);
+      };
+      setState({ asksHeld: { perhaps, among, answer } });
+    });
+
   restAfterWrites(store);
   const { runGuardedWrite, reloadSavedRecords } = createGuardedWrites({ state: store, refresh });
 
@@ -152,15 +164,9 @@ export function createWorkbench({
         setState({ problem: '' });
         return dialogs !== undefined && isConfirmed(dialogs, question);
       },
-      pointsHolding: (held, among) =>
-        new Promise((choose) => {
-          const answer = (pointIds: readonly string[]) => {
-            setState({ choosing: null });
-            choose(pointIds);
-          };
-          setState({ choosing: { held, among, answer } });
-        }),
+      askWhatTheyHold,
     }),
+    askWhatTheyHold,
 
     /** The owner was asked about these words: no save asks once more. */
     standBy: (text: string) => void stoodBy().add(text.trim()),

@@ -72,7 +72,8 @@ export function aboveMaximum(round: RoundCharge): Above | undefined {
 function dangerOf(round: RoundCharge): string {
   if (round.instead?.isUnknown) return 'NOT TO BE FIRED';
   const above = aboveMaximum(round);
-  if (above) return `${round.charge ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${above.most}`;
+  if (above)
+    return `${round.charge || round.instead?.isOfSome ? '' : 'MAY BE '}ABOVE THE PUBLISHED ${above.most}`;
   // The plan's own maximum is for the powder that isn't in them.
   return round.instead?.isOtherPowder && !hasMaximum(round.limits) ? 'WITHOUT A KNOWN MAXIMUM' : '';
 }

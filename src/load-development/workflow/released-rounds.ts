@@ -21,8 +21,8 @@ function releasedDoubt(place: AtSavedRun, text: string, key: string): Doubt | un
   const { step, run: saved } = place;
   const result = saved.results.find(({ id }) => isAtPoint(key, id));
   if (!result) return undefined;
-  const { charge, powder } = pointFields(result.id, 0);
-  const field = [charge, powder].find((each) => each.key === key);
+  const { charge, ofSome, powder } = pointFields(result.id, 0);
+  const field = [charge, ofSome, powder].find((each) => each.key === key);
   if (!field) return undefined;
   const roundOf = ({ results }: DevelopmentRun) =>
     roundsAt(roundsByNow(place, step, results), result.testPointId)[0]!;

@@ -26,7 +26,7 @@ test('whoever writes what the scale has shown can say that these rounds held it,
     expect([doubt.kept, doubt.answers?.[0]?.label]).toEqual(['THE CHARGE IS 41.5 GR', label]);
     const { field, text: entered } = doubt.answers![0]!.into![0]!;
     const opened = openedContent(at.run, [], null);
-    const weighed = withEntries((field as EditorField).enter(entered)(opened));
+    const weighed = withEntries((field as EditorField).enter(entered!)(opened));
     expect(asked(text, weighed)).toBeUndefined();
     expect(asked('some had 43.8 gr', weighed)).toBeDefined();
   }

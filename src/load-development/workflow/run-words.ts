@@ -1,15 +1,16 @@
 import { openSlip } from '../../records/charges/charge-slips';
-import { orSay } from '../../records/charges/held-instead';
-import { type Held, heldLabel } from '../../records/charges/held-rounds';
-import { textOf } from '../../shared/stored-values';
-import type { Doubt, KeptAnswer } from '../../ui/form/fields';
+import { answersInto, countedText, type HeldFields, orSay } from '../../records/charges/held-instead';
+import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
-import { roundsAt } from '../model/plans/round-charge';
+import { heldText, type RoundCharge, roundsAt, unloadedText } from '../model/plans/round-charge';
 import type { DevelopmentStep } from '../model/records/plan-types';
 import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
+import { roundsAsHeld } from '../model/runs/held-charge';
 import { grainsOf } from '../model/values/quantity';
-import { ofRun } from '../run-editor/fields';
-import { isAtPoint, pointFields } from '../run-editor/run-fields';
+import { type RunContent, withEntries } from '../run-editor/draft';
+import { batchKey, ofRun } from '../run-editor/fields';
+import { haveRounds } from '../run-editor/points';
+import { isAtPoint, pointFields, pointKey, RUN_DETAILS } from '../run-editor/run-fields';
 import { type AskedOfRounds, askedBeside, knownBeside } from './kept-words';
 import { roundsByNow } from './loaded-boxes';
 import { profileOf, type RevisionAtHand } from './plan-words';
@@ -33,7 +34,9 @@ function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doub
   const own = profileOf(place);
   const grains = readTypedNumber(text) ?? 0;
   if (!own || grains <= 0) return undefined;
-  const planned = place.run.results.map((each) => (each === at ? { ...at, heldGrains: null } : each));
+  const planned = place.run.results.map((each) =>
+    each === at ? { ...at, heldGrains: null, grainsOfSome: null } : each,
+  );
   const rounds = roundsByNow(place, place.step, planned);
   const known = knownBeside('', rounds, at.testPointId, knownOfRounds(own, place.snapshot, place.revision));
   const [{ mayHold } = { mayHold: null }] = roundsAt(rounds, at.testPointId);
@@ -46,21 +49,42 @@ function heldDoubt(place: AtRun, text: string, at: DevelopmentPointResult): Doub
 export function runWordsDoubt(place: AtRun, text: string, key: string): Doubt | undefined {
   const { results } = place.run;
   const at = results.find(({ id }) => isAtPoint(key, id));
-  if (at && key === pointFields(at.id, 0).charge.key) return heldDoubt(place, text, at);
+  const { charge, ofSome } = pointFields(at?.id ?? '', 0);
+  if (at && [charge.key, ofSome.key].includes(key)) return heldDoubt(place, text, at);
   const { doubt, held, pointIds = [] } = askedOfNote(place, text, at?.testPointId) ?? {};
   if (!doubt || !held) return doubt;
   const [own, ...others] = results.filter(({ testPointId }) => pointIds.includes(testPointId));
   // Which of several rounds hold that, the save asks.
-  return own && others.length === 0 ? orSay(doubt, heldAnswer(own, held)) : undefined;
+  return own && others.length === 0 ? orSay(doubt, ...answersInto(heldFields(own), held)) : undefined;
 }
 
-/** What was written may be what the rounds really hold: that has fields of its own. */
-function heldAnswer({ id }: Pick<DevelopmentPointResult, 'id'>, held: Held): KeptAnswer {
-  const { charge, powder } = pointFields(id, 0);
-  const field = ofRun(held.heldPowder ? powder : charge);
-  return {
-    label: heldLabel(held),
-    keeps: [],
-    into: [{ field, text: textOf(held.heldPowder ?? held.heldGrains) }],
-  };
+/** The test points whose rounds notes are about, as far as there are any; undefined of any other field. */
+function pointsOfNotes(content: RunContent, key: string): readonly string[] | undefined {
+  const { run, batches } = content;
+  const box = batches.find(({ id }) => key === batchKey(id, 'notes'));
+  if (box) return [box.testPointId];
+  const isOfRun = key === RUN_DETAILS.notes.key;
+  const noted = run.results.filter(({ id }) => isOfRun || key === pointKey(id, 'notes'));
+  const made = noted.filter((result) => haveRounds(content, result));
+  return made.length > 0 ? made.map(({ testPointId }) => testPointId) : undefined;
+}
+
+/** What rounds count as, whatever the notes in this field say of them, and which these are. */
+export function countedBesideNotes(planned: readonly RoundCharge[], content: RunContent, key: string) {
+  const pointIds = pointsOfNotes(content, key);
+  if (!pointIds) return undefined;
+  const rounds = roundsAsHeld(planned, withEntries(content).results).filter(
+    (round) => pointIds.includes(round.point.id) && unloadedText(round) === '',
+  );
+  const [round, ...others] = rounds;
+  if (!round?.mayHold) return undefined;
+  return { message: others.length > 0 ? EACH_AS_ITS_OWN : countedText(heldText(round)), pointIds };
+}
+
+const EACH_AS_ITS_OWN = 'Whatever is written here, each box counts with its own charge.';
+
+/** Where a run keeps what the rounds of a test point really hold. */
+function heldFields({ id }: Pick<DevelopmentPointResult, 'id'>): HeldFields {
+  const { charge, ofSome, powder } = pointFields(id, 0);
+  return { charge: ofRun(charge), ofSome: ofRun(ofSome), powder: ofRun(powder), unknown: ofRun(charge) };
 }

@@ -536,7 +536,8 @@ test('a charge that was worked up with another powder isn’t taken over without
     /^41\.7 gr was the charge of 140 gr .*\. Is it right for this bullet\?$/,
   );
   expect(told({ bullet: 'Oryx Solid' }, 41.7)).toMatch(/Is it right for this bullet\?$/);
-  expect(told({ bullet: `${load().bullet} Long` }, 41.7)).toBeUndefined();
+  expect(told({ bullet: `${load().bullet} Long` }, 41.7)).toMatch(/Is it right for this bullet\?$/);
+  expect(told({ bullet: `${load().bullet}, new box` }, 41.7)).toBeUndefined();
   expect(told({ bulletWeightGrains: 123, bullet: 'Light' }, 41.7)).toBeUndefined();
   expect(told({ cartridge: '.260 Remington' }, 41.7)).toBe(
     `41.7 gr was the charge of ${load().cartridge}. Is it right for this cartridge?`,

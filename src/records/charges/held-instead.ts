@@ -1,6 +1,15 @@
 import { textOf } from '../../shared/stored-values';
-import type { Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
-import { type Held, heldLabel, knownGrains, NOT_KNOWN } from './held-rounds';
+import { weighed } from '../../shared/units';
+import type { Counted, Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
+import {
+  greaterOf,
+  type Held,
+  type HeldAnswer,
+  type HeldGrains,
+  heldAnswers,
+  knownGrains,
+  NOT_KNOWN,
+} from './held-rounds';
 import { isAboveMaximum } from './known-charge';
 import {
   aboveDoubt,
@@ -27,61 +36,92 @@ export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
 });
 
 /**
- * What rounds hold if the words are true that are asked about: "double charge in two of them" gives no number, and "wrong jar" no powder. Undefined
- * where the question is about something else.
+ * What rounds hold if the words are true that are asked about. "Double charge in two of them" gives no number, which their owner may know; nobody
+ * knows how much of another powder a case takes. Undefined where the question is about something else.
  */
 export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): Held | undefined {
   const heldGrains = chargeByWords(words, known, doubt);
   if (heldGrains) return { heldGrains };
   const heldPowder = powderByWords(words, known);
   if (heldPowder) return { heldPowder };
-  const isOfRounds = [aboveDoubt, namedDoubt].some((judge) => judge(words, known)?.message === doubt.message);
-  return isOfRounds ? { heldGrains: NOT_KNOWN } : undefined;
+  if (aboveDoubt(words, known)?.message === doubt.message) return {};
+  return namedDoubt(words, known)?.message === doubt.message ? { heldGrains: NOT_KNOWN } : undefined;
 }
 
+/** Where a form records what rounds hold. */
 export interface HeldFields {
+  /** Of all of them, or of the one round that the words stand at. */
   charge?: FormField;
-  /** What only some of them hold; also where nobody knows how much that is. */
   ofSome?: FormField;
-  /** That of the one round that the words stand at. */
-  ofRound?: FormField;
-  /** That of a load: nobody is offered more there than is published. */
-  ofLoad?: FormField;
   powder?: FormField;
+  /** Takes that nobody knows it. */
+  unknown?: FormField;
+  /** "IT HOLDS", of a single round. */
+  whoHold?: string;
+}
+
+/** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
+export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
+  const fieldOf = ({ member, value }: HeldAnswer) => {
+    if (value === NOT_KNOWN) return fields.unknown;
+    return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];
+  };
+  return heldAnswers(perhaps, fields.whoHold).flatMap((answer) => {
+    const field = fieldOf(answer);
+    const text = answer.value === undefined ? undefined : textOf(answer.value);
+    return field ? [{ label: answer.label, keeps: [], into: [{ field, text }] }] : [];
+  });
 }
 
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
 export const orHeld =
-  (judge: typeof notesDoubt, { charge, ofSome, ofRound, ofLoad, powder }: HeldFields): typeof notesDoubt =>
+  (judge: typeof notesDoubt, fields: HeldFields): typeof notesDoubt =>
   (typed, known) => {
-    const doubt = judge(typed, known);
+    const doubt = (known.isFound ? doubtBesideHeld : judge)(typed, known);
     const said = doubt && heldByWords(typed, known, doubt);
     if (!said) return doubt;
-    const { heldGrains, heldPowder } = said;
-    const into = (field: FormField | undefined, held: Held, whoHold?: string): KeptAnswer[] =>
-      field
-        ? [
-            {
-              label: heldLabel(held, whoHold),
-              keeps: [],
-              into: [{ field, text: textOf(held.heldGrains ?? held.heldPowder) }],
-              // "2 % heavier" would be read as more than that, too.
-              endsDoubt:
-                held.heldGrains === NOT_KNOWN ||
-                (!!held.heldGrains && otherChargeIn(typed, known) === undefined),
-            },
-          ]
-        : [];
-    const isKnown = knownGrains(heldGrains) > 0;
-    const isSound =
-      isKnown && !isAboveMaximum(knownGrains(heldGrains), mostFor(known)?.mostGrains ?? Infinity);
-    const answers = [
-      ...(isKnown && ofRound ? into(ofRound, said, 'IT HOLDS') : []),
-      ...(isKnown && !ofRound ? [...into(charge, said), ...into(ofSome, said, 'SOME HOLD')] : []),
-      ...(isSound ? into(ofLoad, said, 'THE CHARGE IS') : []),
-      ...(heldPowder ? into(powder, said) : []),
-      // Only some may have another powder, and of these nobody can say how much they take.
-      ...(isKnown ? [] : into(ofSome, { heldGrains: NOT_KNOWN })),
-    ];
+    // "2 % heavier" would be read as more than that, too.
+    const endsDoubt = !said.heldPowder && otherChargeIn(typed, known) === undefined;
+    const answers = answersInto(fields, said).map((answer) => ({ ...answer, endsDoubt }));
     return answers.length > 0 ? orSay(doubt, ...answers) : doubt;
   };
+
+/** What is written of a load may be the charge that it should have. Nobody is offered more there than is published. */
+export const orCharge =
+  (judge: typeof notesDoubt, charge: FormField): typeof notesDoubt =>
+  (typed, known) => {
+    const doubt = judge(typed, known);
+    const grains = doubt && knownGrains(heldByWords(typed, known, doubt)?.heldGrains);
+    if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity)) return doubt;
+    return orSay(doubt, {
+      label: `THE CHARGE IS ${weighed(grains).toUpperCase()}`,
+      keeps: [],
+      into: [{ field: charge, text: textOf(grains) }],
+      endsDoubt: otherChargeIn(typed, known) === undefined,
+    });
+  };
+
+export const SOMETHING_ELSE = 'THEY HOLD SOMETHING ELSE';
+
+/** What rounds count as, whatever is written of them. */
+export const countedText = (charge: string): string =>
+  `Whatever is written here, these rounds count as ${charge} each.`;
+
+/**
+ * No rule understands all that is written of rounds. So what they count as stands beside it, and whoever knows better has the same answers as
+ * where the words themselves are asked about. Undefined where nobody has said it, or nobody knows.
+ */
+export function countedAs(
+  fields: HeldFields,
+  ofAll: number | null,
+  ofSome: HeldGrains | null = null,
+): Counted | undefined {
+  const most = greaterOf(ofAll, ofSome);
+  if (most === 0 || ofSome === NOT_KNOWN) return undefined;
+  const upTo = [ofAll, null].includes(ofSome) ? '' : 'up to ';
+  return {
+    message: countedText(`${upTo}${weighed(most)}`),
+    unlike: SOMETHING_ELSE,
+    answers: answersInto(fields),
+  };
+}

@@ -25,6 +25,8 @@ export const greaterOf = (...held: readonly (HeldGrains | null | undefined)[]): 
 /** What somebody has found in rounds. */
 export interface Held {
   heldGrains?: HeldGrains | null;
+  /** What only some of them hold. */
+  grainsOfSome?: HeldGrains | null;
   heldPowder?: string;
 }
 
@@ -40,9 +42,44 @@ const heldGrainsText = (held: HeldGrains): string => (held === NOT_KNOWN ? UNKNO
 export const heldRoundText = ({ heldGrains, heldPowder }: Held): string =>
   [heldGrains && heldGrainsText(heldGrains), heldPowder].filter(Boolean).join(' ');
 
-/** "THEY HOLD 42.3 GR", "THEY HOLD HARRIER" */
-export const heldLabel = (held: Held, whoHold = 'THEY HOLD'): string =>
-  held.heldGrains === NOT_KNOWN ? 'NOT TO BE FIRED' : `${whoHold} ${heldRoundText(held).toUpperCase()}`;
+/** "THEY HOLD 42.3 GR", "SOME HOLD 42.3 GR" */
+export const heldLabel = (held: string, whoHold = 'THEY HOLD'): string => `${whoHold} ${held.toUpperCase()}`;
+
+/** What may be true of rounds, and what is recorded of them then. */
+export interface HeldAnswer {
+  label: string;
+  member: keyof Held;
+  /** Undefined where their owner has to say how much it is. */
+  value?: HeldGrains | string;
+}
+
+/** The owner of such rounds is told not to fire them. */
+export const NOBODY_KNOWS = 'NOBODY KNOWS WHAT THEY HOLD';
+
+/**
+ * All answers to what rounds hold, wherever that is asked, if it may be `perhaps`: all of them do, some do, or nobody knows. Whoever meant
+ * something else keeps what is recorded.
+ */
+export function heldAnswers(
+  { heldGrains, heldPowder }: Held = {},
+  whoHold = 'THEY HOLD',
+): readonly HeldAnswer[] {
+  const value = knownGrains(heldGrains) || undefined;
+  const charge = value ? weighed(value) : 'another charge';
+  const isOfCharge = value !== undefined || !(heldGrains || heldPowder);
+  return [
+    ...(isOfCharge
+      ? ([
+          { label: heldLabel(charge, whoHold), member: 'heldGrains', value },
+          { label: heldLabel(charge, 'SOME HOLD'), member: 'grainsOfSome', value },
+        ] as const)
+      : []),
+    ...(heldPowder
+      ? [{ label: heldLabel(heldPowder, whoHold), member: 'heldPowder', value: heldPowder } as const]
+      : []),
+    { label: NOBODY_KNOWS, member: 'heldGrains', value: NOT_KNOWN },
+  ];
+}
 
 /** Said before anybody records them with something else. */
 export const recordedWith = (held: string): string => `These rounds were recorded with ${held}.`;

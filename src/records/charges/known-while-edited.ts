@@ -1,7 +1,7 @@
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isSameCartridge } from '../cartridges/same-cartridge';
-import { isOtherBullet, isOtherWeight, weighedBullet } from '../parts/bullet-names';
+import { isOtherWeight, mayBeTwoBullets, weighedBullet } from '../parts/bullet-names';
 import { isAmong } from '../parts/part-names';
 import { type KnownCharge, knownCharge, otherPartNamesOf, type Recipe } from './known-charge';
 import { powderKinship } from './names/powder-names';
@@ -36,7 +36,7 @@ export function knownWhileEdited(
 /** A charge of the same powder that may be too much by now. */
 function chargeOfOther(load: Recipe, stored: Recipe, grains: number): KnownCharge['ofOther'] {
   const isHeavier = load.bulletWeightGrains > stored.bulletWeightGrains;
-  if (isOtherWeight(load, stored) ? isHeavier : isOtherBullet(load, stored)) {
+  if (isOtherWeight(load, stored) ? isHeavier : mayBeTwoBullets(load, stored)) {
     return { part: 'bullet', name: weighedBullet(stored), grains };
   }
   const isOtherCartridge = stored.cartridge && !isSameCartridge(load.cartridge, stored.cartridge);

@@ -18,7 +18,7 @@ import {
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
-import { toldInWords } from './numbers/on-top';
+import { mishapIn, toldInWords } from './numbers/on-top';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
@@ -27,7 +27,11 @@ import { loadsInGrams, type PublishedCharge } from './published/published-charge
 // Names and notes are their owner's word. They are shown beside the charge, and no rule tries to understand them: their owner is asked only
 // where more powder stands there than the rounds may have, or a powder or bullet with which their charge is too much.
 
-export type Maximum = Pick<Published, 'mostGrains'> & Partial<Published>;
+export type Maximum = Pick<Published, 'mostGrains'> &
+  Partial<Published> & {
+    /** The words may be about several rounds, of which others may have less. */
+    isOfSeveral?: boolean;
+  };
 
 /** What words are held to. */
 export interface KnownBesideWords
@@ -36,6 +40,8 @@ export interface KnownBesideWords
     'ofLoad' | 'ofOther' | 'similar' | 'bulletWeightGrains' | 'powder' | 'onlyWithUnit' | 'of' | 'answers'
   > {
   published?: Maximum;
+  /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
+  isFound?: boolean;
 }
 
 /** How much of its powder a round may have at most, as far as anything published says it. */
@@ -44,8 +50,10 @@ export function mostFor({ published, similar }: Partial<KnownBesideWords>): Maxi
   return published ?? (isOpen ? { ...similar, mostGrains: mostBehind(similar) } : undefined);
 }
 
-const saidMost = ({ mostGrains, powder }: Maximum): string =>
-  `${weighed(mostGrains)} is the most that is published${powder ? ` for ${powder}` : ''}`;
+function saidMost({ mostGrains, powder, isOfSeveral }: Maximum): string {
+  const rounds = isOfSeveral ? 'any of the rounds that this may be about' : powder;
+  return `${weighed(mostGrains)} is the most that is published${rounds ? ` for ${rounds}` : ''}`;
+}
 
 /** What is written, and what speaks against it. What is left by another bullet's maximum is worked out, and stands in no book. */
 export function besideMost(
@@ -54,7 +62,7 @@ export function besideMost(
   powder = '',
 ): string {
   if (published) return `${written}, and ${saidMost({ ...published, powder })}.`;
-  return `${written}. ${similar ? saidWords(similar) : ''}`;
+  return [`${written}.`, similar && saidWords(similar)].filter(Boolean).join(' ');
 }
 
 function besideWords(words: string, known: Partial<KnownBesideWords>) {
@@ -136,13 +144,19 @@ function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWor
 export function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
   const known = withNamedPowder(words, beside);
   const most = mostFor(known);
-  const here = most && toldAbove(words, most, known);
+  const here = (most && toldAbove(words, most, known)) ?? mishapText(words, known);
   return here
     ? {
         message: `${besideMost(here, known)} Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
+}
+
+/** What went wrong at the bench, as it is told. Without a charge, nothing is said that it could contradict. */
+function mishapText(words: string, { ofLoad, onlyWithUnit }: KnownBesideWords): string | undefined {
+  const told = ofLoad > 0 && !onlyWithUnit ? mishapIn(words) : undefined;
+  return told && `“${told}” is written here, which may mean another charge`;
 }
 
 /** What in these words may mean more powder than this, as it is told. */

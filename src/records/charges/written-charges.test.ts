@@ -32,9 +32,13 @@ const SETTING = {
 };
 
 test.each<[about: Subject, words: string, told: string | null]>([
-  [TOOL, 'thrown for 42 gr N160', '“42 gr” is written here, and 41.5 gr'],
+  [TOOL, 'thrown for 42 gr N160', '“42 gr” is written here, and 41.5 gr is the most that is published.'],
   [TOOL, 'thrown for 45.5 gr Varget', null],
-  [TOOL, '57.5 gr', '“57.5 gr” is written here, and 57 gr'],
+  [
+    TOOL,
+    '57.5 gr',
+    '“57.5 gr” is written here, and 57 gr is the most that is published for any of the rounds that this may be about',
+  ],
   [TOOL, 'checked with 50 g, 44 clicks', null],
   [RIFLE, '45.5 gr Varget', '“45.5 gr” is written here, and 45 gr'],
   [BULLET, '55 gr, behind 41 gr N160', null],

@@ -114,9 +114,12 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
     .sort((one, other) => (mostFor(other)?.mostGrains ?? 0) - (mostFor(one)?.mostGrains ?? 0));
   if (named && mostFor(named)) return named;
   const known = publishedInRifle(maxima.publishedCharges, about.rifle?.id ?? ANY_OTHER_RIFLE);
-  const published = [...publishedAbout(text, about, known)]
+  const [highest, ...others] = [...publishedAbout(text, about, known)]
     .sort((one, other) => other.mostGrains - one.mostGrains)
-    .find(isCountingAmong(known));
+    .filter(isCountingAmong(known));
+  // Whoever reads only the number would take it for that of rounds that may have less.
+  const isOfSeveral = others.some(({ mostGrains }) => mostGrains < highest!.mostGrains);
+  const published = highest && { ...highest, isOfSeveral };
   return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
 }
 

@@ -103,7 +103,7 @@ test.each([
     'rifle:r:1',
     'Pulver',
     '48 gr',
-    '“48 gr” is written here, and 47 gr is the most that is published. Is it right?',
+    '“48 gr” is written here, and 47 gr is the most that is published for any of the rounds that this may be about. Is it right?',
   ],
   ['rifle:r:1', 'Pulver N140', '42 gr', undefined],
   ['general', 'Pulver N140 .308 Win', '44,5 gr', undefined],
@@ -112,7 +112,7 @@ test.each([
     'general',
     'Pulver',
     '46 or 48 gr',
-    '“48 gr” is written here, and 47 gr is the most that is published. Is it right?',
+    '“48 gr” is written here, and 47 gr is the most that is published for any of the rounds that this may be about. Is it right?',
   ],
 ])(
   'a setting for %s named “%s” of %s is held to what is published for that',

@@ -25,15 +25,17 @@ test.each([
   ['175 Match', 'Match 30 cal 175 gr', 175],
   ['Match 143', 'Match 134', 143],
   ['Match 2200', 'Match 168', 168],
-  ['Match HPBT, old box', 'Match', 168],
+  ['Match, old box', 'Match', 168],
+  ['Match lot 3', 'Fielding Match (lot 4)', 168],
+  ['Fielding MatchKing', 'Match King', 168],
 ])('“%s” and “%s” are one', (one, other, weight) => {
   expect(isOneBullet(bullet(one, weight), bullet(other, weight))).toBe(true);
 });
 
-test.each(['Copper', 'Bonded', 'Pro', 'Plus lead-free'])(
+test.each([' Copper', ' Bonded', ' Pro', ' Plus lead-free', ' BT', ' HPBT, old box', 'X', 'bone'])(
   'a bullet with “%s” behind its name may have a table of its own',
-  (word) => {
-    const both = [bullet('Brenn 120 Flat', 120), bullet(`Brenn 120 Flat ${word}`, 120)] as const;
+  (more) => {
+    const both = [bullet('Brenn 120 Flat', 120), bullet(`Brenn 120 Flat${more}`, 120)] as const;
     expect([isOneBullet(...both), mayBeOneBullet(...both)]).toEqual([false, true]);
   },
 );

@@ -2,7 +2,15 @@ import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { bareName } from '../../shared/words';
 import { isSlip } from '../charges/names/letter-slips';
-import { hasLettersOf, isMisspelt, isTelling, type Phrase, phrasesIn } from '../charges/names/powder-names';
+import {
+  hasLettersOf,
+  isMisspelt,
+  isTelling,
+  lotIn,
+  type Phrase,
+  phrasesIn,
+  withoutLot,
+} from '../charges/names/powder-names';
 
 export interface Bullet {
   bullet: string;
@@ -14,9 +22,11 @@ const WEIGHT = /(?<![\p{L}\d.,])(\d+(?:[.,]\d+)?)\s*(?:gr(?:ains?|ns?|s)?)?(?![\
 
 const weightOf = (written: string): number => Number(written.replace(',', '.'));
 
-/** Numbers in a name that may be its bullet's weight. */
+/** Numbers in a name that may be its bullet's weight: that of a lot is none. */
 export const weightsInName = (bullet: string): number[] =>
-  [...bullet.matchAll(WEIGHT)].map(([, number = '']) => weightOf(number));
+  [...bullet.matchAll(WEIGHT)].flatMap(([, number = '']) =>
+    number === lotIn(bullet) ? [] : weightOf(number),
+  );
 
 /** A name often has its bullet's weight in it, with or without a unit. */
 const withoutWeight = ({ bullet, bulletWeightGrains }: Bullet): string =>
@@ -74,44 +84,57 @@ function isOtherModel(...both: [Bullet, Bullet]): boolean {
   return short.length > 0 && MODEL.test(long.at(-1) ?? '') && long.slice(0, -1).join() === short.join();
 }
 
-/** What a bullet's name may leave out behind its model: how it is shaped, and what is written of its box. */
+/** How bullets are shaped, whoever makes them. */
 const OF_SHAPE =
-  /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|moly|coated|lot|old|new|box|\d+)$/;
+  /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|moly|coated)$/;
+
+/** What is written of a box behind a bullet's name, and makes no other bullet of it. */
+const BESIDE_NAME = /^(?:bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|lot|old|new|box|\d{2,})$/;
+
+const tellsNoModel = (word: string): boolean =>
+  OF_SHAPE.test(word) || BESIDE_NAME.test(word) || /^\d$/.test(word);
 
 /** "Match" and "155 HPBT" may be any maker's: only their owner knows which box they mean. */
 export const tellsNoProduct = (one: Bullet): boolean =>
-  wordsOf(one).every((word) => OF_SHAPE.test(word) || (word.length >= FEWEST_LETTERS && !isTelling(word)));
+  wordsOf(one).every((word) => tellsNoModel(word) || (word.length >= FEWEST_LETTERS && !isTelling(word)));
 
 const OF_BOX =
   /^(?:red|blue|green|yellow|black|white|gr[ae]y|orange|silver|gold|brown|rote?[rsn]?|blaue?[rsn]?|grüne?[rsn]?|gelbe?[rsn]?|schwarze?[rsn]?|the|my|ones?|other|bag|tin|carton|schachtel|packung|dose)$/;
 
 /** "Blue box" is what its owner calls it: no book has a line for that. */
 export const isNickname = (bullet: string): boolean =>
-  wordsOf({ bullet, bulletWeightGrains: 0 }).every((word) => OF_SHAPE.test(word) || OF_BOX.test(word));
+  wordsOf({ bullet, bulletWeightGrains: 0 }).every((word) => tellsNoModel(word) || OF_BOX.test(word));
 
-/** "Brenn Flat Copper" is no "Brenn Flat": a word more behind the model may make another bullet, with a table of its own. */
-function saysMore(...both: [Bullet, Bullet]): boolean {
-  const [short, long] = both.map(wordsOf).sort((a, b) => a.length - b.length) as [string[], string[]];
-  const end = short.length > 0 ? long.lastIndexOf(short.at(-1)!) : -1;
-  return end >= 0 && long.slice(end + 1).some((word) => !OF_SHAPE.test(word));
+const wordsOfModel = ({ bullet, bulletWeightGrains }: Bullet): string[] =>
+  wordsOf({ bullet: withoutLot(bullet), bulletWeightGrains });
+
+/**
+ * Whether the whole of one name stands in the other, with only its maker in front, and behind it what makes no other bullet: "Match King" and
+ * "Fielding MatchKing, old box". Any other word there, and any letter more, may do so: "Brenn Flat Copper", "Brenn Flats".
+ */
+function isNamedFully(both: [Bullet, Bullet], makesNoOther: (word: string) => boolean): boolean {
+  const names = both.map(wordsOfModel).map((words) => ({ words, bare: words.join('') }));
+  const [{ bare }, { words }] = names.sort((a, b) => a.bare.length - b.bare.length) as [Name, Name];
+  const isUpTo = (end: number) => words.some((_, from) => words.slice(from, end).join('') === bare);
+  return bare !== '' && words.some((_, at) => isUpTo(at + 1) && words.slice(at + 1).every(makesNoOther));
 }
+
+interface Name {
+  words: string[];
+  bare: string;
+}
+
+const isCalledLike = (one: Bullet, other: Bullet, makesNoOther: (word: string) => boolean): boolean =>
+  isSameName(one, other) ||
+  ((!one.bulletWeightGrains ||
+    !other.bulletWeightGrains ||
+    one.bulletWeightGrains === other.bulletWeightGrains) &&
+    !isNamedByOtherWeight(one, other) &&
+    isNamedFully([one, other], makesNoOther));
 
 /** "Fielding Match 140" and "Match 140gr" of one weight. */
-export function isOneBullet(one: Bullet, other: Bullet): boolean {
-  const isSameWeight =
-    !one.bulletWeightGrains ||
-    !other.bulletWeightGrains ||
-    one.bulletWeightGrains === other.bulletWeightGrains;
-  return (
-    isSameName(one, other) ||
-    (isSameWeight &&
-      !isOtherModel(one, other) &&
-      !saysMore(one, other) &&
-      !isNamedByOtherWeight(one, other) &&
-      (isWithin(bareName(one.bullet), bareName(other.bullet)) ||
-        isWithin(bareName(withoutWeight(one)), bareName(withoutWeight(other)))))
-  );
-}
+export const isOneBullet = (one: Bullet, other: Bullet): boolean =>
+  isCalledLike(one, other, (word) => BESIDE_NAME.test(word));
 
 /** "168 SMK" is all that many write of a Sierra MatchKing. */
 export function isShortFor(one: Bullet, other: Bullet): boolean {
@@ -139,11 +162,18 @@ const isNamedMoreFully = (...names: [string[], string[]]): boolean => {
   return short.every(isIn);
 };
 
-/** Whether two names surely mean two bullets: of one weight, each still has its own charge and velocity. */
-export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
+/**
+ * Whether two names are more than two ways to write one. Whoever gives a bullet such a name is asked what it means, so of what still bears the
+ * other one they have said that it is another bullet.
+ */
+export const mayBeTwoBullets = (one: Bullet, other: Bullet): boolean =>
   [one, other].every(({ bullet }) => textOf(bullet).trim() !== '') &&
   !isOneBullet(one, other) &&
-  !isMisspelt(one.bullet, other.bullet) &&
+  !isMisspelt(one.bullet, other.bullet);
+
+/** Whether two names surely mean two bullets: of one weight, each still has its own charge and velocity. */
+export const isOtherBullet = (one: Bullet, other: Bullet): boolean =>
+  mayBeTwoBullets(one, other) &&
   (isNamedByOtherWeight(one, other) || !isNamedMoreFully(wordsOf(one), wordsOf(other)));
 
 /** Whether words tell of this bullet: by its whole name, also without the weight in it where that has several words. */
@@ -214,7 +244,8 @@ export const isCalledIn = (words: string, bullet: Bullet, own?: Bullet): boolean
 
 /** Whether they tell of it, or of a part of its name, where nothing else is named. */
 export const isPartlyNamedIn = (words: string, bullet: Bullet): boolean =>
-  bareName(words).length >= FEWEST_LETTERS && isOneBullet({ ...bullet, bullet: words }, bullet);
+  bareName(words).length >= FEWEST_LETTERS &&
+  isCalledLike({ ...bullet, bullet: words }, bullet, tellsNoModel);
 
 /** Shorter names stand in other words, too. */
 const FEWEST_LETTERS = 4;

@@ -1,6 +1,8 @@
-import { isMisspelt, isOneName, mayBeSamePowder } from '../charges/names/powder-names';
+import { textOf } from '../../shared/stored-values';
+import { isMisspelt, isOneName, mayBeSamePowder, withoutLot } from '../charges/names/powder-names';
+import type { LoadProfile } from '../record-types';
 import { firingsIn, withoutFirings } from '../rounds/fired-brass';
-import { isOneBullet } from './bullet-names';
+import { type Bullet, isOneBullet, isOtherWeight } from './bullet-names';
 import type { Member } from './made-with';
 import { haveSameNumbers, isAmong, isCalled, isNamedMoreFully } from './part-names';
 
@@ -30,11 +32,34 @@ export function isSurelyCalled(
   return isOneBullet({ bullet: before, bulletWeightGrains }, { bullet: now, bulletWeightGrains });
 }
 
-/** Whether a book has one line for both names: "Varget, old tin" and "Varget, new tin" may be two lots, and have one maximum. */
+type Round = Partial<Pick<LoadProfile, 'powder' | 'bullet' | 'primer' | 'brass' | 'bulletWeightGrains'>>;
+
+export const bulletOf = ({ bullet, bulletWeightGrains }: Round): Bullet => ({
+  bullet: textOf(bullet),
+  bulletWeightGrains: bulletWeightGrains || 0,
+});
+
+/**
+ * Whether rounds have another part than others, or its next lot. Whoever gives a part a new name is asked what that means, and one that only got
+ * another name is called so by now (`asCalledNow`): what is left is another part. What either doesn't say may be the same.
+ */
+export function isOtherPart(
+  part: Exclude<keyof Round, 'bulletWeightGrains'>,
+  one: Round,
+  other: Round,
+): boolean {
+  const [said, says] = [one, other].map((each) => textOf(each[part]).trim()) as [string, string];
+  if (!said || !says) return false;
+  if (part === 'bullet' && isOtherWeight(bulletOf(one), bulletOf(other))) return true;
+  return !isSurelyCalled(part, said, says, other.bulletWeightGrains);
+}
+
+/** Whether a book has one line for both names: "Varget, old tin" and "Varget, new tin", or "Match lot 3" and "Match lot 4", have one maximum. */
 export const areOneLine = (
   member: 'powder' | 'bullet',
   before: string,
   now: string,
   bulletWeightGrains = 0,
 ): boolean =>
-  (member === 'powder' && isOneName(before, now)) || isSurelyCalled(member, before, now, bulletWeightGrains);
+  (member === 'powder' && isOneName(before, now)) ||
+  isSurelyCalled(member, withoutLot(before), withoutLot(now), bulletWeightGrains);

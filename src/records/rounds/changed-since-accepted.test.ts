@@ -14,3 +14,22 @@ test.each([
   expect(changedSinceAccepted({ ...load, primer: '', brass: '' }).endsWith(told)).toBe(true);
   expect(changedSinceAccepted({ ...load, primer: '', brass: '' }) === '').toBe(told === '');
 });
+
+test.each([
+  ['Norvik lot 5', 'Norvik lot 5', true],
+  ['Norvik lot 5', 'Norvik', true],
+  ['Norvik', 'Norvik (lot 5), 2x fired', true],
+  ['Norvik lot 5, fired once', 'Norvik, lot 5', true],
+  ['Norvik lot 5', 'Ridge lot 5', false],
+])('cases “%s” that were tested are those of “%s”: %s', (label, brass, isSame) => {
+  const powderCharge = { canonicalDecimal: '41.2', enteredText: '41.2', unit: 'gr' };
+  const recipe = {
+    powder: { label: 'Harrier' },
+    primer: { label: 'LR lot 2' },
+    brass: { label },
+    powderCharge,
+  };
+  const load = { powder: 'Harrier', powderChargeGrains: 41.2, primer: 'LR lot 2', brass };
+  const accepted = { ...load, acceptedLoadProvenance: { recipe } } as unknown as LoadProfile;
+  expect(changedSinceAccepted(accepted) === '').toBe(isSame);
+});

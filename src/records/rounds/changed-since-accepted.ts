@@ -1,8 +1,9 @@
 import { membersOf, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
-import { bareName, listed } from '../../shared/words';
-import { powderKinship, withoutLot } from '../charges/names/powder-names';
+import { listed } from '../../shared/words';
+import { withoutLot } from '../charges/names/powder-names';
 import { isOnePart } from '../parts/part-names';
+import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
 
 /** Whoever reads "accepted" must not take an edited recipe for the one that was tested. */
@@ -12,12 +13,9 @@ export function changedSinceAccepted(load: LoadProfile): string {
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
   const isOther = (part: 'powder' | 'primer' | 'brass') => {
     if (isOnePart(load, labelOf(part), load[part])) return false;
-    const now = bareName(withoutLot(load[part]));
-    // Brass that was fired once more is the same brass: only its name counts.
-    if (part === 'brass') return !now.startsWith(bareName(labelOf(part).split(/[,;(\d]|\bfired/i, 1)[0]!));
-    if (part === 'powder' && powderKinship(labelOf(part), load.powder) === 'same') return false;
-    const before = bareName(withoutLot(labelOf(part)));
-    return before !== '' && now !== before;
+    // The next lot is the same part, and brass that was fired once more the same brass.
+    const before = withoutLot(labelOf(part));
+    return before !== '' && !isSurelyCalled(part, before, withoutLot(load[part]));
   };
   const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
   const grains = inGrains(Number(canonicalDecimal), textOf(unit));

@@ -2,11 +2,11 @@ import { editedAtOf } from '../../document/items/lifecycle';
 import { isSameContent } from '../../shared/same-content';
 import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { weighedAll } from '../../shared/units';
-import { isMisspelt, lotIn, powderKinship } from '../charges/names/powder-names';
 import { isImported } from '../names/import-mark';
 import { daysShot } from '../names/session-words';
-import { type Bullet, isOtherBullet, isOtherWeight, weighedBullet } from '../parts/bullet-names';
-import { asCalledNow, isCalled, type PartNames } from '../parts/part-names';
+import { type Bullet, isOtherWeight, weighedBullet } from '../parts/bullet-names';
+import { asCalledNow, type PartNames } from '../parts/part-names';
+import { isOtherPart } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
 import type { ChronographSession } from '../velocity/chronograph-session';
 
@@ -200,25 +200,15 @@ export function isOtherCharge(one: Charged, other: Charged): boolean {
   );
 }
 
-/** The next can of a powder, or the next box: whoever has noted the lot of only one of them may have two. */
-const isOtherLot = (one: string, other: string): boolean => lotIn(one) !== lotIn(other);
-
-const areBothSaid = (one: string, other: string): boolean => one.trim() !== '' && other.trim() !== '';
-
-const isOtherPowder = ({ powder: one }: Driven, { powder: other }: Driven): boolean =>
-  areBothSaid(one, other) && (isOtherLot(one, other) || powderKinship(one, other) === 'other');
-
 const isForOtherBullet = (load: Driven, then: Driven): boolean =>
-  isOtherWeight(load, then) ||
-  isOtherBullet(load, then) ||
-  (areBothSaid(load.bullet, then.bullet) && isOtherLot(load.bullet, then.bullet));
-
-const isWithOtherPrimer = ({ primer: one = '' }: Driven, { primer: other = '' }: Driven): boolean =>
-  areBothSaid(one, other) && !(isCalled(one, other) || isCalled(other, one) || isMisspelt(one, other));
+  isOtherWeight(load, then) || isOtherPart('bullet', then, load);
 
 /** Whether a load's rounds have another velocity than those that were made so. What either doesn't say may be the same. */
 export const isOtherRound = (load: Driven, then: Driven): boolean =>
-  [isOtherPowder, isOtherCharge, isForOtherBullet, isWithOtherPrimer].some((isOther) => isOther(load, then));
+  isOtherCharge(load, then) ||
+  isOtherPart('powder', then, load) ||
+  isForOtherBullet(load, then) ||
+  isOtherPart('primer', then, load);
 
 /** What a shot was fired with, as a record of any age tells it: what was only filled in later is the same ammunition. */
 export function roundThen(before: Driven, load: Remade): Driven {
@@ -235,7 +225,7 @@ export function formerRoundText(then: Driven, load: Driven): string {
   const round = [charge, isForOtherBullet(load, then) && weighedBullet(then)]
     .filter(Boolean)
     .join(' behind ');
-  return [round, isWithOtherPrimer(load, then) && `primer ${primer}`].filter(Boolean).join(' and ');
+  return [round, isOtherPart('primer', then, load) && `primer ${primer}`].filter(Boolean).join(' and ');
 }
 
 /** The same for a shot's card: however little the load has changed since; empty where it hasn't. */

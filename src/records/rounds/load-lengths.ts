@@ -1,6 +1,6 @@
 import { roundTo } from '../../shared/numbers';
 import { membersOf } from '../../shared/stored-values';
-import { type Bullet, isOtherBullet } from '../parts/bullet-names';
+import { type Bullet, mayBeTwoBullets } from '../parts/bullet-names';
 import type { LoadProfile } from '../record-types';
 import { recipeAt } from './former-recipes';
 import { testedMm } from './round-lengths';
@@ -11,7 +11,7 @@ export type LoadLengths = Partial<Record<'coal' | 'cbto', number>>;
 /** As its rounds were tested in load development, for as long as they have that bullet: another one is seated to its own length. */
 export function testedLengths(load: LoadProfile, rounds: Bullet = load) {
   const tested = load.acceptedLoadProvenance?.recipe;
-  return tested && !isOtherBullet(recipeAt(load, load.createdAt), rounds)
+  return tested && !mayBeTwoBullets(recipeAt(load, load.createdAt), rounds)
     ? testedMm(tested, membersOf(tested.fixedRecipeSnapshot))
     : undefined;
 }

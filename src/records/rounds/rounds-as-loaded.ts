@@ -1,9 +1,9 @@
 import type { LocalData } from '../../document/local-data';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { type Bullet, isOtherWeight } from '../parts/bullet-names';
+import { isOtherWeight } from '../parts/bullet-names';
 import { editedBatch } from '../parts/made-with';
 import { isNextLot } from '../parts/part-questions';
-import { isSurelyCalled } from '../parts/surely-called';
+import { bulletOf, isOtherPart, isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
 import { firingsIn } from './fired-brass';
 
@@ -26,21 +26,9 @@ export const otherParts = (one: Parts, other: Parts): Part[] =>
       (part === 'bullet' && isOtherWeight(bulletOf(one), bulletOf(other))),
   );
 
-const bulletOf = ({ bullet, bulletWeightGrains }: Parts): Bullet => ({
-  bullet: textOf(bullet),
-  bulletWeightGrains: bulletWeightGrains || 0,
-});
-
 /** The same with those of which only the lot is another one: a lot that is recalled is looked for in boxes. */
-export function otherPartsOrLots(one: Parts, other: Parts): Part[] {
-  const [before, now] = [bulletOf(one), bulletOf(other)];
-  return PARTS.filter((part) => {
-    const [said, says] = textsOf(part, one, other);
-    if (!said || !says) return false;
-    if (part === 'bullet' && isOtherWeight(before, now)) return true;
-    return !isSurelyCalled(part, said, says, now.bulletWeightGrains);
-  });
-}
+export const otherPartsOrLots = (one: Parts, other: Parts): Part[] =>
+  PARTS.filter((part) => isOtherPart(part, one, other));
 
 /** Whether nobody has said what rounds got there: when they were logged, neither did their load. What that says since is no word on them. */
 export function isUnsaid(batch: object, part: Part): boolean {

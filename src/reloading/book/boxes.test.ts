@@ -6,25 +6,25 @@ import { storedBatchFromRecord } from '../batch/batch-row';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
-import { boxNoteOf, otherBoxesBy } from './boxes';
+import { boxesBy, notThereText, otherBoxesBy } from './boxes';
 
 test.each([
-  [41.5, '2026-05-01', /^Its rounds are from “Old box”/],
-  [42.3, '2026-05-01', /^$/],
-  // The box wasn't loaded yet.
-  [41.5, '2026-01-01', /^$/],
-])('a shot with %s gr on %s names the box that it came from: %s', (powderChargeGrains, firedOn, told) => {
-  const load = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 42.3 };
-  const box = {
-    id: 'old',
-    loadId: load.id,
-    loadedAt: '2026-02-14',
-    lot: 'Old box',
-    powderChargeGrains: 41.5,
-  };
+  ['loaded by that day', '2025-10-05', {}, ''],
+  ['loaded later', '2025-09-01', {}, 'loaded later, on 2 September 2025'],
+  ['put away since', '2025-10-05', { archivedAt: '2025-11-01T10:00:00.000Z' }, ''],
+  [
+    'put away by then',
+    '2025-12-05',
+    { archivedAt: '2025-11-01T10:00:00.000Z' },
+    'put away before, on 1 November 2025',
+  ],
+  ['in Trash', '2025-10-05', { trashedAt: '2025-11-01T10:00:00.000Z' }, undefined],
+])('a box that was %s: rounds that were shot on %s', (_, on, lifecycle, why) => {
+  const box = { id: 'box', loadId: exampleLoad.id, loadedAt: '2025-09-02', lot: 'Autumn', ...lifecycle };
   const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
-  expect(boxNoteOf({ load: { ...load, powderChargeGrains } }, load, firedOn, { reloadBatches })).toMatch(
-    told,
+  expect(boxesBy(exampleLoad, on, { reloadBatches })).toHaveLength(why === '' ? 1 : 0);
+  expect(notThereText(exampleLoad, 'box', on, { reloadBatches })).toMatch(
+    why ? `“Autumn” was ${why}:` : /^$/,
   );
 });
 
@@ -57,4 +57,16 @@ test('a box whose sheet nobody has reviewed yet has none of its load’s charge'
   const reloadBatches = [storedBatchFromRecord(batch)] as unknown as LocalData['reloadBatches'];
   const [box] = otherBoxesBy(load, '2026-05-02', { reloadBatches });
   expect(box && formerRoundText(box, load)).toBe('41.5 gr Harrier');
+});
+
+test.each([
+  ['Norrland Match II', true],
+  ['Norrland Matchmaster', true],
+  ['Norrland Match BT', true],
+  ['Norrland Match, new box', false],
+])('a box with “Norrland Match” has other rounds than a load that has “%s” by now: %s', (bullet, isOther) => {
+  const load = { ...exampleLoad, bullet, powder: 'Harrier', powderChargeGrains: 41.5 };
+  const box = { id: 'box', loadId: load.id, loadedAt: '2026-02-14', bullet: 'Norrland Match' };
+  const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
+  expect(otherBoxesBy(load, '2026-05-01', { reloadBatches })).toHaveLength(isOther ? 1 : 0);
 });

@@ -1,4 +1,4 @@
-import { isPersonalItemVisible } from '../../document/items/lifecycle';
+import { isPersonalItemVisible, lifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { lotIn } from '../../records/charges/names/powder-names';
 import { daysShot } from '../../records/names/session-words';
@@ -21,7 +21,7 @@ import { isReadLater } from '../../shared/read-later';
 import { remembered, rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { localDateOnly } from '../../shared/times';
+import { dayText, localDateOnly } from '../../shared/times';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
@@ -37,15 +37,21 @@ const loadedOn = ({ loadedAt }: ReloadBatchRow): string =>
   readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? '';
 
 const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
-  grouped(batchRows({ reloadBatches: batches }).filter(isPersonalItemVisible), ({ loadId }) =>
-    textOf(loadId),
+  grouped(
+    batchRows({ reloadBatches: batches }).filter((row) => lifecycleOf(row).state !== 'trashed'),
+    ({ loadId }) => textOf(loadId),
   ),
 );
+
+const putAwayOn = (row: ReloadBatchRow): string =>
+  isPersonalItemVisible(row) ? '' : localDateOnly(new Date(lifecycleOf(row).changedAt));
 
 interface Filled {
   box: Box;
   /** As far as it is known. */
   day: string;
+  /** Empty while it is in use. */
+  putAwayOn: string;
   /** Its rounds aren't what the load has now. */
   isOther: boolean;
 }
@@ -57,7 +63,7 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
     (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
       .map((row) => {
         const box = boxOf(row, load, document);
-        return { box, day: loadedOn(row), isOther: isOtherRound(load, box) };
+        return { box, day: loadedOn(row), putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) };
       })
       .sort((one, other) => other.day.localeCompare(one.day)),
 );
@@ -85,32 +91,28 @@ function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
   };
 }
 
-/** The boxes that were loaded by that day, and have other rounds than their load has now. */
-export const otherBoxesBy = (load: LoadProfile, by: string, document: Boxes): Box[] =>
-  boxesOf(document, load).flatMap(({ box, day, isOther }) => (isOther && day <= by ? box : []));
+/** Most boxes that an old notebook tells of are empty and put away by now. */
+const wasThere = ({ day, putAwayOn }: Filled, on: string): boolean =>
+  day <= on && (!putAwayOn || (on <= putAwayOn && on < localDateOnly()));
 
-/** What follows for a shot from such a box: nobody learns from what it hit why the clicks stay. */
-export const boxNote = (box: Box, load: LoadProfile): string =>
-  `Its rounds are from “${box.name}”, with ${formerRoundText(box, load)}. The load has others, so what they hit is kept, and changes no clicks.`;
+/** The boxes that there were on a day. */
+export const boxesBy = (load: LoadProfile, on: string, document: Boxes): Box[] =>
+  boxesOf(document, load).flatMap((filled) => (wasThere(filled, on) ? filled.box : []));
 
-interface ShotRounds {
-  load: Driven;
-  fromBox?: Pick<Box, 'id'>;
-}
+/** Those of them that have other rounds than their load has now. */
+export const otherBoxesBy = (load: LoadProfile, on: string, document: Boxes): Box[] =>
+  boxesOf(document, load).flatMap((filled) => (filled.isOther && wasThere(filled, on) ? filled.box : []));
 
-/** Older shots don't name their box, and may have come from any with such rounds. */
-export const isFromBox = ({ load, fromBox }: ShotRounds, box: Box): boolean =>
-  fromBox ? fromBox.id === box.id : !isOtherRound(load, box);
-
-/** The same of a shot that was recorded. */
-export function boxNoteOf(
-  shot: ShotRounds,
-  load: LoadProfile | undefined,
-  firedOn: string,
-  document: Boxes,
-): string {
-  const box = load && otherBoxesBy(load, firedOn, document).find((other) => isFromBox(shot, other));
-  return box ? boxNote(box, load) : '';
+/** Why rounds of a day can’t be from this box of their load; empty where they can. */
+export function notThereText(load: LoadProfile, id: string, on: string, document: Boxes): string {
+  const filled = boxesOf(document, load).find(({ box }) => box.id === id);
+  if (!filled || wasThere(filled, on)) return '';
+  const { box, day, putAwayOn } = filled;
+  const why =
+    day > on
+      ? `loaded later, on ${dayText(`${day}T12:00`)}`
+      : `put away before, on ${dayText(`${putAwayOn}T12:00`)}`;
+  return `“${box.name}” was ${why}: the rounds of that day were others.`;
 }
 
 type Session = ChronographSession;
@@ -136,26 +138,36 @@ const followed = rememberedBeside<LocalData, Session[], Session[]>(
 export const withBoxesByNow = (sessions: Session[], document: LocalData): Session[] =>
   isReadLater(sessions) || isReadLater(document.reloadBatches) ? sessions : followed(document, sessions);
 
-/** What there is to choose from where measured rounds may not have had what their load had by then. */
+/** The boxes that measured rounds may have come from. */
 export interface BoxQuestion {
+  /** Some have other rounds than their load had by then: only their owner knows which were measured. */
+  mustBeSaid: boolean;
   boxes: readonly Box[];
   choices: { value: string; label: string }[];
 }
 
-/** Null where no box that was loaded by then has other rounds. */
+/** Null where there is nothing to tell apart: a single box with what the load had by then, or none. */
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
   const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesOf(document, load).flatMap(({ box, day }) => (day <= firedOn ? box : []));
+  const inUse = boxesBy(load, firedOn, document);
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
-  if (!other) return null;
+  const named = boxes.map((box) => ({
+    value: box.id,
+    label: `${box.name}: ${formerRoundText(box, then)}`,
+  }));
+  if (!other) {
+    const any = { value: 'load', label: `Any of ${load.name}: ${formerRoundText(then, then)}` };
+    return boxes.length > 1 ? { mustBeSaid: false, boxes, choices: [any, ...named] } : null;
+  }
   return {
+    mustBeSaid: true,
     boxes,
     choices: [
-      ...boxes.map((box) => ({ value: box.id, label: `${box.name}: ${formerRoundText(box, then)}` })),
+      ...named,
       {
         value: 'load',
         label: `As ${load.name} ${then === load ? 'has now' : 'had then'}: ${formerRoundText(then, other)}`,

@@ -32,12 +32,10 @@ export function isLoadChanged(document: LocalData, row: ReloadBatchRow): boolean
   if (!load) return false;
   const rounds = roundsIn(row, load);
   // Whoever wrote the lot on a box has changed nothing at its load.
-  const asLoad = (part: 'powder' | 'bullet') =>
+  const asLoad = (part: 'powder' | 'bullet' | 'primer') =>
     lotIn(textOf(load[part])) ? rounds[part] : withoutLot(textOf(rounds[part]));
-  return isOtherRound(
-    { ...UNSAID, ...load },
-    { ...rounds, powder: asLoad('powder'), bullet: asLoad('bullet') },
-  );
+  const [powder = '', bullet = '', primer] = (['powder', 'bullet', 'primer'] as const).map(asLoad);
+  return isOtherRound({ ...UNSAID, ...load }, { ...rounds, powder, bullet, primer });
 }
 
 /** The load of a batch where its rifle and its rounds are told elsewhere; empty where nobody knows it. */

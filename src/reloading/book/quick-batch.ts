@@ -3,11 +3,11 @@ import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution } from '../../records/charges/charge-doubts';
 import { withSoundOffer } from '../../records/charges/charge-slips';
-import { orHeld } from '../../records/charges/held-instead';
-import { greaterOf, orNotKnown } from '../../records/charges/held-rounds';
+import { countedAs, orHeld } from '../../records/charges/held-instead';
+import { greaterOf, type HeldGrains, orNotKnown, readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import type { KnownCharge } from '../../records/charges/known-charge';
-import { nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
+import { type KnownBesideWords, nameDoubt, notesDoubt, powderDoubt } from '../../records/charges/words';
 import type { RoundBeside } from '../../records/plausible/plausible-lengths';
 import type { LoadProfile } from '../../records/record-types';
 import { grouped } from '../../shared/grouped';
@@ -63,7 +63,9 @@ const length = <Key extends string>(key: Key, label: string, fieldKey: string) =
 });
 
 /** What the load that the batch is of has, and what was typed for its rounds. */
-export interface KnownOfQuick extends KnownCharge {
+export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFound'> {
+  /** What was typed for all of them, and for some. */
+  typed: readonly [ofAll: number | null, ofSome: HeldGrains | null];
   ofRounds: number;
   /** With the load's own powder, whatever was typed for the rounds. */
   asLoad: KnownCharge;
@@ -114,16 +116,24 @@ export const knownOfQuick = (
   known: KnownCharge,
   form: QuickForm,
   ofLoad: Pick<KnownOfQuick, 'asLoad' | 'moved' | 'twin' | 'twinsLoad'>,
-): KnownOfQuick => ({
-  ...known,
-  ...ofLoad,
-  ofRounds: greaterOf(readNumber(form.ofSome), readNumber(form.charge)),
-  round: {
-    coalMm: readNumber(form.coal),
-    cbtoMm: readNumber(form.cbto),
-    caseLengthMm: readNumber(form.caseLength),
-  },
-});
+): KnownOfQuick => {
+  const typed = [
+    readNumber(form.charge),
+    readHeldGrains(form.ofSome, () => readNumber(form.ofSome)),
+  ] as const;
+  return {
+    ...known,
+    ...ofLoad,
+    typed,
+    isFound: typed[1] !== null,
+    ofRounds: greaterOf(...typed),
+    round: {
+      coalMm: readNumber(form.coal),
+      cbtoMm: readNumber(form.cbto),
+      caseLengthMm: readNumber(form.caseLength),
+    },
+  };
+};
 
 const besideRounds = (judge: typeof nameDoubt) => ({
   doubt: (words: string, { ofRounds, ...known }: KnownOfQuick) =>
@@ -153,7 +163,7 @@ const OF_SOME = orNotKnown({
   isOnlyAnswered: true,
 });
 
-const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER };
+const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
 
 const LOT = besideRounds(orHeld(nameDoubt, HELD));
 
@@ -192,6 +202,7 @@ const FIELDS = [
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
     ...besideRounds(orHeld(notesDoubt, HELD)),
+    counted: ({ typed }: KnownOfQuick) => countedAs(HELD, ...typed),
   },
 ] as const;
 

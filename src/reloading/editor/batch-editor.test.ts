@@ -329,7 +329,10 @@ test('a measurement of one’s own is asked about where it reads like another ch
   editor.type(weighed, '42.4');
   expect(editor.judge(ENTRY_REFERENCES.ofRound(FIRST))).toMatchObject({
     kept: 'THE CHARGE IS 42.4 GR',
-    answers: [{ label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] }],
+    answers: [
+      { label: 'IT HOLDS 44 GR', into: [{ field: { key: weighed.key }, text: '44' }] },
+      { label: 'NOBODY KNOWS WHAT THEY HOLD' },
+    ],
   });
   editor.type(weighed, '');
 
@@ -476,7 +479,7 @@ test.each([
     editor.type(notes, words);
     const [answer] = editor.judge(notes)!.answers!;
     expect(answer!.label).toBe(`THEY HOLD ${grains} GR`);
-    for (const { field, text: entered } of answer!.into!) editor.type(field as BatchInput, entered);
+    for (const { field, text: entered } of answer!.into!) editor.type(field as BatchInput, entered!);
     if (answer!.endsDoubt) editor.confirm(notes.key, words);
     expect(text(chargeOfBatch)).toBe(grains);
     expect(editor.judge(notes)).toBeUndefined();
@@ -485,8 +488,8 @@ test.each([
 );
 
 test.each<[words: string, ...others: string[]]>([
-  ['dobbel ladning i to av dem'],
-  ['forty four grains, scale was off'],
+  ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
+  ['forty four grains, scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['wrong jar'],
   ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9'],
 ])(
@@ -499,7 +502,7 @@ test.each<[words: string, ...others: string[]]>([
     const notes = headerInput(ENTRY_HEADER, 'notes');
     editor.type(notes, words);
     const { answers = [] } = editor.judge(notes)!;
-    expect(answers.map(({ label }) => label)).toEqual([...others, 'NOT TO BE FIRED']);
+    expect(answers.map(({ label }) => label)).toEqual([...others, 'NOBODY KNOWS WHAT THEY HOLD']);
     const answer = answers.at(-1);
     const [{ field, text }] = answer!.into as [{ field: BatchInput; text: string }];
     editor.type(field, text);
@@ -576,9 +579,9 @@ test.each([false, true])(
     expect([kept, ...answers.map(({ label }) => label)]).toEqual([
       'YES, IT IS NORRFORS 203',
       'THEY HOLD NORRFORS 204',
-      'NOT TO BE FIRED',
+      'NOBODY KNOWS WHAT THEY HOLD',
     ]);
-    for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text);
+    for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text!);
     expect(editor.judge(notes)).toBeUndefined();
     expect(editor.known().published?.mostGrains).toBe(42);
     await editor.save();
@@ -697,6 +700,10 @@ test('a batch that two phones tell of differently says so beside either charge, 
   expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
   expect(kept(copy)).toEqual(['', '']);
   expect(kept({ ...copy, powder: 'Harrier 7' } as typeof copy)[0]).toContain('says 41 gr Harrier 7. Find');
+  const fewer = newBatch({ id: copy.id, powderChargeGrains: 39.5, intendedRoundCount: 12 });
+  expect(kept({ ...copy, brass: 'Oryx lot 4', recordV2: fewer } as typeof copy)[0]).toContain(
+    'says 39.5 gr, “Oryx lot 4” for brass and “12” for Quantity. Find',
+  );
   const measured = setManualReloadRoundValue(
     newBatch({ id: copy.id, powderChargeGrains: 41 }),
     { ...FIRST, fieldKey: 'coal' },

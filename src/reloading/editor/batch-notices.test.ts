@@ -174,7 +174,10 @@ test('rounds of whose powder no maximum is known say so, until they are above on
   const told = () => lackAtBatch(findBatchRow(documents.latest(), 'reload-1')!, documents.latest());
   expect(told()).toBe('');
   documents.update(withMaximumOfBook({ ...load, powder: 'Isfugl 2' }, 44));
-  expect(told()).toMatch(/^No published maximum is known for Smyril 8 here\./);
+  // Its load may have another powder, and takes the maximum of that alone.
+  expect(told()).toBe(
+    'No published maximum is known for Smyril 8 here. Look it up, and enter it in this batch.',
+  );
   documents.update(withMaximumOfBook(load, 43));
   expect(told()).toBe('');
 });

@@ -6,7 +6,7 @@ import {
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
 import { farLessDoubt, isNoChargeOf, openSlip, withSoundOffer } from '../../records/charges/charge-slips';
-import { heldLabel, NOT_KNOWN, recordedWith } from '../../records/charges/held-rounds';
+import { heldLabel, NOBODY_KNOWS, NOT_KNOWN, recordedWith } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
@@ -88,7 +88,7 @@ interface Recorded {
 }
 
 const theyHold = ({ grains, text }: Recorded) => ({
-  label: heldLabel({ heldGrains: grains }),
+  label: heldLabel(weighed(grains)),
   enters: text,
 });
 
@@ -106,7 +106,7 @@ function loweredDoubt(grains: number, { recorded, known }: OfRounds): Doubt | un
     : undefined;
 }
 
-const NOBODY_KNOWS = { kept: 'NOBODY KNOWS WHAT THEY HOLD', isFault: true };
+const UNKNOWN = { kept: NOBODY_KNOWS, isFault: true };
 
 /** Each form for new rounds begins with the charge of their load: whoever empties that may not know what they hold, or mean it all the same. */
 export const leftOutDoubt = ({ ofLoad }: Pick<KnownCharge, 'ofLoad'>): Doubt | undefined =>
@@ -114,7 +114,7 @@ export const leftOutDoubt = ({ ofLoad }: Pick<KnownCharge, 'ofLoad'>): Doubt | u
     ? {
         message: `This load has ${weighed(ofLoad)}. Do these rounds hold that, too?`,
         answer: theyHold({ grains: ofLoad, text: String(ofLoad) }),
-        ...NOBODY_KNOWS,
+        ...UNKNOWN,
       }
     : undefined;
 
@@ -136,7 +136,7 @@ function emptiedDoubt({ recorded, known, isToldElsewhere }: OfRounds): Doubt | u
   return isToldElsewhere
     ? // The others would seem to tell of these, too.
       { message: `${told} What do they hold? If nobody knows, leave that here.`, mayStand: false, answer }
-    : { message: `${told} Is that wrong?`, answer, ...NOBODY_KNOWS };
+    : { message: `${told} Is that wrong?`, answer, ...UNKNOWN };
 }
 
 interface OfRounds {

@@ -1,7 +1,9 @@
+import { countedAs } from '../../records/charges/held-instead';
 import { readNumber } from '../../shared/numbers';
 import { readingNote } from '../../ui/form/typed-number';
 import type { ReloadRecordBatch, ReloadWorksheetPage } from '../batch/batch-types';
 import type { ReloadCell } from '../batch/cell';
+import { chargeOfAll, greatestCharge } from '../batch/charge';
 import {
   manualReloadCellText,
   setManualReloadBatchValue,
@@ -46,11 +48,18 @@ const CHARGE = numberInput('powderChargeGrains', 'Batch powder charge (gr)', {
 });
 
 /** Where it is entered what the whole batch holds, or some of its rounds. */
-export const CHARGES = {
-  charge: CHARGE,
-  ofSome: ofSomeInput(CHARGE, 'Charge of some rounds (gr)'),
-  powder: POWDER_INSTEAD,
-};
+const OF_SOME = ofSomeInput(CHARGE, 'Charge of some rounds (gr)');
+export const CHARGES = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD, unknown: OF_SOME };
+
+/** What the rounds count as stands beneath the notes on them. */
+export const notesInput = (label: string): BatchInput => ({
+  ...textInput('notes', label),
+  multiline: true,
+  counted(batch) {
+    const ofAll = chargeOfAll(batch);
+    return countedAs(CHARGES, ofAll, batch.grainsOfSome ?? (ofAll === null ? greatestCharge(batch) : null));
+  },
+});
 
 /** What is typed for the batch as a whole, from the top of the screen down. */
 export const ENTRY_HEADER: readonly BatchInput[] = [
@@ -60,7 +69,7 @@ export const ENTRY_HEADER: readonly BatchInput[] = [
   CHARGE,
   CHARGES.ofSome,
   { ...batchReferenceInput('Batch reference (optional)'), hint: 'The BATCH NO. of a printed form.' },
-  { ...textInput('notes', 'Batch notes'), multiline: true },
+  notesInput('Batch notes'),
 ];
 
 export const ENTRY_REFERENCES: ReferenceInputs = {

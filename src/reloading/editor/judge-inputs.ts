@@ -34,7 +34,11 @@ function fieldsOfCharge(batch: ReloadRecordBatch, { key }: BatchInput): HeldFiel
   const round = roundOfKey(batch, key);
   const measured = round && batch.template.fields.find((field) => field.key === POWDER_CHARGE_KEY);
   return round
-    ? { ofRound: measured ? entryValueInput(measured, round) : CHARGES.ofSome, ofSome: CHARGES.ofSome }
+    ? {
+        charge: measured ? entryValueInput(measured, round) : CHARGES.ofSome,
+        unknown: CHARGES.unknown,
+        whoHold: 'IT HOLDS',
+      }
     : CHARGES;
 }
 
@@ -155,7 +159,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     // Rounds may have been weighed one by one where nothing else says what they hold.
     const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
     const doubtBeside = (text: string, grains: number | null | undefined) =>
-      doubtOf(text, { ...known, ofLoad: grains || ofRounds });
+      doubtOf(text, { ...known, ofLoad: grains || ofRounds, isFound: !!state.batch.grainsOfSome });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;

@@ -7,6 +7,7 @@ import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-c
 import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
 import type { BatchEditorState } from './editor-state';
+import { notesInput } from './entry-form';
 import {
   asTyped,
   type BatchInput,
@@ -50,7 +51,7 @@ export const REVIEW_HEADER: readonly BatchInput[] = [
   },
   CHARGE,
   ofSomeInput(CHARGE, 'CHARGE OF SOME ROUNDS (GR)'),
-  { ...textInput('notes', 'BATCH NOTES'), multiline: true },
+  notesInput('BATCH NOTES'),
 ];
 
 export const REVIEW_REFERENCES: ReferenceInputs = {

@@ -79,6 +79,14 @@ const figuresOf = (name: string) =>
     .getByText(name)
     .parentElement!.textContent!.slice(name.length);
 
+test('whoever asks for more forms than one file holds sees how many they get', () => {
+  openPage();
+  type('Number of stock copies (1-50)', '50');
+  expect(screen.queryByText(/^One file holds/)).toBeNull();
+  type('Number of stock copies (1-50)', '300');
+  screen.getByText('One file holds 50 forms: you get 50, not 300.');
+});
+
 test('a form is put together from at least one and at most eight measurements', async () => {
   const { documents } = openPage();
   await press('Show the measurements of the form');
@@ -646,6 +654,27 @@ test('notes that tell of more powder in some rounds leave the others their charg
   type('Charge of some rounds (gr)', '41.5');
   fireEvent.blur(screen.getByLabelText('Charge of some rounds (gr)'));
   await screen.findByText(/recorded with 43\.5.gr.* Were they loaded with 41\.5.gr\?/);
+});
+
+test('notes that no rule understands stand beside what the rounds count as, and whoever knows better says so', async () => {
+  const { documents } = openPage();
+  const counted = (charge: string) =>
+    screen.queryByText(`Whatever is written here, these rounds count as ${charge} each.`);
+  type('Lot / batch', 'A');
+  expect(counted('41.5 gr')).toBeNull();
+  type('Measurements and notes', 'krukke omgeruil');
+  expect(counted('41.5 gr')).not.toBeNull();
+  type('Powder charge', '41.7');
+  expect(counted('41.7 gr')).not.toBeNull();
+  await press('THEY HOLD SOMETHING ELSE');
+  await press('SOME HOLD ANOTHER CHARGE');
+  type('Charge of some', '42');
+  expect(counted('up to 42 gr')).not.toBeNull();
+  await press('THEY HOLD SOMETHING ELSE');
+  await press('NOBODY KNOWS WHAT THEY HOLD');
+  await press('SAVE QUICK BASIC BATCH');
+  const [batch] = batchRows(documents.latest());
+  expect(batch).toMatchObject({ powderChargeGrains: 41.7, grainsOfSome: 'not known' });
 });
 
 test('a charge typed into the quick form stays with the load that it was typed for', async () => {

@@ -6,12 +6,12 @@ import { createFormRequests } from '../../records/form-requests';
 import { cardStyles } from '../../ui/styles/card';
 import { otherRoundsNotice } from '../box-of-shot';
 import { CautionLine } from './CautionLine';
-import { useBoxBeingShot } from './use-box-being-shot';
+import { useOtherBoxBeingShot } from './use-box-being-shot';
 
 /** Says beside the clicks that they are for other rounds than those that the shooter has named. */
 export function OtherRounds({ solution }: { solution: BallisticSolution }) {
   const { open } = useSubject(createFormRequests);
-  const box = useBoxBeingShot();
+  const box = useOtherBoxBeingShot();
   const document = useDocument((now) => now);
   const notice = useMemo(() => box && otherRoundsNotice(document, box, solution), [document, box, solution]);
   if (!notice) return null;

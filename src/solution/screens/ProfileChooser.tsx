@@ -4,6 +4,7 @@ import { useDocument } from '../../core/core-context';
 import { chargeAndVelocity } from '../../records/names/load-words';
 import { nameAmong } from '../../records/names/name-among';
 import { weighedBullet } from '../../records/parts/bullet-names';
+import { newerCopyOf } from '../../records/profiles/newer-copy';
 import { importedWhen } from '../../records/profiles/profile-copy';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { recordNotice } from '../../records/record-words';
@@ -195,7 +196,9 @@ function LoadChoices(props: LoadChoicesProps) {
           mark={load.id === activeLoadId ? 'ACTIVE PAIR' : undefined}
           name={nameAmong('load', load, { ...document, loads })}
           onPress={() => onChooseLoad(load.id)}
-          warning={recordNotice('load', load, document)}
+          warning={[recordNotice('load', load, document), newerCopyOf(load, document)?.text]
+            .filter(Boolean)
+            .join(' ')}
         />
       ))}
       {loads.length === 0 && (

@@ -3,6 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
+import { listPendingObservationShots } from '../../calibration/ledger/shot-results';
+import { rangeDayView } from '../../calibration/range-day/controls';
 import { entriesOf } from '../../calibration/shots/entry/correction';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { saveShotResult } from '../../calibration/shots/entry/save-result';
@@ -643,7 +645,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   answer('RECORDED BY MISTAKE');
   type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
   await shoot();
-  expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
+  expect(shown.at(-1)).toMatchObject({ title: 'Was this dialled?' });
   answer(`${elevationClicks} UP / 2 LEFT`);
 
   const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
@@ -851,7 +853,7 @@ test('a shot at something else than the planned sheet leaves that its row, also 
     type('Target distance', distance);
     await press('CALCULATE + ANNOUNCE');
     await press(/^Sheet being shot: .*, as planned for this distance/);
-    await press('No TallowVane sheet');
+    await press('No shot of the Range Day');
     expect(screen.queryByText(/^First enter the result/)).toBeNull();
     await shoot();
   }
@@ -862,6 +864,23 @@ test('a shot at something else than the planned sheet leaves that its row, also 
   ]);
   await press('CALCULATE + ANNOUNCE');
   screen.getByText(/, as planned for this distance$/);
+});
+
+test('whoever fired at a planned distance while hunting says so with one press, once the app calls that a shot of the Range Day', async () => {
+  const shooter = createShooter({ now: nowIso });
+  shooter.startDay({ 300: 'record_only' });
+  const { core, shown } = openTab({ ...PAIR, calibration: shooter.ledger });
+  await press(/Range conditions/);
+  type('Target distance', '300');
+  await press('CALCULATE + ANNOUNCE');
+  await shoot();
+  const dialog = shown.at(-1)!;
+  expect(dialog.message).toContain('It is the RECORD ONLY shot of the Range Day');
+  act(() => dialog.buttons?.find(({ label }) => label === 'NOT OF THE RANGE DAY')?.onPress?.());
+  const { calibration } = core.documents.latest();
+  expect(rangeDayView(calibration)?.rows).toMatchObject([{ state: 'awaiting_solution' }]);
+  expect(listPendingObservationShots(calibration)).toMatchObject([{ rangeDayRowId: null }]);
+  await press('ENTER RESULT');
 });
 
 test('the weather fills in what the shooter did not type, and the rest only when asked', async () => {
@@ -1024,6 +1043,12 @@ test('a slope is told as another distance’s until somebody settles it, a level
   }
   await shootAt('550');
   expect(screen.queryByText(leftOver)).toBeNull();
+  await shootAt('850');
+  expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+  await press(/^SHOT ANGLE: 20°\sUP/);
+  await press('CALCULATE WITH THIS ANGLE');
+  expect(screen.queryByText(leftOver)).toBeNull();
+  act(() => time.pass(3000));
 
   await shootAt('550', '0');
   for (const distance of ['450', '700']) {
@@ -1713,6 +1738,78 @@ test('a hit from an old notebook counts from its own day', async () => {
   await press('RECALCULATE CURRENT SETUP');
   type('Actual elevation dial', '7');
   expect(screen.queryByLabelText('Date shot')).toBeNull();
+});
+
+test('an earlier day that was begun for one shot is no other’s, and the box that was chosen stays with it', async () => {
+  const reloadBatches = [
+    { id: 'box-1', loadId: 'load-1', loadedAt: '2011-02-14', lot: 'Old', powderChargeGrains: 39 },
+    { id: 'box-2', loadId: 'load-1', loadedAt: '2012-02-14', lot: 'Later', powderChargeGrains: 38 },
+  ] as unknown as LocalData['reloadBatches'];
+  const loads = [{ ...exampleLoad, powderChargeGrains: 41 }, ...PAIR.loads.slice(1)];
+  const { core } = openTab({ ...PAIR, loads, reloadBatches });
+  const begin = async (box: RegExp) => {
+    await press('CALCULATE + ANNOUNCE');
+    await press(/^Rounds being shot/);
+    await press(box);
+    await press('SHOT ON AN EARLIER DAY');
+    type('Date shot', '12 okt 2011');
+  };
+  await begin(/^Later.*38 gr/);
+  screen.getByText('“Later” was loaded later, on 14 February 2012: the rounds of that day were others.');
+  await press('IT WAS TODAY');
+  await begin(/^Old.*39 gr/);
+  button(/^Rounds that day.*Old/);
+  expect(screen.getAllByRole('button', { name: /^I USED/ })[0]!.textContent).toContain('ON 12 OCTOBER 2011');
+
+  await press(/Range conditions/);
+  type('Target distance', '370');
+  await press('RECALCULATE CURRENT SETUP');
+  expect(screen.queryByLabelText('Date shot')).toBeNull();
+  await shoot();
+  const [shot] = core.documents.latest().calibration.shotEvents;
+  expect(new Date(shot!.usedAt).toDateString()).toBe(new Date(nowIso()).toDateString());
+});
+
+test('whoever shoots with an older copy of somebody’s rifle hears of the newer one, and takes it by one press', async () => {
+  const [rifle, load] = [PAIR.rifles[0]!, PAIR.loads[0]!];
+  const copyOf = (count: number) => {
+    const cameIn = { createdAt: `2026-01-0${count}T10:00:00.000Z` };
+    return {
+      rifle: {
+        ...rifle,
+        ...cameIn,
+        id: `r${count}`,
+        name: `Rolf (imported ${count})`,
+        cameFrom: 'his rifle',
+      },
+      load: { ...load, ...cameIn, id: `l${count}`, rifleId: `r${count}`, cameFrom: 'his load' },
+    };
+  };
+  const copies = [1, 2, 3].map(copyOf);
+  // Another load of that rifle is no newer copy of this one.
+  copies[2]!.load.cameFrom = 'his other load';
+  const { core, said, answer } = openTab({
+    ...PAIR,
+    rifles: copies.map((copy) => copy.rifle),
+    loads: copies.map((copy) => copy.load),
+    ...{ activeRifleId: 'r1', activeLoadId: 'l1' },
+  });
+  const newer = /^A newer copy of this rifle and load has come: “Rolf \(imported 2\)”/;
+  await press('CALCULATE + ANNOUNCE');
+  expect(said.at(-1)).toContain('A newer copy of this rifle has come');
+  screen.getByText('A NEWER COPY IS HERE');
+  await press(newer);
+  await act(async () => answer('USE THE NEWER COPY'));
+  expect(core.documents.latest()).toMatchObject({
+    ...{ activeRifleId: 'r2', activeLoadId: 'l2', lastSolution: { rifleId: 'r2' } },
+  });
+  expect(screen.queryByRole('button', { name: newer })).toBeNull();
+
+  act(() => core.documents.update((now) => ({ ...now, activeRifleId: 'r1', activeLoadId: 'l1' })));
+  await press('CALCULATE + ANNOUNCE');
+  await press(newer);
+  act(() => answer('KEEP THIS ONE'));
+  expect(screen.queryByText('A NEWER COPY IS HERE')).toBeNull();
 });
 
 test('for the day of a former scope, the dial stands there in its clicks', async () => {

@@ -49,6 +49,7 @@ import { ClickTile } from './ClickTile';
 import { solutionCardStyles as styles } from './card-styles';
 import { KeptDoubts } from './KeptDoubts';
 import { MixedConditions } from './MixedConditions';
+import { NewerCopy, useNewerCopy } from './NewerCopy';
 import { OtherRounds } from './OtherRounds';
 import { ProfileUsed } from './ProfileUsed';
 import { ShotNews } from './ShotNews';
@@ -56,7 +57,7 @@ import { SolutionAge } from './SolutionAge';
 import { SolutionDetails } from './SolutionDetails';
 import { SolutionNotices } from './SolutionNotices';
 import { UsedSolution } from './UsedSolution';
-import { useBoxBeingShot } from './use-box-being-shot';
+import { useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 import { useVelocityDoubt, VelocityCaution } from './VelocityCaution';
@@ -152,6 +153,7 @@ function SavedSolution({
       {/* What a low screen has no room for is lost from the top: the gravest stands nearest to the clicks. */}
       <ChangedInputs isCurrent={isCurrent} solution={solution} />
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
+      {isOfActivePair && <NewerCopy />}
       {isOfActivePair && <OtherRounds solution={solution} />}
       {isOfActivePair && <ChargeCaution ofNextShot style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
@@ -238,12 +240,14 @@ function StatusBadge({ isCurrent, solution }: { isCurrent: boolean; solution: Ba
       correctionsOf(document, solution).some(isOpen),
   );
   const isOfOther = useDocument((document) => isZeroOfOther(document, solution));
-  const isOfOtherRounds = useBoxBeingShot() !== undefined;
+  const isOfOtherRounds = useOtherBoxBeingShot() !== undefined;
+  const hasNewerCopy = useNewerCopy() !== undefined;
   useDrawnInFront();
   const [doubt] = [
     isLoadInDoubt && 'CHECK THE LOAD FIRST',
     cautions.length > 0 && 'CHECK YOUR BOXES FIRST',
     isOfOtherRounds && 'FOR OTHER ROUNDS',
+    hasNewerCopy && 'A NEWER COPY IS HERE',
     isCalibrationInDoubt && 'CHECK THE CALIBRATION',
     isVelocityInDoubt && 'CHECK THE VELOCITY',
     isZeroOpen && 'ZEROED SINCE?',

@@ -9,12 +9,13 @@ import type { UsedSolutionShotEvent } from '../../calibration/ledger/ledger-type
 import { effectiveObservationForShot } from '../../calibration/ledger/shot-results';
 import { ROLE_MEANINGS } from '../../calibration/range-day/draft';
 import { shotOfSolution } from '../../calibration/shots/entry/mistake';
+import { effectOnLoad } from '../../calibration/shots/entry/other-rounds';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
 import { firedAtText } from '../../records/shot-time';
-import { localDateOnly, nowIso } from '../../shared/times';
+import { dayText, localDateOnly, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
 import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
@@ -41,7 +42,7 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
+import { boxNotThere, factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
 import { firingContext } from '../firing-context';
 import { createRoundsBeingShot } from '../rounds-being-shot';
 import {
@@ -55,7 +56,7 @@ import {
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { createSolutionCard } from '../solution-card';
-import { useBoxBeingShot } from './use-box-being-shot';
+import { useBoxBeingShot, useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
 
@@ -98,7 +99,7 @@ function earlierDay(shotOn: string): string | undefined {
 function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
   const { recordUsedSolution } = useSubject(createSolution);
-  const { enterDial, enterShotOn } = useSubject(createSolutionCard);
+  const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
   const corrections = useDocument((document) => correctionsOf(document, solution));
   const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
@@ -111,6 +112,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const isNamed = ({ elevation, wind }: DialTexts) =>
     isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
+  const day = earlierDay(shotOn ?? '');
   const boxNow = useBoxBeingShot();
   const box = shotOn === undefined ? boxNow : undefined;
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
@@ -168,6 +170,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
               : 'I USED / SHOT THIS SOLUTION',
             // Whoever took other rounds this time sees it where they press.
+            day && `ON ${dayText(`${day}T12:00`, true).toUpperCase()}`,
             box && [`WITH ROUNDS FROM “${box.name}”`, ofBox?.onPaper].filter(Boolean).join(': '),
           ]
             .filter(Boolean)
@@ -177,7 +180,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
         />
       ))}
       {shotOn === undefined && (
-        <Button label="SHOT ON AN EARLIER DAY" onPress={() => enterShotOn('')} onStrong variant="secondary" />
+        <Button label="SHOT ON AN EARLIER DAY" onPress={beginEarlierDay} onStrong variant="secondary" />
       )}
     </>
   );
@@ -185,7 +188,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
 
 /** Old notebooks hold hits, too: each counts from its own day. */
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
-  const { enterShotOn } = useSubject(createSolutionCard);
+  const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
   const doubt = isLeft ? dateDoubt(shotOn) : undefined;
   const day = earlierDay(shotOn);
@@ -216,7 +219,7 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
         )}
       </View>
       {day && <ThatDay day={day} solution={solution} />}
-      <Button label="IT WAS TODAY" onPress={() => enterShotOn()} onStrong variant="secondary" />
+      <Button label="IT WAS TODAY" onPress={endEarlierDay} onStrong variant="secondary" />
     </>
   );
 }
@@ -227,9 +230,11 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   const { saidOfDay = {} } = useCard();
   const document = useDocument((now) => now);
   const facts = factsOfDay(document, solution, day, saidOfDay);
+  const lostBox = boxNotThere(document, solution, day, saidOfDay);
   const click = facts.find(({ key }) => key === 'click')?.value;
   return (
     <>
+      {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
       {facts.map(({ key, ...field }) => (
         <DropdownField {...field} key={key} onChange={(said) => sayOfDay({ [key]: said })} onStrong />
       ))}
@@ -255,6 +260,7 @@ function RoundsBeingShot() {
   const { roundsSaid, sayRounds } = useSubject(createRoundsBeingShot);
   const document = useDocument((now) => now);
   const box = useBoxBeingShot();
+  const other = useOtherBoxBeingShot();
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
   const { calibratedRifle: rifle, calibratedLoad: load } = firingContext(document);
   if (!rifle || !load) return null;
@@ -266,8 +272,8 @@ function RoundsBeingShot() {
     <>
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
       {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
-      {box && (
-        <Text style={cardStyles.warning}>What rounds from this box hit is kept, and changes no clicks.</Text>
+      {other && (
+        <Text style={cardStyles.warning}>What rounds from this box hit {effectOnLoad(other, load)}.</Text>
       )}
     </>
   );
@@ -282,7 +288,7 @@ function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionPr
   const { isBesidePlan = false } = useCard();
   const sheetId = useDocument((document) => sheetNow(document)?.targetId);
   const row = useDocument(plannedRow);
-  const planned = useBoxBeingShot() ? null : row;
+  const planned = useOtherBoxBeingShot() ? null : row;
   const isSealed = useDocument(sealedRowText) !== '';
   const calibration = useDocument((document) => document.calibration);
   const targetPhotoWorkspace = useDocument((document) => document.targetPhotoWorkspace);
@@ -307,7 +313,10 @@ function SheetBeingShot({ solution: { distanceM, loadId } }: Pick<UsedSolutionPr
           ...(planned
             ? [{ value: planned.targetId, label: `${planned.targetId}, as planned for this distance` }]
             : []),
-          { value: NO_SHEET, label: 'No TallowVane sheet' },
+          {
+            value: NO_SHEET,
+            label: planned ? 'No shot of the Range Day' : 'No TallowVane sheet',
+          },
           ...others.map((hung) => ({
             value: hung.sheet.targetId,
             label: [sheetText(hung, settings), sheetNote({ rifles, loads }, loadId, hung)]

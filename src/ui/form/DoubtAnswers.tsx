@@ -37,18 +37,25 @@ export function useDoubtAnswers(field: FormField, text: string) {
     if (said) judgeAnew();
   }, [said, judgeAnew]);
   return {
-    say: useEvent((answer: KeptAnswer) =>
+    say: useEvent((answer: KeptAnswer) => {
+      const { keeps, into = [] } = answer;
+      const untyped = into.find(({ text }) => text === undefined);
+      const leads = answer.leads ?? (untyped && (() => guide.goTo(untyped.field.key)));
+      if (leads) {
+        leads();
+        return;
+      }
       guide.answer(() => {
-        for (const each of answer.keeps) keepWords(text, each);
+        for (const each of keeps) keepWords(text, each);
         guide.forget(key);
-        for (const { field, text } of answer.into ?? []) {
+        for (const { field, text = '' } of into) {
           enter(field, text);
           // A number may still be too much.
           if (!field.keyboard) guide.entered(field.key, text);
         }
         setSaid(answer);
-      }),
-    ),
+      });
+    }),
     confirm: useEvent(() =>
       guide.answer(() => {
         const { message, isAskedElsewhere, isPassing } = guide.getState().problems[key] ?? {};

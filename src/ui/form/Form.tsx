@@ -7,6 +7,7 @@ import { useEvent } from '../use-event';
 import { createSeenTexts, measuredAt, seenAsStored, seenBeside, seenIn, seenProblem } from './chosen-units';
 import { useFormPage } from './FormPage';
 import {
+  type Counted,
   canBeMeant,
   type FieldProblem,
   type FormField,
@@ -22,7 +23,7 @@ import {
 import { createFormGuide, type FormGuide } from './form-guide';
 import { type Overtaken, overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
-import { sidedText, withNamedSide } from './sides';
+import { isItSo, sidedText, withNamedSide } from './sides';
 import {
   asksForUnit,
   inUnit,
@@ -70,6 +71,8 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   problemOf?(field: Field): string | undefined;
   /** What there is to say of a field once it is left, or would be of another text in it. */
   judge?(field: Field, text?: string): FieldProblem | undefined;
+  /** What counts whatever stands in the field. */
+  countedAt?(field: Field): Counted | undefined;
   /** What this field asks about because the record was changed after somebody had entered something else. */
   overtakenAt?(field: Field): { fields: readonly FormField[]; texts: Overtaken } | undefined;
   /** The fields that are judged before the form is saved, from the top down. */
@@ -152,6 +155,7 @@ export function useForm<Subject = unknown>({
         judgeThen(field, text, known, subjectsThen)
       );
     },
+    countedAt: (field) => told(field).counted?.(subject),
     toCheck: () => fieldsIn(lines),
     overtakenAt({ key }) {
       const texts = overtaken.find(({ keys: [first] }) => first === key);
@@ -265,7 +269,7 @@ function inUnits(
       const mayStand = (other: string) => isOther && (access.judge?.(field, other)?.mayStand ?? true);
       // Where no other unit is offered, "yes" would keep the wrong one.
       const isOffered = problem.instead || problem.answer;
-      const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem) : problem;
+      const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem, isItSo(field)) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
       const shown = seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
       return isUnitNamed ? shown : untilUnitNamed(shown, inUnit(typed, seen.unitName));

@@ -1,10 +1,12 @@
 import { memo, type Ref, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Keyboard, type StyleProp, View, type ViewStyle } from 'react-native';
+import { useStore } from 'zustand';
 import { afterPress } from '../after-press';
 import { ChoiceRow } from '../ChoiceRow';
 import { Field, type FieldProps, type Focusable, KEYBOARDS } from '../Field';
 import { useEvent } from '../use-event';
 import { ChoiceGroup } from './ChoiceGroup';
+import { CountedLine } from './CountedLine';
 import { DoubtAnswers, useDoubtAnswers } from './DoubtAnswers';
 import { useFormState } from './Form';
 import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from './fields';
@@ -26,12 +28,14 @@ export function FormInput(props: FormInputProps) {
 }
 
 function AnsweredInput(props: FormInputProps) {
+  const { field } = props;
   const form = useFormState();
-  const isFilled = useSyncExternalStore(form.subscribe, () => form.textOf(props.field) !== '');
+  const isFilled = useSyncExternalStore(form.subscribe, () => form.textOf(field) !== '');
+  const isWanted = useStore(form.guide, ({ wanted }) => wanted === field.key);
   // Whoever empties it to type something else goes on typing there.
-  const [wasFilled, setWasFilled] = useState(isFilled);
-  if (isFilled && !wasFilled) setWasFilled(true);
-  return wasFilled && <ShownInput {...props} />;
+  const [isShown, setIsShown] = useState(isFilled);
+  if ((isFilled || isWanted) && !isShown) setIsShown(true);
+  return isShown && <ShownInput {...props} />;
 }
 
 const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormInputProps) {
@@ -40,6 +44,10 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
   const { key } = field;
   const text = useSyncExternalStore(form.subscribe, () => form.textOf(field));
   const message = useSyncExternalStore(form.subscribe, () => form.problemOf?.(field));
+  const countedAt = () => (text.trim() === '' ? undefined : form.countedAt?.(field));
+  // Another field may say something else since.
+  useSyncExternalStore(form.subscribe, () => countedAt()?.message);
+  const counted = countedAt();
   const { view, control, problem } = useFormPlace(key, text);
 
   // A key changes nothing around it until the field is left; a choice, an accepted offer or the catalogue does at once.
@@ -91,6 +99,9 @@ const ShownInput = memo(function ShownInput({ field, hintBeside, style }: FormIn
       />
       {usual && !form.readOnly && (
         <UsualValues name={field.fullName ?? field.label} onChoose={change} values={usual} />
+      )}
+      {counted && !problem && !form.readOnly && (
+        <CountedLine counted={counted} onSay={say} onStrong={form.onStrong} />
       )}
     </View>
   );

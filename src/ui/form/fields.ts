@@ -28,10 +28,20 @@ export interface DoubtAnswer {
 export interface KeptAnswer {
   label: string;
   keeps: readonly string[];
-  /** What it says instead is entered in other fields of the form. */
-  into?: readonly { field: FormField; text: string }[];
+  /** What it says instead is entered in other fields of the form. What isn't known yet is to be typed there. */
+  into?: readonly { field: FormField; text?: string }[];
+  /** It is said elsewhere: nothing is answered before that. */
+  leads?(): void;
   /** Beside that, the text would be read as something else: it was answered with this. */
   endsDoubt?: boolean;
+}
+
+/** What counts whatever a text says, and the answers by which something else does. */
+export interface Counted {
+  message: string;
+  /** The button that leads to them: nobody has to read them where all is as it should be. */
+  unlike: string;
+  answers: readonly KeptAnswer[];
 }
 
 /** What makes a value that may stand look like a slip. */
@@ -133,6 +143,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   problem?(value: Value, subject: Subject): string | undefined;
   /** Why the user should look at the value again. It counts once they say that it is right. */
   doubt?(value: Value, subject: Subject): Doubt | undefined;
+  /** What counts beside a text that no rule understands: it stands beneath that. */
+  counted?(subject: Subject): Counted | undefined;
 }
 
 /** A field that shows what a record says. */

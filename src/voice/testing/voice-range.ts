@@ -135,7 +135,7 @@ export function atTheRange({ document = {}, phone = newPhone() }: Range = {}) {
     speaker,
     developedOf: () => ({}),
     cautionsNow: () => [],
-    boxNow: () => undefined,
+    otherBoxNow: () => undefined,
     unreadable: core.subject(createSolution).unreadable,
     notes: {
       read: (key) => phone.notes.get(key) ?? null,

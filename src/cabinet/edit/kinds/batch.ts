@@ -1,10 +1,10 @@
-import { orHeld } from '../../../records/charges/held-instead';
-import { knownGrains, orNotKnown } from '../../../records/charges/held-rounds';
+import { countedAs, orHeld } from '../../../records/charges/held-instead';
+import { knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../../reloading/batch/batch-words';
-import { loadedChargeText } from '../../../reloading/batch/charge';
+import { greatestCharge, loadedChargeText } from '../../../reloading/batch/charge';
 import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
 import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
@@ -18,7 +18,7 @@ import {
 import { unknownCharges } from '../../../reloading/editor/held-powder';
 import { roundTo } from '../../../shared/numbers';
 import { remembered } from '../../../shared/remembered';
-import { numberOr, type Stored, textOf } from '../../../shared/stored-values';
+import { numberOr, numberOrNull, type Stored, textOf } from '../../../shared/stored-values';
 import { knownOfBatch, knownOfItsLoad } from '../../charge-limits';
 import { type DoubtAmong, date, type EditField, measure, NOTES, optionalNumber, text } from '../fields';
 import { besideCharge, ofLoad, ofRounds } from '../judged-fields';
@@ -33,6 +33,12 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
 
+/** The most that was measured of its rounds, which may be more than the batch's own charge. */
+function mostMeasured({ recordV2 }: Stored): number | null {
+  const batch = normalizeReloadRecordBatch(recordV2);
+  return batch && greatestCharge({ ...batch, powderChargeGrains: null, grainsOfSome: null });
+}
+
 const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
 const POWDER = text('powder', 'Powder');
 
@@ -43,9 +49,11 @@ const OF_SOME: EditField = {
   isOnlyAnswered: true,
 };
 
+const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME };
+
 /** What is written of these rounds may be what they really hold. */
 const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
-  besideCharge(orHeld(judge, { charge: CHARGE, ofSome: OF_SOME, powder: POWDER }), knownOfBatch);
+  besideCharge(orHeld(judge, HELD), knownOfBatch);
 
 const partOfBatch: DoubtAmong = (name, batch, document) =>
   partDoubt(textOf(name)) ?? ofTheseRounds(notesDoubt)(name, batch, document);
@@ -134,7 +142,15 @@ export const BATCH: EditKind = {
       ),
       optionalNumber('annealCycle', 'Anneal cycle', 'Anneal cycle', { min: 0, whole: true }, null),
     ],
-    NOTES,
+    {
+      ...NOTES,
+      counted: (batch) =>
+        countedAs(
+          HELD,
+          numberOrNull(batch.powderChargeGrains),
+          readHeldGrains(batch.grainsOfSome) ?? mostMeasured(batch),
+        ),
+    },
   ]),
   note: ({ photoUri, photoMediaId }) =>
     photoUri || photoMediaId ? 'Linked photo and extraction history will be preserved.' : undefined,

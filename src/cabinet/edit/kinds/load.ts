@@ -1,7 +1,7 @@
 import { findItem } from '../../../document/items/items';
 import { cartridgeDoubt, otherCartridgeDoubt } from '../../../records/cartridges/load-fit';
 import { enteredChargeDoubt } from '../../../records/charges/charge-doubts';
-import { orHeld } from '../../../records/charges/held-instead';
+import { orCharge } from '../../../records/charges/held-instead';
 import { oneKeyOffDoubt, withNameAsked } from '../../../records/charges/names/one-key-off';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { formerNameDoubt, otherNameDoubt } from '../../../records/parts/part-questions';
@@ -14,6 +14,7 @@ import {
   G7_HINT,
   g7Doubt,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -35,6 +36,7 @@ import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '
 import {
   besideCharge,
   besideFormerLoad,
+  besideFormerPrimer,
   besideKnownBullets,
   besideTwist,
   notTaken,
@@ -64,7 +66,7 @@ const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charg
 
 /** What is written of a load may be what it should have. */
 const besideOwnCharge = (judge: typeof nameDoubt): DoubtAmong =>
-  besideCharge(orHeld(judge, { ofLoad: CHARGE }), knownOfLoad);
+  besideCharge(orCharge(judge, CHARGE), knownOfLoad);
 const besideLoad = besideOwnCharge(notesDoubt);
 
 const chargeAmong: DoubtAmong = (value, load, document) =>
@@ -158,6 +160,7 @@ export const LOAD: EditKind = {
       doubtAmong: (velocity, load, document) =>
         ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
         besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
+      hint: VELOCITY_HINT,
     },
     {
       ...optionalNumber(
@@ -182,7 +185,12 @@ export const LOAD: EditKind = {
       doubtAmong: chargeAmong,
       saidBeside: saidOfLoad,
     },
-    text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
+    text('primer', 'Primer', undefined, {
+      required: true,
+      doubtAmong: (primer, load, document) =>
+        besideParts('primer', partDoubt)(primer, load, document) ??
+        besideFormerPrimer(primer, load, document),
+    }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
     yesOrNo('verified', 'Load verified', 'Yes', 'Not yet', {
       doubtAmong: (_, load, document) =>

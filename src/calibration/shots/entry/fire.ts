@@ -38,7 +38,7 @@ export interface FiredSolution {
   unmeasured?: Unmeasured;
   /** Which wind on a slope the dialled clicks by results are for. */
   isWindLevel?: boolean;
-  /** Where its rounds came from, if they aren't those of the load. */
+  /** Where its rounds came from, as far as that was said. */
   fromBox?: Box;
   /** As typed. */
   elevationDial: string;

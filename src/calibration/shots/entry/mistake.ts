@@ -37,14 +37,18 @@ export function canBeMistake(
   return !isMistake(ledger, id) && !isSettled(ledger, result.id) && !isSeenBlind;
 }
 
+type Planned = Pick<UsedSolutionShotEvent, 'rangeDayRowId'>;
+
+const isOfBegunDay = (ledger: CalibrationLedger, { rangeDayRowId }: Planned): boolean =>
+  begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId));
+
 /** What a planned shot leaves that doesn't count for its Range Day after all. */
-export const openAgainText = (
-  ledger: CalibrationLedger,
-  { rangeDayRowId }: Pick<UsedSolutionShotEvent, 'rangeDayRowId'>,
-): string =>
-  begunRangeDays(ledger).some(({ rows }) => rows.some((row) => row.id === rangeDayRowId))
-    ? 'Its row of the Range Day can be shot again.'
-    : '';
+export const openAgainText = (ledger: CalibrationLedger, shot: Planned): string =>
+  isOfBegunDay(ledger, shot) ? 'Its row of the Range Day can be shot again.' : '';
+
+/** Whether its shooter may still say that it was no shot of the Range Day. */
+export const canLeavePlan = (ledger: CalibrationLedger, shot: UsedSolutionShotEvent): boolean =>
+  isOfBegunDay(ledger, shot) && canBeMistake(ledger, shot);
 
 export function mistakeQuestion(
   ledger: CalibrationLedger,

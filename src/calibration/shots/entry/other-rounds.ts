@@ -7,11 +7,19 @@ import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
 import { isSurelyCalled } from '../../../records/parts/surely-called';
+import type { LoadProfile } from '../../../records/record-types';
+import {
+  type Driven,
+  formerRoundText,
+  isOtherRound,
+  roundThen,
+} from '../../../records/rounds/former-recipes';
 import { textOf } from '../../../shared/stored-values';
 import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import { isShotWithOthers, type ShotResult } from '../../ledger/shot-results';
+import { heldOf } from '../learned/same-round';
 
 // A shot may have come out of another box than its load's. What it showed is kept, and tells nothing of how that load flies.
 
@@ -95,6 +103,21 @@ export const otherRoundsText = ({ observation }: Pick<ShotResult, 'observation'>
   isShotWithOthers(observation)
     ? `It was shot with ${heldRoundText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`
     : '';
+
+/** What hits with other rounds do to the clicks of their load. */
+export const effectOnLoad = (rounds: Driven, load: LoadProfile): string =>
+  heldOf(rounds, load) > 0 ? 'counts less for its clicks' : 'is kept, and changes no clicks';
+
+/** Why a shot tells less of its load, or nothing: nobody learns from what it hit why the clicks stay. Empty where it had the load’s rounds. */
+export function formerRoundsNote(
+  { load: then, fromBox }: Pick<UsedSolutionSnapshot, 'load' | 'fromBox'>,
+  load: LoadProfile | undefined,
+): string {
+  const rounds = load && roundThen(then, load);
+  if (!rounds || !isOtherRound(load, rounds)) return '';
+  const from = fromBox ? `are from “${fromBox.name}”, with` : 'had';
+  return `Its rounds ${from} ${formerRoundText(rounds, load)}. The load has others, so what they hit ${effectOnLoad(rounds, load)}.`;
+}
 
 /** Whoever has such a box may have more of it. */
 export function otherRoundsWarning({ shot, observation }: ShotResult, maxima: Maxima): string {

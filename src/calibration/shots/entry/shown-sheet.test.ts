@@ -9,7 +9,8 @@ import { isMistake } from '../../ledger/standing-shots';
 import { createShooter } from '../../testing/outing';
 import { dopeHistory, resultCard } from '../result-cards';
 import { saveMistake } from './mistake';
-import { mayHaveGoneAt, noteAtSheet } from './shown-sheet';
+import { noteAnew } from './noted-anew';
+import { mayHaveGoneAt } from './shown-sheet';
 
 const printed = (change: Partial<TargetLink> = {}): TargetLink => ({
   ...createTargetPhotoTargetLink({ ...newSheet(), ...change }),
@@ -32,7 +33,7 @@ function mixUp(distanceM = 100) {
 test('a shot is noted anew at the sheet that it went at, and stays in the history as it was', () => {
   const { shown, shooter, shot, document } = mixUp();
   expect(mayHaveGoneAt(document(), shot.id, shown)).toBe(true);
-  const anew = shooter.take(noteAtSheet(shooter.ledger, shot.id, shown.targetId, shooter.now()));
+  const anew = shooter.take(noteAnew(shooter.ledger, shot.id, { targetId: shown.targetId }, shooter.now()));
   expect(shooter.ledger.shotEvents[0]).toEqual(shot);
   expect(isMistake(shooter.ledger, shot.id)).toBe(true);
   const { id, sequence, ...fired } = shot;
@@ -43,7 +44,7 @@ test('a shot is noted anew at the sheet that it went at, and stays in the histor
 
 test('the history tells that the sheet was named later, and calls only a mistake by that name', () => {
   const { shown, shooter, shot } = mixUp();
-  const anew = shooter.take(noteAtSheet(shooter.ledger, shot.id, shown.targetId, shooter.now()));
+  const anew = shooter.take(noteAnew(shooter.ledger, shot.id, { targetId: shown.targetId }, shooter.now()));
   const notes = () =>
     dopeHistory(shooter.ledger, shooter.rifle.id, shooter.load.id).map((entry) =>
       resultCard(entry, createDefaultData().settings, shooter.rifle).lines.at(-1),

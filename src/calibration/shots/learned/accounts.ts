@@ -1,4 +1,4 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import {
   ANY_SHARE,
   ANY_ZERO_RAD,

@@ -1,4 +1,3 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import {
   elevationInWindOf,
   moreInLevelWindRad,
@@ -6,6 +5,7 @@ import {
   withoutZeroMiss,
 } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';
@@ -25,6 +25,8 @@ import { knownThen } from './velocity-then';
 export interface ByOthers {
   /** Where its centre is expected, one for each likely way to read them. */
   centred: readonly ExpectedCentre[];
+  /** Which angle each group of the same distance asks for by itself, whatever its zero and clicks were. */
+  askedThereRad: readonly number[];
   /** The group that tells most of that place. */
   nearest: ShotResult;
 }
@@ -44,7 +46,9 @@ export const byOthers = rememberedBeside(
     const others = { ...ownZero.ledger, shotEvents };
     const { telling } = tellingResults(others, solution, load, known);
     const groups = telling.filter((result) => !isNoGroup(result));
-    if (groups.length === 0) return null;
+    // What counted from a zero of which nobody knows speaks against nothing.
+    const ofKnownZero = groups.filter(({ formerZero }) => formerZero?.isSure ?? true);
+    if (ofKnownZero.length === 0) return null;
     const ofFlight = withoutZeroMiss(shot, known.missingRad);
     const askedRad = elevationInWindOf(ofFlight) + known.missingRad;
     // Its velocity may have been measured only later.
@@ -57,6 +61,9 @@ export const byOthers = rememberedBeside(
     const isOfAll = all.lastBeforeMove !== undefined || groups.length === telling.length;
     const { ways } = isOfAll ? all : reckonedWays(solution, groups, known);
     return {
+      askedThereRad: groups
+        .filter((result) => isNearlyAt(result.shot.target.distanceM, distanceM))
+        .map(({ readings }) => askedRad + readings[0]!.missedRad),
       centred: ways.flatMap(({ expected }) =>
         expected.flatMap(({ missedRad, openRad }) =>
           [...new Set([0, moreRad])].map((more) => ({
@@ -66,7 +73,7 @@ export const byOthers = rememberedBeside(
           })),
         ),
       ),
-      nearest: ownZero.asStored(nearestTo(distanceM, groups)),
+      nearest: ownZero.asStored(nearestTo(distanceM, ofKnownZero)),
     };
   },
 );

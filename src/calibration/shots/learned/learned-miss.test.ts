@@ -115,7 +115,7 @@ test.each([
   expect(told(600)).toEqual([expect.stringMatching(/71 UP would centre such a group now\.$/)]);
   shooter.rifle = { ...shooter.rifle, zeroDistanceM: 200 };
   expect(told(600)).toEqual([
-    'On 1 May, 60 UP missed, 71 UP was right at 600 m. That counted from the 100 m zero of then: shoot a group here to see what is right now.',
+    'On 1 May, 60 UP missed, 71 UP would have hit at 600 m. That counted from the 100 m zero of then: shoot a group here to see what hits now.',
   ]);
   expect(told(100)).toEqual([]);
   shooter.enterResult(shooter.fire(600), { impactVertical: '0' });
@@ -130,7 +130,7 @@ test.each([17, 10])('a group that went %d cm high from another zero is told as i
   const misses = learnedMisses(documentOf(shooter), shooter.calculate(300).solution);
   expect(misses.map((miss) => learnedText(miss))).toEqual([
     expect.stringMatching(
-      /^On 1 May, 11 UP missed, \d UP was right at 300 m\. That counted from the 200 m zero of then: shoot a group here/,
+      /^On 1 May, 11 UP missed, \d UP would have hit at 300 m\. That counted from the 200 m zero of then: shoot a group here/,
     ),
   ]);
 });
@@ -352,7 +352,7 @@ test.each<
 test.each([
   // Spin drift takes one of the five that the wind alone asks for.
   [4, '-6', 'That asks for no other clicks: so little may be chance.'],
-  [0, '-14', 'So the calculated clicks were right: 4\u00a0RIGHT.'],
+  [0, '-14', 'So the calculated clicks were those to dial: 4\u00a0RIGHT.'],
 ])(
   'of %i clicks to the right, a group %s cm beside is judged by those that were asked for',
   (dial, cm, why) => {
@@ -606,7 +606,7 @@ test('after a turn up or down, a load still hits as far to the side as it did', 
 test('what a group missed before the scope was zeroed for another load is still told, up and sideways', () => {
   const [up, sideways] = missesBeforeTurn(['+8', '+6'], ['0', '0']);
   expect(learnedText(up!, sideways!)).toBe(
-    'On 1 May, 31 UP missed, 21 UP / 9 LEFT was right at 400 m. The scope may have been turned since: shoot a group here to see what is right now.',
+    'On 1 May, 31 UP missed, 21 UP / 9 LEFT would have hit at 400 m. The scope may have been turned since: shoot a group here to see what hits now.',
   );
 });
 

@@ -182,11 +182,11 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   expect(repeatedMiss(calibrated.ledger, inHeat, calibrated.load)).toBeNull();
 });
 
-test('a group that no click could have brought nearer is told as right', () => {
+test('a group that no click could have brought nearer is told as a hit', () => {
   const { missAt, edit } = afterResult({ impactVertical: '+0.1' });
   expect(missAt(500)).toBeNull();
   edit({ bcG7: 0.2 });
-  expect(learnedText(missAt(500)!)).toMatch(/^On 1 May, 45 UP was right at 500 m\. /);
+  expect(learnedText(missAt(500)!)).toMatch(/^On 1 May, 45 UP hit the centre at 500 m\. /);
 });
 
 test('a velocity that explains nearly all of a miss leaves clicks to tell', () => {

@@ -1,9 +1,9 @@
 import { RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile } from '../../../records/record-types';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import { followedAdvice } from './followed-advice';
 import { missEverywhere } from './miss-everywhere';

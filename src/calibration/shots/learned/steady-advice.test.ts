@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { createDefaultData } from '../../../document/defaults';
 import type { ClickUnit } from '../../../records/record-types';
+import { isNearlyAt } from '../../../shared/near';
 import { seededRandom } from '../../../testing/seeded-random';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';

@@ -1,13 +1,13 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LoadProfile } from '../../../records/record-types';
-import { markedClickText } from '../../../records/rifle/scope-click';
 import { isSameClick } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
+import type { ClickThen } from '../scope/former-setup';
 import { isSameZeroDistance } from '../scope/sighting';
 import type { AirThen } from './air-then';
 import type { MissEverywhere } from './miss-everywhere';
@@ -35,7 +35,7 @@ interface NoClicks {
   isUntold?: never;
 }
 
-interface SeenMiss extends ShotResult, AirThen, RoundThen {
+interface SeenMiss extends ShotResult, AirThen, ClickThen, RoundThen {
   turret: 'elevation' | 'wind';
   /** Hardly chance. A smaller one is worth knowing before the next group tells. */
   isLarge: boolean;
@@ -64,8 +64,6 @@ interface SeenMiss extends ShotResult, AirThen, RoundThen {
   /** When the last group was shot that contradicts the later ones: the scope was moved since. */
   movedSince?: string;
   everywhere?: MissEverywhere;
-  /** What one click was on the turret that it was dialled on, where that is another one by now: "¼ MOA". */
-  formerClick?: string;
   /** Whose results ask for that, where they aren't all the shooter's: a rifle in a file brings its sender's. */
   resultsOf?: 'sender' | 'both';
 }
@@ -167,7 +165,6 @@ export function toldMiss(
   const missedRad = leastOf(missedRads);
   const missedMoa = Math.abs(missedRad) / RADIANS_PER_MOA;
   const clickMoa = clickRadians(inputs) / RADIANS_PER_MOA;
-  const { actualInitialDial: dial } = result.shot;
   // Where the calculated clicks may well be right, they stay the ones to dial.
   const isToDial =
     !isOfOtherZero && !!neededRads && Math.abs(leastOf(neededRads)) >= clickRadians(inputs) / 2;
@@ -194,7 +191,6 @@ export function toldMiss(
     isOfOtherZero,
     ...(isOfOtherZero && hasSameZero(result.shot, { inputs }) && { isTurnOpen: true }),
     ...(shotCount < SHOTS_OF_GROUP && { isUnconfirmed: true }),
-    ...(!isSameClick(dial, inputs) && { formerClick: markedClickText(dial) }),
   };
 }
 

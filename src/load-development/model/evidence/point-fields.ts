@@ -10,6 +10,7 @@ const MEMBERS = [
   ...MEASURED,
   'groupsShot',
   'heldGrains',
+  'grainsOfSome',
   'heldPowder',
   'shots',
   'captures',

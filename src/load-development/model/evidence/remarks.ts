@@ -63,7 +63,7 @@ const settingsOf = (
     return {
       ...{ revision, step, point, powder, instead },
       grains: charge ? grainsOf(charge) : null,
-      label: charge ? boxText(round) : roundName(round),
+      label: charge || instead ? boxText(round) : roundName(round),
       isOf: (result) =>
         result.testPointId === point.id && isSameContent(heldInstead(result, planned[i]), instead ?? null),
     };

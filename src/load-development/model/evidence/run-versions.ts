@@ -16,6 +16,7 @@ import { holdsObservation } from './run-collections';
 /** What somebody has found out about the rounds of a test point. No capture tells who has done so later. */
 const FOUND = [
   'heldGrains',
+  'grainsOfSome',
   'heldPowder',
   'groupsShot',
 ] as const satisfies readonly (keyof DevelopmentPointResult)[];

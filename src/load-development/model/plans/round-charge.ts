@@ -26,7 +26,9 @@ import { countsOther, isSameChargeOpen } from './same-charge';
 
 /** What rounds were found to hold in place of what was planned. */
 export interface HeldInstead {
+  /** The greatest, where only some of them hold it. */
   charge: DevelopmentQuantity | null;
+  isOfSome?: true;
   /** Nobody can say how much it is. */
   isUnknown?: true;
   powder: string;
@@ -184,11 +186,16 @@ export const unloadedText = (round: RoundCharge): string => {
   return isDummy(round) ? 'no powder' : '';
 };
 
+/** What only some rounds hold. */
+export const upTo = (most: DevelopmentQuantity | null): string => `up to ${chargeText(most)}`;
+
 const perhaps = (text: string, isSure: boolean): string => (isSure || !text ? text : `perhaps ${text}`);
 
 /** "41.5 gr", or "perhaps 41.5 gr" where nobody can say that it is in them. */
-export const heldText = ({ charge, mayHold, instead }: RoundCharge): string =>
-  instead?.isUnknown ? UNKNOWN_CHARGE : perhaps(chargeText(mayHold), charge !== null);
+export function heldText({ charge, mayHold, instead }: RoundCharge): string {
+  if (instead?.isUnknown) return UNKNOWN_CHARGE;
+  return instead?.isOfSome ? upTo(mayHold) : perhaps(chargeText(mayHold), charge !== null);
+}
 
 const withWarning = (text: string, { warning }: RoundCharge): string =>
   warning ? `${text} · ${warning}` : text;

@@ -76,6 +76,8 @@ export interface DevelopmentPointResult extends GroupMeasurements {
   notes: string;
   /** What its rounds really held, where somebody has weighed them again, or knows that it wasn't what was planned. */
   heldGrains?: HeldGrains | null;
+  /** The same of what only some of them held. */
+  grainsOfSome?: HeldGrains | null;
   /** Which powder that was, where somebody has found out that it wasn't the planned one. */
   heldPowder?: string;
 }

@@ -1,43 +1,62 @@
-import { type Held, knownGrains, NOT_KNOWN, UNKNOWN_CHARGE } from '../../../records/charges/held-rounds';
+import {
+  greaterOf,
+  type Held,
+  knownGrains,
+  NOT_KNOWN,
+  UNKNOWN_CHARGE,
+} from '../../../records/charges/held-rounds';
 import { powderKinship } from '../../../records/charges/names/powder-names';
 import { isSameCharge } from '../../../records/charges/numbers/charge-words';
-import { type HeldInstead, NO_LIMITS, type RoundCharge } from '../plans/round-charge';
+import { type HeldInstead, NO_LIMITS, type RoundCharge, upTo } from '../plans/round-charge';
 import type { DevelopmentPointResult, DevelopmentRun } from '../records/run-types';
 import { chargeOfGrains, chargeText, grainsOf } from '../values/quantity';
 import { updateDevelopmentRun } from './runs';
 
 // Whoever weighs again, or looks at the bottle, may find that rounds hold something else than their test point has.
 
-/** The run once somebody has said so of these test points. */
+/** The run once somebody has said so of these test points. What all rounds hold is true of those that held something else, too. */
 export const withHeld = (run: DevelopmentRun, pointIds: readonly string[], held: Held): DevelopmentRun =>
   updateDevelopmentRun(run, {
     results: run.results.map((result) =>
-      pointIds.includes(result.testPointId) ? { ...result, ...held } : result,
+      pointIds.includes(result.testPointId)
+        ? { ...result, ...(held.heldGrains && result.grainsOfSome && { grainsOfSome: null }), ...held }
+        : result,
     ),
   });
 
+/** Whether anybody has said so of their charge. */
+export const heldOtherCharge = ({ heldGrains, grainsOfSome }: Held): boolean =>
+  Boolean(heldGrains || grainsOfSome);
+
 /** Whether anybody has said so of any of them. */
 export const isAnyHeldOtherwise = (results: readonly Held[]): boolean =>
-  results.some(({ heldGrains, heldPowder }) => heldGrains || heldPowder);
+  results.some((result) => heldOtherCharge(result) || result.heldPowder);
 
 /** Null where rounds held what was planned, or nobody has said anything else. */
 export function heldInstead(
-  { heldGrains, heldPowder }: Held,
+  { heldGrains, grainsOfSome, heldPowder }: Held,
   planned?: Pick<RoundCharge, 'mayHold' | 'powder'>,
 ): HeldInstead | null {
   const { mayHold = null, powder = '' } = planned ?? {};
+  const isOther = (grains: number) => grains > 0 && !(mayHold && isSameCharge(grainsOf(mayHold), grains));
   const grains = knownGrains(heldGrains);
-  const isOtherCharge = grains > 0 && !(mayHold && isSameCharge(grainsOf(mayHold), grains));
+  const isOtherCharge = isOther(grains);
   const isOtherPowder = !!heldPowder && powderKinship(heldPowder, powder) !== 'same';
   const told = { powder: isOtherPowder ? heldPowder : powder, isOtherPowder };
-  if (heldGrains === NOT_KNOWN) return { ...told, charge: null, isUnknown: true };
+  if ([heldGrains, grainsOfSome].includes(NOT_KNOWN)) return { ...told, charge: null, isUnknown: true };
+  if (isOther(knownGrains(grainsOfSome))) {
+    const most = greaterOf(grains || (mayHold && grainsOf(mayHold)), grainsOfSome);
+    return { ...told, charge: chargeOfGrains(most), isOfSome: true };
+  }
   if (!isOtherCharge && !isOtherPowder) return null;
   return { ...told, charge: isOtherCharge ? chargeOfGrains(grains) : mayHold };
 }
 
 /** "42.3 gr", or "41.5 gr Harrier" where the powder is another one, too. */
-export const heldInsteadText = ({ charge, powder, isOtherPowder, isUnknown }: HeldInstead): string =>
-  [isUnknown ? UNKNOWN_CHARGE : chargeText(charge), isOtherPowder && powder].filter(Boolean).join(' ');
+export function heldInsteadText({ charge, powder, isOtherPowder, isUnknown, isOfSome }: HeldInstead): string {
+  const held = isUnknown ? UNKNOWN_CHARGE : isOfSome ? upTo(charge) : chargeText(charge);
+  return [held, isOtherPowder && powder].filter(Boolean).join(' ');
+}
 
 /** The planned rounds as they were loaded for one run. Of another powder, the plan's own limits say nothing. */
 export function roundsAsHeld(
@@ -49,9 +68,11 @@ export function roundsAsHeld(
     const result = results.find(({ testPointId }) => testPointId === round.point.id);
     const instead = result && heldInstead(result, round);
     if (!instead) return round;
-    const { charge, powder, isOtherPowder } = instead;
+    const { charge, powder, isOtherPowder, isOfSome } = instead;
     // Somebody has loaded them, whatever the plan calls them.
-    const held = { ...round, charge, mayHold: charge, instead, isBought: undefined };
+    // Of any single round, nobody can say whether it is one of some.
+    const known = isOfSome ? null : charge;
+    const held = { ...round, charge: known, mayHold: charge, instead, isBought: undefined };
     return isOtherPowder ? { ...held, powder, isOfRecipe: false, limits: NO_LIMITS } : held;
   });
 }

@@ -93,7 +93,16 @@ export function AcceptedLoadForm({ selection, acceptedLoads, published, remarks 
     name: 'accepted-load',
     lines: [...NAME, ...charge, ...depth, ...components, ...WORDS],
     texts,
-    subject: { ...chargeBesideWords(selection, texts), published, rifleId: profile.rifle.id, loads },
+    subject: {
+      ...chargeBesideWords(selection, texts),
+      published,
+      rifleId: profile.rifle.id,
+      loads,
+      openRun() {
+        const shot = snapshot.runs.findLast(({ id }) => analysis.selectedRunIds.includes(id));
+        if (shot) void bench.stages.openRun(shot, 'results');
+      },
+    },
     readOnly: isLocked || outcome.doing !== null,
     onStrong: true,
     onStoodBy: bench.workbench.standBy,

@@ -76,6 +76,26 @@ test('what was written of a load’s rounds goes with it, and is told again only
   expect(told()).toBeGreaterThan(0);
 });
 
+test('comments on an accepted load lead to where it is said what its rounds held, and wait meanwhile', async () => {
+  const { core, workbench, run } = await chosenLadder();
+  renderIn(core, <LoadDevelopmentTab />);
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+  const { route } = workbench.place();
+  const comments = () => screen.getByLabelText<HTMLTextAreaElement>('Comments (optional)');
+  const held = () => screen.getAllByRole('button', { name: 'THE ROUNDS HELD SOMETHING ELSE' });
+  fireEvent.change(comments(), { target: { value: 'skaal was dalk af' } });
+  screen.getByText('Whatever is written here, this load counts as 41 gr.');
+  fireEvent.change(comments(), { target: { value: 'two got a second throw' } });
+  fireEvent.blur(comments());
+  await screen.findByText(/^“second throw” is written here/);
+  screen.getByRole('button', { name: 'THE CHARGE IS 41 GR' });
+  await act(async () => void fireEvent.click(held()[0]!));
+  expect(workbench.place().route).toMatchObject({ view: 'run', runId: run.id });
+  await screen.findByLabelText(/Charge really in these rounds/);
+  await act(async () => workbench.goTo(route));
+  expect(comments().value).toBe('two got a second throw');
+});
+
 test('bought rounds are asked for no powder: they come among the loads by name, bullet and velocity', async () => {
   const { core, workbench } = await chosenLadder('Calm', ofBoughtRounds);
   renderIn(core, <LoadDevelopmentTab />);

@@ -1,9 +1,18 @@
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
+import { heldByWords, orSay } from '../../../records/charges/held-instead';
 import { chargeNear } from '../../../records/charges/numbers/charge-words';
-import { nameDoubt, notesDoubt } from '../../../records/charges/words';
+import { type KnownBesideWords, nameDoubt, notesDoubt } from '../../../records/charges/words';
 import { takenNameDoubt } from '../../../records/names/taken-name';
-import { type FormField, type FormOption, textField } from '../../../ui/form/fields';
+import { weighed } from '../../../shared/units';
+import {
+  type Counted,
+  type Doubt,
+  type FormField,
+  type FormOption,
+  type KeptAnswer,
+  textField,
+} from '../../../ui/form/fields';
 import { type AcceptedLoadEntry, resolveAcceptedLoad } from '../../model/accepted-load/accepted-load';
 import {
   type SelectedRecipeValues,
@@ -102,10 +111,38 @@ export const depthLines = ({ openDepth }: SelectedRecipeValues): FormField<Key, 
       ]
     : [];
 
+type SeenWords = KnownBesideWords & {
+  /** To the run whose rounds it is made of. */
+  openRun: () => void;
+};
+
+const HELD_OTHERWISE = 'THE ROUNDS HELD SOMETHING ELSE';
+
+/** Its charge is that of rounds that were shot: what they held is said at their run, and then the load follows from that. */
+const heldOtherwise = ({ openRun }: SeenWords): KeptAnswer => ({
+  label: HELD_OTHERWISE,
+  keeps: [],
+  leads: openRun,
+});
+
 export const WORDS = [
   textField('interpretation', 'Your interpretation (optional)', { multiline: true }),
   textField('comments', 'Comments (optional)', { multiline: true }),
-].map((field) => ({ ...field, doubt: notesDoubt }));
+].map((field) => ({
+  ...field,
+  doubt(words: string, seen: SeenWords): Doubt | undefined {
+    const doubt = notesDoubt(words, seen);
+    return doubt && heldByWords(words, seen, doubt) ? orSay(doubt, heldOtherwise(seen)) : doubt;
+  },
+  counted: (seen: SeenWords): Counted | undefined =>
+    seen.ofLoad > 0
+      ? {
+          message: `Whatever is written here, this load counts as ${weighed(seen.ofLoad)}.`,
+          unlike: HELD_OTHERWISE,
+          answers: [heldOtherwise(seen)],
+        }
+      : undefined,
+}));
 
 /** What names and comments are judged beside, besides what is published. */
 export function chargeBesideWords(selection: Selection, typed: AcceptedLoadTexts) {

@@ -3,7 +3,6 @@ import { LdNotice } from '../../../ui/strong/panels';
 import { useBench } from '../bench-context';
 import type { PlaceProps } from '../place-props';
 import { RunForm } from './RunForm';
-import { WhichRounds } from './WhichRounds';
 
 const NO_STEP =
   "This run's step is absent from the frozen revision. Keep the record but do not remap it automatically.";
@@ -14,10 +13,5 @@ export function LoadDevelopmentRunEditor({ place }: PlaceProps<'run'>) {
   const { run, revision } = place;
   const step = revision.steps.find(({ id }) => id === run.stepId);
   if (!step) return <LdNotice warning>{NO_STEP}</LdNotice>;
-  return editor?.runId === run.id ? (
-    <>
-      <RunForm editor={editor} key={run.id} place={place} step={step} />
-      <WhichRounds />
-    </>
-  ) : null;
+  return editor?.runId === run.id ? <RunForm editor={editor} key={run.id} place={place} step={step} /> : null;
 }

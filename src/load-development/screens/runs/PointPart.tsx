@@ -30,7 +30,7 @@ import { usePlace } from '../bench-context';
 import { LinkedTargetPhoto } from '../capture/LinkedTargetPhoto';
 import { useChosenUnits } from '../chosen-units';
 import { FieldPairs } from '../FieldPairs';
-import { FormFold } from '../FormFold';
+import { FormFold, useOpenFor } from '../FormFold';
 import { usePointName } from '../point-name';
 import { usePlannedPowder } from '../written-words';
 import { FunctionCycles } from './FunctionCycles';
@@ -119,7 +119,7 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
   const isGrouped = useRunContent((content) => ofRun(pointFields(id, at).groups).load(content) !== '');
   const areGroupsInSight = isSized && severalGroups !== '';
   const fields = useMemo(() => {
-    const { groupSize, groups, group, device, charge, powder, notes } = pointFields(id, at);
+    const { groupSize, groups, group, device, charge, ofSome, powder, notes } = pointFields(id, at);
     const neededKeys = needed.map((member) => pointKey(id, member));
     const [inSight, others] = [true, false].map((isNeeded) =>
       group.filter(({ key }) => neededKeys.includes(key) === isNeeded),
@@ -138,9 +138,12 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
           : []),
         ...(planned?.powder ? [{ ...powder, label: `Not ${planned.powder}? Powder in these rounds` }] : []),
       ].map(ofRun),
+      ofSome: ofRun(ofSome),
       notes: ofRun(notes),
     };
   }, [id, at, needed, units, planned, areGroupsInSight]);
+  // Whoever notes something at a box that they are filling is led here, too.
+  const [isHeldWanted] = useOpenFor(isIn(fields.held));
   const chosen = chosenUnit('fps', units);
   const told = (fps: number) =>
     chosen ? `${chosen.show(fps)}\u00a0${chosen.name}` : roundDevelopmentMetric(fps, 1);
@@ -195,7 +198,8 @@ function PointFields({ result, place: at, excludedShots, hasCycles, needed, next
         </Text>
         <FieldPairs fields={fields.device} />
       </FormFold>
-      {areMade && <FieldPairs fields={fields.held} />}
+      {(areMade || isHeldWanted) && <FieldPairs fields={fields.held} />}
+      <FormInput field={fields.ofSome} />
       <FormInput field={fields.notes} />
       <LinkedTargetPhoto result={result} />
     </>

@@ -4,6 +4,7 @@ import { connectedApp } from '../../../account/testing/connected-app';
 import { ChronographImport } from '../../../chronograph/screens/ChronographImport';
 import { parseGarminShotViewCsv } from '../../../chronograph/shotview/parse-shotview';
 import { putAway } from '../../../document/items/lifecycle';
+import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import type { ComponentRecord, LoadProfile } from '../../../records/record-types';
 import { normalizeLoads } from '../../../records/repair/load';
 import type { ChronographSession } from '../../../records/velocity/chronograph-session';
@@ -58,6 +59,11 @@ async function openRuns(step?: DevelopmentStep) {
         stages.showSection(section);
       }),
   };
+}
+
+async function pressButton(name: string) {
+  const button = await screen.findByRole('button', { name });
+  await act(async () => void fireEvent.click(button));
 }
 
 test('the point that is typed into says of which run it is', async () => {
@@ -441,9 +447,9 @@ test.each(['Run notes', 'Wind / conditions'])(
     );
     const saved = () => workbench.getState().snapshot.runs.find(({ id }) => id === runs[0].id)!;
     expect(saved().notes + saved().wind).toBe('');
-    await act(async () => answer('SOME HOLD 45 GR'));
+    await act(async () => answer(SOMETHING_ELSE));
     fireEvent.click(await screen.findByRole('switch', { name: 'Point 2' }));
-    await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'THESE' })));
+    await pressButton('THEY HOLD 45 GR');
     await vi.waitFor(() => expect(saved().notes + saved().wind).toBe('All with 45 gr'));
     expect(saved().results.map(({ heldGrains }) => heldGrains)).toEqual([undefined, 45, undefined]);
   },
@@ -562,9 +568,40 @@ test.each([
     type('Batch 1, loading notes', 'all 41.3 gr');
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     fireEvent.click(screen.getByRole('button', { name: button }));
-    await act(async () => answer('THEY HOLD 41.3 GR'));
+    await act(async () => answer(SOMETHING_ELSE));
+    await pressButton('THEY HOLD 41.3 GR');
     await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 41\.3 gr · NOTED: “all 41\.3 gr”$/);
     await screen.findByText(told);
+  },
+);
+
+test('a box says what its rounds count as beside notes that no rule understands, and how to say otherwise', async () => {
+  const { workbench, runs, show } = await openRuns();
+  const [run] = runs;
+  show(run, 'ammunition');
+  await act(() => workbench.do.createBatches());
+  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+  fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: 'skaal was af' } });
+  screen.getByText('Whatever is written here, these rounds count as 41 gr each.');
+  await pressButton(SOMETHING_ELSE);
+  await pressButton('NOBODY KNOWS WHAT THEY HOLD');
+  await screen.findByText(/^POINT 1 · .*LOADED WITH an unknown charge, NOT TO BE FIRED/);
+  expect(screen.queryByText(/^Whatever is written here/)).toBeNull();
+});
+
+test.each([
+  ['THEY HOLD ANOTHER CHARGE', /^Point 1, Charge really in these rounds/],
+  ['SOME HOLD ANOTHER CHARGE', /^Point 1, Charge of some of these rounds/],
+])(
+  'whoever knows what a box holds is led to where that is typed, also while they fill it: %s',
+  async (said, field) => {
+    const { workbench, runs, show } = await openRuns();
+    show(runs[0], 'ammunition');
+    await act(() => workbench.do.createBatches());
+    fireEvent.change(screen.getByLabelText('Batch 1, loading notes'), { target: { value: 'a few topped' } });
+    await pressButton(SOMETHING_ELSE);
+    await pressButton(said);
+    await screen.findByLabelText(field);
   },
 );
 
@@ -580,7 +617,8 @@ test.each(['DON’T CONFIRM', 'LOADED, NOT TO BE FIRED'])(
     type('Batch 1, loading notes', 'all 43.3 gr');
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
-    await act(async () => answer('THEY HOLD 43.3 GR'));
+    await act(async () => answer(SOMETHING_ELSE));
+    await pressButton('THEY HOLD 43.3 GR');
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     await act(async () => answer(said));
     await screen.findByText(/^POINT 1 · 41 gr · LOADED WITH 43\.3 gr, ABOVE THE PUBLISHED /);
@@ -606,7 +644,8 @@ test('whoever notes at a box that a bottle held another powder can say so of all
   type('Batch 1, loading notes', 'Harrier was in the bottle');
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   fireEvent.click(screen.getByRole('button', { name: /^CONFIRM ACTUAL BATCH: 41 GR/ }));
-  await act(async () => answer('THEY HOLD HARRIER'));
+  await act(async () => answer(SOMETHING_ELSE));
+  await pressButton('THEY HOLD HARRIER');
   await act(async () => answer('ALL OF THEM DO'));
   await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   await act(async () => answer('LOADED, NOT TO BE FIRED'));

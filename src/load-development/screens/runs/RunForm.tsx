@@ -2,19 +2,24 @@ import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { askToDiscard } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
+import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
+import { useEvent } from '../../../ui/use-event';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnsaved, overtakenFields, toSettle, unconfirmedText, withEntries } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
 import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { orReleased } from '../../workflow/released-rounds';
-import { runWordsDoubt } from '../../workflow/run-words';
+import { countedBesideNotes, runWordsDoubt } from '../../workflow/run-words';
 import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
+import { usePlannedPowder } from '../written-words';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
+import { useHeldRounds } from './use-held-rounds';
+import { WhatTheyHold } from './WhatTheyHold';
 
 const OVERTAKEN = 'Another phone saved something else meanwhile: see the top of this page before you save.';
 
@@ -45,6 +50,9 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     });
   }, [isPending, isShown, platform, alert, editor]);
 
+  const { sayOf: sayOfRounds } = useHeldRounds(place);
+  const sayOf = useEvent(sayOfRounds);
+  const { rounds: planned } = usePlannedPowder();
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     const wordsDoubt = (text: string, { key }: EditorField) => {
@@ -60,10 +68,21 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       problemOf: (field) => field.problemIn(now()),
       before: ({ key, load }) => now().draft.entries[key]?.over ?? load(now()),
       judge: (field, text) => fieldDoubt(field, now(), wordsDoubt, text),
+      countedAt({ key }) {
+        const counted = countedBesideNotes(planned, now(), key);
+        const leads = () => void sayOf(counted!.pointIds);
+        return (
+          counted && {
+            message: counted.message,
+            unlike: SOMETHING_ELSE,
+            answers: [{ label: SOMETHING_ELSE, keeps: [], leads }],
+          }
+        );
+      },
       toCheck: () => savedFields(now()),
       order: () => keysInOrder(now()),
     };
-  }, [editor, place, step, isStoodBy]);
+  }, [editor, place, step, isStoodBy, planned, sayOf]);
   // Whoever shoots on while a save runs goes on typing: that waits for the next one.
   const form = useStoredForm(
     { name: 'run', onStrong: true, readOnly: isUnread, onStoodBy: standBy, units: useChosenUnits() },
@@ -99,6 +118,7 @@ export function RunForm({ editor, place, step }: RunFormProps) {
         form={form}
       >
         <RunBody place={place} step={step} />
+        <WhatTheyHold />
       </Form>
     </RunEditorContext>
   );

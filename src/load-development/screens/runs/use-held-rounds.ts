@@ -1,7 +1,8 @@
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
-import { type Held, heldLabel } from '../../../records/charges/held-rounds';
+import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
+import type { Held } from '../../../records/charges/held-rounds';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
@@ -11,12 +12,12 @@ import { askedOfNote } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
-const NONE_OTHERWISE: Held = { heldGrains: null, heldPowder: '' };
+const NONE_OTHERWISE: Held = { heldGrains: null, grainsOfSome: null, heldPowder: '' };
 
 /** What the rounds of a run really hold, where that isn't what was planned. */
 export function useHeldRounds(place: Places['run']) {
   const { documents, platform } = useCore();
-  const { do: bench, isStoodBy, standBy } = useWorkbench();
+  const { do: bench, isStoodBy, standBy, askWhatTheyHold } = useWorkbench();
   const telling = useTelling();
   const { step, run } = place;
 
@@ -35,8 +36,13 @@ export function useHeldRounds(place: Places['run']) {
     return [testPointId, ...(areAll ? others.map(({ point }) => point.id) : [])];
   }
 
-  async function keep(held: Held, testPointId: string): Promise<boolean> {
-    const pointIds = await pointsHolding(held, testPointId);
+  /** False where its owner says nothing else of these rounds, or wants to type it. */
+  async function sayOf(among: readonly string[], perhaps: Held = {}): Promise<boolean> {
+    const said = await askWhatTheyHold(perhaps, among);
+    if (!said) return false;
+    const { held } = said;
+    const [testPointId, ...others] = said.pointIds;
+    const pointIds = others.length > 0 ? said.pointIds : await pointsHolding(held, testPointId!);
     return telling(bench.saveRun((stored) => withHeld(stored, pointIds, held)));
   }
 
@@ -52,10 +58,11 @@ export function useHeldRounds(place: Places['run']) {
     if (documents.latest().confirmedChanges.includes(answer)) return true;
     return new Promise((settle) => {
       const another = {
-        label: heldLabel(held),
-        onPress() {
-          standBy(note);
-          settle(keep(held, testPointId));
+        label: SOMETHING_ELSE,
+        async onPress() {
+          const isSaid = await sayOf([testPointId], held);
+          if (isSaid) standBy(note);
+          settle(isSaid);
         },
       };
       const question = {
@@ -92,5 +99,5 @@ export function useHeldRounds(place: Places['run']) {
     if (isSaid && rounds !== null && notes !== '') await telling(bench.confirmBatch(id, rounds, ''));
   }
 
-  return { isNoteSettled, loadAnew };
+  return { isNoteSettled, loadAnew, sayOf };
 }

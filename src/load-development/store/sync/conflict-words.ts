@@ -103,6 +103,7 @@ const RESULT_LINES: Lines = {
   summaryEsFps: ['Extreme spread', FPS],
   summarySdFps: ['Standard deviation', FPS],
   heldGrains: ['Charge really in the rounds', measured('gr')],
+  grainsOfSome: ['Charge really in some of the rounds', measured('gr')],
   heldPowder: ['Powder really in the rounds'],
   notes: ['Notes'],
 };

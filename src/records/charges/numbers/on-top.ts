@@ -38,16 +38,25 @@ const TOO_HEAVY_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}`);
 const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
-/** "Went up 0.5", "over by 0.7", and "off by 0.7", which may be more. */
+/** What is written of whoever puts more into a case. */
+const TOPPED_UP = [
+  `topped (?:${LETTER}+ ){0,2}up`,
+  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd',
+  'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
+  'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
+].join('|');
+const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|två|tre|några|to|noen|(?:i )?de (?:sista )?(?:två|tre)`;
+
+/** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)')}(?:\\s+(?:it|them|these|those|all))?(?:\\s+by)?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
   'iu',
 );
 
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?)`)}[^,;.()\\n]*`;
+const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
 
 const SHOWS = word(
@@ -163,10 +172,46 @@ const DOUBLED = new RegExp(
     '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
     '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
     'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
-    'dubbelladda(?:de|t)|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
+    'dubbel ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
   ),
   'iu',
 );
+
+const OFF = word(
+  'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
+  'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
+  'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
+  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet|drev|drog(?: iväg)?|drar iväg|drifta(?:de|t)',
+  'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
+);
+/** Where a number says by how much, that is looked at. */
+const SCALE_OFF = `${SCALE}${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
+
+const TWO =
+  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
+const SECOND_THROW = word(
+  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
+  'thrown twice|dropped twice',
+  // A number is added to the charge.
+  `(?:${TOPPED_UP})(?![^;.]*\\d)`,
+);
+
+const JARS =
+  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser)';
+const MIXED = word(
+  `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
+  `(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
+  `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
+  '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
+  'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
+);
+
+/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
+const MISHAP = new RegExp(`${SCALE_OFF}|${SECOND_THROW}|${MIXED}`, 'iu');
+
+/** Its owner knows what came of that, whatever is published. */
+export const mishapIn = (words: string): string | undefined =>
+  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
 
 /** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
 export const toldInWords = (words: string): string | undefined =>

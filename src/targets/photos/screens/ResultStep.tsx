@@ -64,7 +64,7 @@ export function ResultStep({
         onPress={() => void finalize('record_only')}
         variant={savesResult ? 'ghost' : 'secondary'}
       />
-      {!hasResult && <Text style={textStyles.smallMuted}>{KEEPS_PHOTO}</Text>}
+      {!hasResult && <Text style={textStyles.cardBody}>{KEEPS_PHOTO}</Text>}
     </View>
   );
   const saveResult = (

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
 import type { LocalData } from '../../../document/local-data';
+import { OtherPair } from '../../../records/screens/OtherPair';
 import { recordStyles } from '../../../records/screens/styles';
 import { distanceFirst } from '../../../shared/units';
 import { withChosenUnits } from '../../../shared/units-in-text';
@@ -187,8 +188,10 @@ function Review(props: ResultStepProps) {
   const otherPaper = otherPaperText(original);
   const code = useSheetCode(original);
   const signs = signDoubt(original.target, draft.fiducials, code);
+  const { rifle, load } = shot.snapshot;
   return (
     <>
+      <OtherPair loadId={load.id} rifleId={rifle.id} what="This photo" />
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
         {original.target.targetId} ·{' '}
         {distanceFirst(`${shot.target.distanceM} m`, shot.target.distanceM, settings)} review

@@ -1,0 +1,57 @@
+import type { Attempt } from '../../../core/steps';
+import { makeId } from '../../../shared/ids';
+import { newSheet } from '../../../targets/targets';
+import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
+import { effectiveObservationForShot } from '../../ledger/shot-results';
+import { entriesOf } from './correction';
+import { nextSequence } from './fire';
+import { openAgainText, saveMistake } from './mistake';
+import { type SavedResult, saveShotResult } from './save-result';
+
+export interface ShotNotedAnew extends SavedResult {
+  shotEventId: string;
+}
+
+type Corrected = Partial<Pick<UsedSolutionShotEvent, 'targetId' | 'rangeDayRowId' | 'evidenceRole'>>;
+
+/** Notes the shot once more, with what was wrong of it put right. As it was noted first, it stays in the history as a mistake. */
+export function noteAnew(
+  ledger: CalibrationLedger,
+  shotEventId: string,
+  corrected: Corrected,
+  at: string,
+): Attempt<ShotNotedAnew> {
+  const mistake = saveMistake(ledger, shotEventId, at);
+  if (mistake.refusal) return mistake;
+  const { shot } = mistake.saved;
+  const sequence = nextSequence(ledger, shot.rangeSessionId);
+  const anew = Object.freeze({ ...shot, ...corrected, id: makeId('shot'), sequence });
+  const shotEvents = [...mistake.ledger.shotEvents, anew];
+  return { ...mistake, ledger: Object.freeze({ ...mistake.ledger, shotEvents }), shotEventId: anew.id };
+}
+
+export interface ShotBesidePlan extends ShotNotedAnew {
+  /** What it had hit goes along. */
+  result?: SavedResult;
+}
+
+/** Whoever hunts while a Range Day is open may fire at one of its distances: such a shot teaches the load nothing, and its row stays open. */
+export function noteBesidePlan(
+  ledger: CalibrationLedger,
+  shotEventId: string,
+  at: string,
+): Attempt<ShotBesidePlan> {
+  const known = effectiveObservationForShot(ledger, shotEventId);
+  const beside = { rangeDayRowId: null, evidenceRole: 'record_only', targetId: newSheet().targetId } as const;
+  const noted = noteAnew(ledger, shotEventId, beside, at);
+  if (noted.refusal) return noted;
+  const { shot } = noted.saved;
+  const notice = {
+    title: 'No shot of the Range Day',
+    message: `The shot at ${shot.target.distanceM} m is kept as RECORD ONLY${known ? ', with its result' : ''}. ${openAgainText(noted.ledger, shot)}`,
+  };
+  if (!known) return { ...noted, notice };
+  const entries = { ...entriesOf(known), wasCalm: known.wasCalm };
+  const result = saveShotResult(noted.ledger, noted.shotEventId, entries, at);
+  return result.refusal ? result : { ...noted, ledger: result.ledger, result, notice };
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { createDefaultData } from '../../../document/defaults';
+import { sidedTextOf } from '../../../ui/form/sides';
+import { createShooter } from '../../testing/outing';
+import { againstText, missText } from '../result-texts';
+import { contradictedResult } from './learned-miss';
+
+test.each([
+  ['went to the same place', [[300, '-12']], /^$/],
+  // Where that scope was zeroed, nobody knows.
+  [
+    'went elsewhere from an unknown zero',
+    [[300, '0']],
+    /^On 1 May, 0 clicks hit dead centre at 100 m\. One load/,
+  ],
+  [
+    'went elsewhere from a zero that was seen',
+    [
+      [100, '0'],
+      [300, '0'],
+    ],
+    /^On 1 May, \d+ UP hit dead centre at 300 m, in clicks of ¼ MOA\. One load/,
+  ],
+] as const)(
+  'against a group stands what others did, also in clicks of a former scope, where that %s',
+  (_, before, told) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    const shoot = (distanceM: number, impactVertical: string) =>
+      shooter.enterResult(shooter.fire(distanceM), {
+        impactVertical: sidedTextOf(impactVertical),
+        shotCount: '5',
+      });
+    for (const [distanceM, high] of before) shoot(distanceM, high);
+    const { clickUnit, clickValue, sightHeightMm, componentAttachments } = shooter.rifle;
+    const until = shooter.now();
+    const former = { clickUnit, clickValue, sightHeightMm, componentAttachments, scope: 'First', until };
+    const mil = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+    shooter.rifle = { ...shooter.rifle, ...mil, scope: 'Next', remountedAt: until, formerMounted: [former] };
+    shoot(100, '0');
+    shoot(300, '-12');
+    const { rifle, load, ledger: calibration } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+    const contradicted = contradictedResult(document, shooter.calculate(300).solution);
+    expect(contradicted ? againstText(contradicted.other) : '').toMatch(told);
+    if (contradicted) expect(missText(contradicted)).not.toContain('in clicks of');
+  },
+);

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
+import type { LocalData } from '../../document/local-data';
+import type { ReloadBatchRow } from '../batch/batch-row';
+import { isLoadChanged } from './load-names';
+
+test.each([
+  [{ primer: 'BR2 lot 3' }, false],
+  [{ powder: 'Harrier lot 3' }, false],
+  [{ primer: 'BR4' }, true],
+  [{ powder: 'Harrier SC' }, true],
+])('whoever wrote %j on a box has another load by now: %s', (says, isChanged) => {
+  const load = { ...exampleLoad, powder: 'Harrier', primer: 'BR2' };
+  const document = { loads: [load] } as unknown as LocalData;
+  expect(isLoadChanged(document, { loadId: load.id, ...says } as ReloadBatchRow)).toBe(isChanged);
+});
