@@ -151,7 +151,7 @@ test.each([
       const missedMoa = Math.abs(highCm) / 200 / 100 / RADIANS_PER_MOA;
       for (const [index, distanceM] of fartherM.entries()) {
         const at = `${highCm} cm high, then ${distanceM} m`;
-        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 4.5 * missedMoa);
+        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 3 * missedMoa);
         // Of a slow load, the same centimetre is the more, the farther away.
         const openMoa = 1.2 * Math.max(1, distanceM / 300);
         expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(openMoa);
@@ -168,7 +168,7 @@ test('one near group may tell of a slow load or of a scope that is off: far away
     const [far] = dialled(shooter, [1000]);
     const ofScopeMoa = lowCm / 300 / 100 / RADIANS_PER_MOA;
     const worseMoa = Math.abs(far!.addedMoa - ofScopeMoa) - ofScopeMoa;
-    expect(worseMoa, `${lowCm} cm low, and the scope was off`).toBeLessThan(3.5);
+    expect(worseMoa, `${lowCm} cm low, and the scope was off`).toBeLessThan(2.5);
     expect(far!.addedMoa, `${lowCm} cm low, and the load is slow`).toBeGreaterThan(0.5 * ofScopeMoa);
   }
 });

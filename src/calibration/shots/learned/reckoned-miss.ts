@@ -63,6 +63,15 @@ function meanOf(accounts: readonly Account[], of: (account: Account) => number):
 const likelyMissRad = (accounts: readonly Account[], place: Place): number =>
   meanOf(accounts, ({ belief }) => expected(withShownPowder(belief), place).missedRad);
 
+/** So many times as far away as any group was shot, nobody knows how a miss goes on growing: from there on, it stays about that angle. */
+const KNOWN_AS_FAR = 2;
+
+function asFarAsKnown(place: Place, groups: readonly SeenMiss[]): Place {
+  const knownM = KNOWN_AS_FAR * Math.max(...groups.map(({ distanceM }) => distanceM));
+  const share = Math.min(1, knownM / place.distanceM);
+  return { ...place, distanceM: share * place.distanceM, askedRad: share * place.askedRad };
+}
+
 /** There, nothing but the zero makes a load miss. */
 const AT_ZERO: Place = { distanceM: 0, askedRad: 0, liftRad: 0, warmerC: 0 };
 
@@ -151,7 +160,10 @@ export function reckonedMiss(
   const likelyRads = likely.map(({ hadOtherClicks }) =>
     likelyMissRad(
       accounts.filter((account) => account.hadOtherClicks === hadOtherClicks),
-      there,
+      asFarAsKnown(
+        there,
+        [now, ...formerZeros].flatMap(({ groups }) => groups),
+      ),
     ),
   );
   /** Of a group from a former zero, only what its flight missed by goes on. */
