@@ -11,6 +11,7 @@ import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
+import { otherPrimerDoubt } from '../charges/other-primer';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
@@ -27,6 +28,7 @@ import {
   g7Doubt,
   type LoadValues,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -209,6 +211,7 @@ const knownOfNew = (form: SeenLoad): KnownCharge => ({
 });
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
+const PRIMER = partLine('primer', 'Primer', partDoubt);
 
 const RECIPE_LINES = [
   {
@@ -266,6 +269,7 @@ const RECIPE_LINES = [
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(velocityOfFormer(value ?? 0, form), velocityDoubt(value ?? 0, enteredValues(form))) ??
       besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
+    hint: VELOCITY_HINT,
   }),
   {
     ...POWDER,
@@ -283,7 +287,11 @@ const RECIPE_LINES = [
         form.loads.filter(({ id }) => id !== form.stored?.id),
       ),
   }),
-  partLine('primer', 'Primer', partDoubt),
+  {
+    ...PRIMER,
+    doubt: (name: string, form: SeenLoad) =>
+      PRIMER.doubt(name, form) ?? otherPrimerDoubt(name, typedRecipe(form), form.former),
+  },
   partLine('brass', 'Brass', partDoubt),
 ];
 
