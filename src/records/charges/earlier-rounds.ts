@@ -1,4 +1,4 @@
-import type { LocalData } from '../../document/local-data';
+import type { LocalData, StoredRecord } from '../../document/local-data';
 import { checksum } from '../../shared/checksum';
 import { grouped } from '../../shared/grouped';
 import { rememberedFor } from '../../shared/remembered';
@@ -8,16 +8,20 @@ import { toldByPlans } from './published/published-charges';
 
 export type Earlier = Pick<LocalData, 'loads' | 'publishedCharges' | 'reloadBatches'>;
 
+/** Whoever has said what is in a batch may have written that in place of the label, which its load had. */
+const labelsOf = (batch: StoredRecord): string[] => {
+  const { powder, loadSaid } = membersOf(batch);
+  return [...new Set([powder, membersOf(loadSaid).powder].map(textOf))];
+};
+
 /** Loads, batches and plans alike: rounds of each may lie in a box. */
 const recordsByPowder = rememberedFor(
   ['loads', 'publishedCharges', 'reloadBatches'],
   ({ loads, publishedCharges, reloadBatches }: Earlier) =>
     grouped(
       [
-        ...[...loads, ...reloadBatches].map((made) => ({
-          id: made.id,
-          powder: textOf(membersOf(made).powder),
-        })),
+        ...loads.map(({ id, powder }) => ({ id, powder: textOf(powder) })),
+        ...reloadBatches.flatMap((batch) => labelsOf(batch).map((powder) => ({ id: batch.id, powder }))),
         ...toldByPlans(publishedCharges).map(({ planId, powder }) => ({ id: planId, powder })),
       ],
       ({ powder }) => bareName(powder),

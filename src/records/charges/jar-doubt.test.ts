@@ -35,6 +35,15 @@ const PLANNED = { planId: 'p', plan: 'Winter', rifleId: 'r', cartridge: '.308 Wi
 test.each<[string, object, boolean]>([
   ['nothing else', {}, false],
   ['a batch', { reloadBatches: [{ id: 'b', loadId: 'l', powder: 'Red jar' }] }, true],
+  [
+    'a batch of which its owner has said what is in it',
+    {
+      reloadBatches: [
+        { id: 'b', loadId: 'l', powder: 'H4895', loadSaid: { loadId: 'l', powder: 'Red jar' } },
+      ],
+    },
+    true,
+  ],
   ['another load', { loads: [LOAD, { ...LOAD, id: 'other', powder: 'red jar' }] }, true],
   ['a plan', { publishedCharges: [{ ...LOAD, ...PLANNED, powder: 'Red jar' }] }, true],
 ])('new rounds from a jar are asked about once its label stands at %s', (_, made, isAsked) => {
