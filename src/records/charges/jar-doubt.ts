@@ -16,10 +16,11 @@ const NOT_NAMED = 'another powder';
 /** Whether its owner has given this name to the powder itself, in place of one that makers print: then it is no jar’s. */
 function isNameOfPowder(name: string, { of }: KnownCharge): boolean {
   // A load’s part has its present name last, a maximum first.
-  const ofLoad = (of?.recipe.partNames ?? []).map((names) => names.toReversed());
-  const ofMaxima = (of?.publishedCharges ?? []).flatMap(({ names }) => (names ? [names] : []));
+  const ofLoad = (of?.recipe.partNames ?? []).map((names) => ({ names, now: names.at(-1) }));
+  const ofMaxima = (of?.publishedCharges ?? []).map(({ names = [] }) => ({ names, now: names[0] }));
   return [...ofLoad, ...ofMaxima].some(
-    ([now = '', ...former]) => isAmong([now], name) && former.some((each) => !isOwnNickname(each)),
+    ({ names, now = '' }) =>
+      isAmong([now], name) && names.some((each) => each !== now && !isOwnNickname(each)),
   );
 }
 
