@@ -124,7 +124,8 @@ export function knownBeside(
     // Words above all rounds may tell of each powder that is planned.
     alsoOwn: at === rounds ? known.plannedPowders : [],
   };
-  return { ofLoad, ...known, ...published, of };
+  const charges = new Set(at.map(({ mayHold }) => mayHold && grainsOf(mayHold)));
+  return { ofLoad, ...known, ...published, of, haveSeveral: charges.size > 1 };
 }
 
 /**
