@@ -14,13 +14,24 @@ import { updateDevelopmentRun } from './runs';
 
 // Whoever weighs again, or looks at the bottle, may find that rounds hold something else than their test point has.
 
-/** The run once somebody has said so of these test points. What all rounds hold is true of those that held something else, too. */
+/**
+ * What somebody has found in rounds, beside what was found in them before. What all of them hold is true of those that held something else, too;
+ * what some hold says nothing of the others.
+ */
+function foundSince(before: Held, { ...found }: Held): Held {
+  if (found.heldGrains && before.grainsOfSome) found.grainsOfSome ??= null;
+  if (found.grainsOfSome && before.grainsOfSome) {
+    const ofSome = [before.grainsOfSome, found.grainsOfSome];
+    found.grainsOfSome = ofSome.includes(NOT_KNOWN) ? NOT_KNOWN : greaterOf(...ofSome);
+  }
+  return found;
+}
+
+/** The run once somebody has said so of these test points. */
 export const withHeld = (run: DevelopmentRun, pointIds: readonly string[], held: Held): DevelopmentRun =>
   updateDevelopmentRun(run, {
     results: run.results.map((result) =>
-      pointIds.includes(result.testPointId)
-        ? { ...result, ...(held.heldGrains && result.grainsOfSome && { grainsOfSome: null }), ...held }
-        : result,
+      pointIds.includes(result.testPointId) ? { ...result, ...foundSince(result, held) } : result,
     ),
   });
 
