@@ -114,11 +114,11 @@ export const countedText = (charge: string): string =>
 export function countedAs(
   fields: HeldFields,
   ofAll: number | null,
-  ofSome: HeldGrains | null = null,
+  ...ofSome: readonly (HeldGrains | null | undefined)[]
 ): Counted | undefined {
-  const most = greaterOf(ofAll, ofSome);
-  if (most === 0 || ofSome === NOT_KNOWN) return undefined;
-  const upTo = [ofAll, null].includes(ofSome) ? '' : 'up to ';
+  const most = greaterOf(ofAll, ...ofSome);
+  if (most === 0 || ofSome.includes(NOT_KNOWN)) return undefined;
+  const upTo = ofSome.some((held) => held && held !== ofAll) ? 'up to ' : '';
   return {
     message: countedText(`${upTo}${weighed(most)}`),
     unlike: SOMETHING_ELSE,

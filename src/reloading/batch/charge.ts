@@ -43,9 +43,11 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
   const batch = recordBatchOf(row);
   const charges =
     batch && (summaryOf(Object.values(loadedCharges(batch)).flat()) ?? summaryOf(unreviewedCharges(batch)));
-  if (!charges) return row;
-  const { minimum, maximum } = charges;
-  return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
+  const least = charges?.minimum ?? row.powderChargeGrains;
+  const most = batch ? (greatestCharge(batch) ?? 0) : knownGrains(row.grainsOfSome);
+  return charges || most > least
+    ? { ...row, powderChargeGrains: least, ...(most > least && { upToGrains: most }) }
+    : row;
 });
 
 /**
@@ -53,7 +55,7 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
  * was read from a photo that nobody has looked through yet. Null while it has none.
  */
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
-  const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
+  const ofBatch = isWeighedWhole(batch) ? 0 : roundTo(batch.powderChargeGrains ?? 0, 3);
   const { measured, ofSome } = loadedCharges(batch);
   const charges = [...measured, ...ofSome, ...unreviewedCharges(batch), ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;

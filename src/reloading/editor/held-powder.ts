@@ -1,4 +1,4 @@
-import { NOT_KNOWN } from '../../records/charges/held-rounds';
+import { greaterOf, NOT_KNOWN } from '../../records/charges/held-rounds';
 import { powderKinship } from '../../records/charges/names/powder-names';
 import { asCalledNow } from '../../records/parts/part-names';
 import { remembered } from '../../shared/remembered';
@@ -18,7 +18,7 @@ export const heldIn = remembered(
     const batch = recordBatchOf(row);
     const held = batch
       ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
-      : { grains: numberOr(row.powderChargeGrains, 0) };
+      : { grains: greaterOf(numberOr(row.powderChargeGrains, 0), row.grainsOfSome) };
     const ofLoad = held.grains > 0 || row.isChargeUnknown ? 0 : chargeOfLoadThen(row);
     return ofLoad > 0 ? { grains: ofLoad, isOfLoad: true } : held;
   },

@@ -659,6 +659,8 @@ test('notes that no rule understands stand beside what the rounds count as, and 
   type('Powder charge', '41.7');
   expect(counted('41.7 gr')).not.toBeNull();
   await press('THEY HOLD SOMETHING ELSE');
+  await press('THAT IS RIGHT');
+  await press('THEY HOLD SOMETHING ELSE');
   await press('SOME HOLD ANOTHER CHARGE');
   type('Charge of some', '42');
   expect(counted('up to 42 gr')).not.toBeNull();

@@ -148,7 +148,8 @@ export const BATCH: EditKind = {
         countedAs(
           HELD,
           numberOrNull(batch.powderChargeGrains),
-          readHeldGrains(batch.grainsOfSome) ?? mostMeasured(batch),
+          readHeldGrains(batch.grainsOfSome),
+          mostMeasured(batch),
         ),
     },
   ]),
