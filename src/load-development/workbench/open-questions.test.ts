@@ -109,6 +109,7 @@ test.each([
   ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { grainsOfSome: 43.8 }],
   ['double charge in 2 and 3', 'NOBODY KNOWS WHAT THEY HOLD', { heldGrains: 'not known' }],
   ['2 and 3 were filled with Harrier', 'THEY HOLD HARRIER', { heldPowder: 'Harrier' }],
+  ['two each were filled with Harrier', 'SOME HOLD HARRIER', { grainsOfSome: 'not known' }],
 ])(
   'what is written of a whole run is said of the rounds that hold it: “%s”, %s',
   async (notes, label, held) => {

@@ -63,7 +63,7 @@ export interface HeldFields {
 /** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
 export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
   const fieldOf = ({ member, value }: HeldAnswer) => {
-    if (value === NOT_KNOWN) return fields.unknown;
+    if (value === NOT_KNOWN && member === 'heldGrains') return fields.unknown;
     return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];
   };
   return heldAnswers(perhaps, fields.whoHold).flatMap((answer) => {
@@ -81,8 +81,11 @@ export const orHeld =
     const said = doubt && heldByWords(typed, known, doubt);
     if (!said) return doubt;
     // "2 % heavier" would be read as more than that, too.
-    const endsDoubt = !said.heldPowder && otherChargeIn(typed, known) === undefined;
-    const answers = answersInto(fields, said).map((answer) => ({ ...answer, endsDoubt }));
+    const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
+    const answers = answersInto(fields, said).map((answer) => {
+      const isUnknown = answer.into?.some(({ text }) => text === NOT_KNOWN);
+      return { ...answer, endsDoubt: isTold || isUnknown };
+    });
     return answers.length > 0 ? orSay(doubt, ...answers) : doubt;
   };
 

@@ -491,7 +491,7 @@ test.each<[words: string, ...others: string[]]>([
   ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['forty four grains, scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['wrong jar'],
-  ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9'],
+  ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9', 'SOME HOLD THISTLE 9'],
 ])(
   'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
   async (words, ...others) => {
@@ -579,6 +579,7 @@ test.each([false, true])(
     expect([kept, ...answers.map(({ label }) => label)]).toEqual([
       'YES, IT IS NORRFORS 203',
       'THEY HOLD NORRFORS 204',
+      'SOME HOLD NORRFORS 204',
       'NOBODY KNOWS WHAT THEY HOLD',
     ]);
     for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text!);

@@ -1059,7 +1059,9 @@ test('a charge that is too much is rejected only as misread; otherwise it is wha
   await press('REJECT, Powder charge, round 3');
   await press('SAVE REVIEW OFFLINE');
   expect(reviews()).toEqual(['approved', 'rejected', 'rejected']);
-  expect(cautionsAtHand(load, documents.latest())).toMatchObject([{ message: expect.stringContaining('41.5 gr') }]);
+  expect(cautionsAtHand(load, documents.latest())).toMatchObject([
+    { message: expect.stringContaining('41.5 gr') },
+  ]);
 });
 
 test('a long batch opens where its work goes on; "next" leads from there to every round', async () => {
