@@ -1,7 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
-import { greaterOf } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
@@ -148,18 +147,14 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = storedBatch();
     const [charge, before] = [state.batch, stored].map((batch) => {
       const round = batch && roundOfKey(batch, input.key);
-      return (
-        (round && chargeOfRound(batch, round)) ?? greaterOf(batch?.grainsOfSome, batch?.powderChargeGrains)
-      );
+      return (round && chargeOfRound(batch, round)) ?? (batch && greatestCharge(batch)) ?? 0;
     });
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
     const doubtOf = orHeld(input.wordsDoubt ?? weightDoubt, fieldsOfCharge(state.batch, input));
     const known = knownIn(latest());
-    // Rounds may have been weighed one by one where nothing else says what they hold.
-    const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
-    const doubtBeside = (text: string, grains: number | null | undefined) =>
-      doubtOf(text, { ...known, ofLoad: grains || ofRounds, isFound: !!state.batch.grainsOfSome });
+    const doubtBeside = (text: string, grains = 0) =>
+      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad, isFound: !!state.batch.grainsOfSome });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;
