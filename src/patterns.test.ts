@@ -27,3 +27,12 @@ test('the pages of records draw fields by their form alone, which knows what it 
   );
   expect(drawing).toEqual([join('records', 'screens', 'use-record-form.ts')]);
 });
+
+test('no text on results calls clicks or hits right: beside LEFT, that is a side', () => {
+  const praised = /[`'][^`'\n]*\b(?:hits?|was|were) right\b/;
+  /[`'][^`'\n]*\b(?:it|that|this|clicks|dial|results?|hit|\}) (?:(?:is|are|was|were) )?right\b(?! of)/;
+  const ofResults = filesWith(praised).filter((file) =>
+    /^(?:calibration.shots|solution.(?:announ|beside))/.test(file),
+  );
+  expect(ofResults).toEqual([]);
+});

@@ -1,4 +1,5 @@
 import type { Question } from '../core/asking';
+import { isNearlyAt } from '../shared/near';
 import { METRES_PER_FOOT } from '../shared/units';
 import { counted } from '../shared/words';
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from './angles';
@@ -33,16 +34,6 @@ export interface MissingClicks extends Readonly<Record<'elevation' | 'wind', num
   /** What the clicks were rounded from. */
   exactRad: Readonly<Record<'elevation' | 'wind', number>>;
 }
-
-const NEAR = 0.05;
-
-/** Near enough to miss alike. */
-export const isNearlyAt = (distanceM: number, otherM: number): boolean =>
-  Math.abs(distanceM - otherM) <= NEAR * otherM;
-
-/** How far beyond that: 0 for near enough, and 1 from three times as far on. */
-export const beyondNear = (distanceM: number, otherM: number): number =>
-  Math.min(1, Math.max(0, (Math.abs(distanceM - otherM) / otherM / NEAR - 1) / 2));
 
 /** A velocity that is off changes the drop by such a share. */
 const OPEN_DROP = 0.12;

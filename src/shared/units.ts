@@ -349,6 +349,12 @@ export function rifleLengthText(mm: number | readonly number[], units: Units<'di
   return leading(inches, `${all.join(' to ')}\u00a0mm`);
 }
 
+/** How high a place lies, rounded to so much: whoever shoots at yards knows that in feet. */
+export function heightText(metres: number, { distanceUnit }: Units<'distanceUnit'>, to = 1): string {
+  const [height, name] = distanceUnit === 'yd' ? [metres / METRES_PER_FOOT, 'ft'] : [metres, 'm'];
+  return `${to * Math.round(height / to)}\u00a0${name}`;
+}
+
 /** What was measured on a target in millimetres, in inches for whoever shoots at yards. All other lengths keep them. */
 function otherOnTarget(mm: number | null, units: Units<'distanceUnit'>): string {
   const unit = unitOnTarget('mm', units);

@@ -56,14 +56,14 @@ test('what the screen warns of is said before the clicks, and what they lack wit
     doubts: [{ doubt: 'old weather', count: 9 }, { doubt: 'zero' }, { doubt: 'zero' }],
     corrections: [
       { turret: 'elevation', why: 'level wind', clicks: 41, direction: 'UP' },
-      { turret: 'elevation', why: 'high at the zero', clicks: 1, direction: 'DOWN' },
+      { turret: 'elevation', why: 'open miss at the zero', clicks: 1, direction: 'DOWN' },
       { turret: 'wind', why: 'spin drift', clicks: 3, direction: 'LEFT' },
     ],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '900 metres, 30 degrees down. The weather is 9 hours old. The zero is in doubt with this load. ' +
       'Elevation adjustment: 55 clicks up where the wind follows the slope, 41 clicks up in level wind. ' +
-      'If not zeroed since this load hit high, add 1 click down. ' +
+      'If not zeroed since its miss at the zero, add 1 click down. ' +
       'Wind adjustment: 3 clicks left, spin drift included.',
   );
   expect(buildSolutionAnnouncement(solution, { language: 'af', distanceUnit: 'm' }, around)).toMatch(
@@ -103,11 +103,11 @@ test('what only a shot or two ask for takes nothing from the calculated clicks',
     windDirection: 'CENTER',
   } as const;
   const around = {
-    corrections: [{ turret: 'elevation', why: 'low at the zero', clicks: 6, direction: 'UP' }],
+    corrections: [{ turret: 'elevation', why: 'open miss at the zero', clicks: 6, direction: 'UP' }],
     misses: [{ turret: 'elevation', side: 'low', neededClicks: [18, 20], isUnconfirmed: true }],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toContain(
-    'Elevation adjustment: 7 clicks up. If not zeroed since this load hit low, add 6 clicks up. ' +
+    'Elevation adjustment: 7 clicks up. If not zeroed since its miss at the zero, add 6 clicks up. ' +
       'Too few shots to dial by ask for 18 clicks up. Wind',
   );
 });
@@ -122,14 +122,14 @@ test('where results answer for a turret, its miss at the zero is no further sum,
   } as const;
   const around = {
     corrections: [
-      { turret: 'elevation', why: 'low at the zero', clicks: 7, direction: 'UP' },
-      { turret: 'wind', why: 'right at the zero', clicks: 4, direction: 'LEFT' },
+      { turret: 'elevation', why: 'open miss at the zero', clicks: 7, direction: 'UP' },
+      { turret: 'wind', why: 'open miss at the zero', clicks: 4, direction: 'LEFT' },
     ],
     misses: [{ turret: 'elevation', side: 'low', neededClicks: [76, 76], isAirOpen: true }],
   } as const;
   expect(buildSolutionAnnouncement(solution, { language: 'en', distanceUnit: 'm' }, around)).toBe(
     '600 metres. Elevation adjustment: 60 clicks up. ' +
       'By your results, dial 76 clicks up, if the air was as it is now, unless zeroed since. ' +
-      'Wind adjustment: zero clicks. Hold centre. If not zeroed since this load hit right, add 4 clicks left.',
+      'Wind adjustment: zero clicks. Hold centre. If not zeroed since its miss at the zero, add 4 clicks left.',
   );
 });

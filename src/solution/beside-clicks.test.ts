@@ -131,7 +131,7 @@ test('clicks and their spin drift are rounded once, together', () => {
 
 test('wind clicks are asked for with what surely belongs to them, and with what may have to be added', () => {
   const corrections: Correction[] = [
-    { turret: 'wind', why: 'right at the zero', clicks: 3, direction: 'LEFT' },
+    { turret: 'wind', why: 'open miss at the zero', clicks: 3, direction: 'LEFT' },
     { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
   ];
   const asked = [5, 3, 2, 0, -1].map(
@@ -157,7 +157,7 @@ test.each([
     const corrections = Object.entries(added).map(
       ([what, clicks]): Correction => ({
         turret: 'wind',
-        why: what === 'zero' ? 'right at the zero' : 'spin drift',
+        why: what === 'zero' ? 'open miss at the zero' : 'spin drift',
         clicks,
         direction: 'LEFT',
       }),
@@ -178,7 +178,7 @@ test.each([
 ])('of the elevations that the card asks for, %i typed is compared with %i', (elevationClicks, asked) => {
   const corrections: Correction[] = [
     { turret: 'elevation', why: 'level wind', clicks: 17, direction: 'UP' },
-    { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' },
+    { turret: 'elevation', why: 'open miss at the zero', clicks: 4, direction: 'UP' },
     { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' },
   ];
   const typed = { elevationClicks, windClicks: 3 };

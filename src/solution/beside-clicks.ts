@@ -22,24 +22,17 @@ export interface Clicks {
 /** What the solver doesn't know: others for a level wind, clicks to be added, and those that the large ones have in them. */
 export interface Correction extends Clicks {
   turret: 'elevation' | 'wind';
-  why: 'level wind' | `${Side} at the zero` | 'miss at the zero' | 'spin drift';
+  why: 'level wind' | 'open miss at the zero' | 'miss at the zero' | 'spin drift';
   /** Before they were rounded, up and right being positive; where that is known. */
   exactClicks?: number;
 }
 
-type Side = 'low' | 'high' | 'left' | 'right';
-
-/** Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. */
-const ifNotZeroed = (side: Side) => (clicks: string) =>
-  `If not zeroed since this load hit ${side}: +\u00a0${clicks}`;
-
 /** As it stands beneath the large number. */
 const TEXTS: Readonly<Record<Correction['why'], (clicks: string) => string>> = {
   'level wind': (clicks) => `where the wind follows the slope\n${clicks} in level wind`,
-  'low at the zero': ifNotZeroed('low'),
-  'high at the zero': ifNotZeroed('high'),
-  'left at the zero': ifNotZeroed('left'),
-  'right at the zero': ifNotZeroed('right'),
+  // Whoever sees a miss at the zero zeroes the scope: what the other answer changes is told, and no second sum. Nor is a side: where it
+  // was seen to hit, clicks were dialled.
+  'open miss at the zero': (clicks) => `If not zeroed since its miss at the zero: +\u00a0${clicks}`,
   'miss at the zero': (clicks) => `${clicks} for its miss at the zero included`,
   'spin drift': (clicks) => `${clicks} for spin drift included`,
 };
@@ -257,8 +250,7 @@ function atZero(
     const clicks = moreClicks(solvedRad, missingRad, inputs);
     // Too little for a click here is still held in the reticle.
     if (clicks === 0 && !isSure) return [];
-    const [up, down] = turret === 'elevation' ? (['low', 'high'] as const) : (['left', 'right'] as const);
-    const why = isSure ? 'miss at the zero' : (`${missingRad > 0 ? up : down} at the zero` as const);
+    const why = isSure ? 'miss at the zero' : 'open miss at the zero';
     return [{ ...clicksOn(turret, clicks), turret, why, exactClicks: missingRad / clickRadians(inputs) }];
   };
   return [...added('elevation', elevationRadSigned), ...added('wind', windageRadSigned + driftRad)];

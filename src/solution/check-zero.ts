@@ -1,6 +1,7 @@
 import { howToZero } from '../ballistics/missing-at-zero';
 import { hasResultsSinceZeroed } from '../calibration/shots/zero/last-zeroed';
 import {
+  knockOf,
   withMissStanding,
   withWordOnZero,
   withWordTakenBack,
@@ -92,6 +93,10 @@ function askOfZero(core: Asker): void {
   };
   // Pressed out of habit, the main button must say nothing of the zero.
   const buttons: DialogButton[] = [{ label: 'LATER' }];
+  const notZeroedSince = {
+    label: 'NOT ZEROED SINCE',
+    onPress: () => documents.update((now) => withMissStanding(now, solution)),
+  };
   if (zero.state === 'misses') {
     const { word } = zero;
     buttons.push(
@@ -100,10 +105,7 @@ function askOfZero(core: Asker): void {
             label: 'SAID BY MISTAKE',
             onPress: () => documents.update((now) => withWordTakenBack(now, word)),
           }
-        : {
-            label: 'NOT ZEROED SINCE',
-            onPress: () => documents.update((now) => withMissStanding(now, solution)),
-          },
+        : notZeroedSince,
       { label: scalesSetLabel(zero), onPress: keep(true) },
     );
   } else if (zero.turn?.missed) {
@@ -112,6 +114,8 @@ function askOfZero(core: Asker): void {
       { label: ZEROED_AGAIN, onPress: keep(true) },
       { label: 'NOT ZEROED SINCE', onPress: keep(false) },
     );
+  } else if (knockOf(zero)) {
+    buttons.push(notZeroedSince, { label: ZEROED_AGAIN, onPress: keep(true) });
   } else {
     const isShared = zero.hitting.length > 0 || !!zero.zeroedOn;
     // "Zeroed" is said of any load that hits: only a scope that was turned ends what is known of this zero.
@@ -155,6 +159,9 @@ export function checkWordOnZero({ documents, platform }: Pick<Core, 'documents' 
 function whatToDo(zero: ZeroOfLoad, zeroDistanceM: number, hasResults: boolean): string {
   if (zero.state === 'unknown' && zero.inOpenWind) {
     return 'Wind may have moved that group, and so may a scope that is off. Enter the wind, and shoot there again before you turn the scope sideways.';
+  }
+  if (knockOf(zero)) {
+    return 'A knock moves all loads by the same angle, at every distance. If the scope wasn’t zeroed since, press NOT ZEROED SINCE: all clicks then make up for it.';
   }
   if (zero.state !== 'misses') {
     const { hitting = [], zeroedOn } = zero.state === 'unknown' ? zero : {};

@@ -9,8 +9,8 @@ import { nowMs } from '../shared/times';
 import {
   displayPressure,
   displayTemperature,
-  distanceText,
   HPA_PER_MMHG,
+  heightText,
   pressureText,
   storeTemperature,
   temperatureText,
@@ -52,8 +52,8 @@ const AIR: { readonly [Name in Condition]?: Air } = {
     inOtherUnit: (shown, { pressureUnit }) =>
       pressureUnit === 'hpa' ? ['Millimetres of mercury?', shown * HPA_PER_MMHG] : undefined,
     place(hpa, before, units) {
-      const higherM = 100 * Math.round((usualAltitudeM(hpa) - usualAltitudeM(before)) / 100);
-      return `, as if you stood ${distanceText(Math.abs(higherM), units)} ${higherM > 0 ? 'higher' : 'lower'}`;
+      const higherM = usualAltitudeM(hpa) - usualAltitudeM(before);
+      return `, as if you stood ${heightText(Math.abs(higherM), units, 100)} ${higherM > 0 ? 'higher' : 'lower'}`;
     },
     isSteady: true,
   },

@@ -6,7 +6,7 @@ import type { LocalData } from '../document/local-data';
 import type { DialogButton, Dialogs } from '../platform/dialogs';
 import { answerTo, withConfirmed, withUnconfirmed } from '../records/called-right';
 import type { RifleProfile } from '../records/record-types';
-import { markedClickText } from '../records/rifle/scope-click';
+import { clickTextOf, markedClickText } from '../records/rifle/scope-click';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { dayText } from '../shared/times';
 import type { Choice } from '../ui/ChoiceRow';
@@ -97,7 +97,7 @@ export function hadScopeOfNow(document: LocalData, day: string, click: string | 
 }
 
 export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
-  [former, now].map(markedClickText).map((click) => ({ value: click, label: click }));
+  [former, now].map((click) => ({ value: markedClickText(click), label: clickTextOf(click) }));
 
 /** Keeps what one click was, in place of what was said of it before. */
 export function withClickSaid(document: LocalData, day: string, click: string): LocalData {
@@ -140,7 +140,7 @@ export function settleFormerClicks(
   );
   dialogs.show({
     title: 'How large was one click that day?',
-    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${markedClickText(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
+    message: `You entered ${dialText(dial.elevationClicks, dial.windClicks)}. By its record, the rifle’s scope, barrel or mount was changed on ${dayText(changedAt)}, and one click is ${clickTextOf(then.now)} now. Press what one click was on the turret that you dialled: the dial is kept in those clicks, and you enter its result in them.\n\nIf it was neither of these, press CHANGE THE DIAL, and enter it in clicks of now.`,
     // The phone offers the first one most: nobody presses a guess out of habit.
     buttons: [{ label: 'CHANGE THE DIAL', look: 'cancel' }, ...(isKnown ? answers : answers.reverse())],
   });

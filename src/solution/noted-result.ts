@@ -1,5 +1,4 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { effectiveObservationForShot, type ShotResult } from '../calibration/ledger/shot-results';
 import { CALCULATOR_NAMES } from '../calibration/profiles/calculator-values';
 import { toldLedger } from '../calibration/shots/put-away';
@@ -15,6 +14,7 @@ import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
 import { firedAt } from '../records/shot-time';
+import { isNearlyAt } from '../shared/near';
 import { dayText } from '../shared/times';
 import { distanceText } from '../shared/units';
 import { inChosenUnits } from '../shared/units-in-text';

@@ -681,7 +681,7 @@ test('nobody is asked about a dial that the card itself has told of', () => {
       return { elevation: `${miss!.neededClicks![1] + more}`, wind: '0' };
     });
   dialled(9);
-  expect(range.titles()).toEqual(['Is the dial right?']);
+  expect(range.titles()).toEqual(['Was this dialled?']);
   dialled(0);
   expect(range.titles()).toEqual([SAVED]);
 });

@@ -155,7 +155,7 @@ function settleDial(
       onPress: () => settleDial(ports, document, textsOf(meant), goOn),
     });
   }
-  ports.dialogs.show({ title: 'Is the dial right?', message, buttons });
+  ports.dialogs.show({ title: 'Was this dialled?', message, buttons });
 }
 
 /** Only the shooter knows which of the clicks on the card the hold was for. */

@@ -10,9 +10,9 @@ import { holdByResults, reticleHold } from './reticle-hold';
 const MIL_TURRET = { clickUnit: 'mil', clickValue: 0.1 } as const;
 const MOA_TURRET = { clickUnit: 'moa', clickValue: 0.25 } as const;
 const drift: Correction = { turret: 'wind', why: 'spin drift', clicks: 2, direction: 'LEFT' };
-const right: Correction = { turret: 'wind', why: 'right at the zero', clicks: 3, direction: 'LEFT' };
+const right: Correction = { turret: 'wind', why: 'open miss at the zero', clicks: 3, direction: 'LEFT' };
 const levelWind: Correction = { turret: 'elevation', why: 'level wind', clicks: 60, direction: 'UP' };
-const low: Correction = { turret: 'elevation', why: 'low at the zero', clicks: 4, direction: 'UP' };
+const low: Correction = { turret: 'elevation', why: 'open miss at the zero', clicks: 4, direction: 'UP' };
 
 test.each([
   ['6.4 MIL up · 0.3 MIL right', MIL_TURRET, 'moa', 3, []],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shot } from '../calibration/testing/ledger-fixture';
+import { observation, shot } from '../calibration/testing/ledger-fixture';
 import type { LocalData } from '../document/local-data';
 import { nowIso } from '../shared/times';
 import { createPrintableTarget } from '../targets/calibration/printable-target';
@@ -132,6 +132,18 @@ test('a paper that was printed for this distance since goes before the one that 
   const fresh = printedFor('L', 600);
   expect(likelySheet(withPrint(at600, fresh), solution, at600)).toEqual(sheet('L'));
   expect(likelySheet(withPrint(fresh, at600), solution, at600)).toEqual(at600);
+});
+
+test('a sheet that was measured on an earlier day hangs nowhere any more', () => {
+  const likelyAfter = (usedAt: string) => {
+    const fired = shot('0', 600, { targetId: at600.targetId, usedAt });
+    const measured = observation('o', fired, { rawEvidence: { method: 'dead_centre' } as never });
+    const calibration = { ...document.calibration, shotEvents: [fired], dopeObservations: [measured] };
+    const workspace = { printedTargets: [at600] } as never;
+    return likelySheet({ calibration, targetPhotoWorkspace: workspace }, { distanceM: 600, loadId }, at600);
+  };
+  expect(likelyAfter(nowIso())).toEqual(at600);
+  expect(likelyAfter('2026-05-01T08:00:00.000Z')).toBeNull();
 });
 
 test('a sheet to try the turret with is only shot at by whoever names it: a group at the zero would pass for such a try', () => {

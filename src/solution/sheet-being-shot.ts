@@ -1,15 +1,15 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { isSameDistance } from '../calibration/ledger/distances';
 import { isOfToday } from '../calibration/ledger/ledger-time';
 import type { RangeDayRow } from '../calibration/ledger/ledger-types';
-import { lastShotAtSheet } from '../calibration/ledger/standing-shots';
+import { isSheetDone, lastShotAtSheet } from '../calibration/ledger/standing-shots';
 import { pairWarning } from '../calibration/range-day/pair-warning';
 import { listRangeDayResultRows, tooEarlyText } from '../calibration/range-day/results';
 import { isSealed, plannedShot } from '../calibration/shots/entry/fire';
 import type { Question } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { firedAt } from '../records/shot-time';
+import { isNearlyAt } from '../shared/near';
 import { remembered } from '../shared/remembered';
 import { withChosenUnits } from '../shared/units-in-text';
 import { createPrintableTarget, type PrintableTarget } from '../targets/calibration/printable-target';
@@ -177,9 +177,14 @@ export function likelySheet(
   if (document.targetPhotoWorkspace.printedTargets.length === 0) {
     return isTrackingSheet(inUse) ? null : inUse;
   }
+  const { calibration } = document;
+  /** It was measured on an earlier day, and taken home for that. */
+  const isTakenDown = ({ targetId }: PrintableTarget) =>
+    isSheetDone(calibration, targetId) && !isOfToday(firedAt(lastShotAtSheet(calibration, targetId)!));
   const here = sheetsFor(document, distanceM).filter(
     ({ sheet, distanceM: hungAtM, printedForM, forLoadId = loadId }) =>
       !isTrackingSheet(sheet) &&
+      !isTakenDown(sheet) &&
       (hungAtM === undefined || isSameDistance(hungAtM, distanceM)) &&
       (printedForM === undefined || isNearlyAt(distanceM, printedForM)) &&
       forLoadId === loadId,

@@ -76,7 +76,7 @@ const ASSUMPTIONS: readonly Assumption[] = [
       return crosswindKmh * JUMP_MOA_PER_KMH;
     },
     meaning: 'A crosswind like this also moves hits a little up or down.',
-    plainly: 'What a crosswind moves up or down is left out: it is too little to see.',
+    plainly: 'A crosswind also moves hits a little up or down, which is left out.',
   },
   {
     begins: 'This load profile is not yet marked as DOPE verified',

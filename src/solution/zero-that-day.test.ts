@@ -63,5 +63,5 @@ test('a hit from a notebook counts from the zero distance of its day', () => {
   expect(offered('2026-06-02')).toMatchObject({ value: '200' });
   // Its dial is compared with the clicks from that zero.
   expect(note('2025-10-13', '300')).toHaveLength(2);
-  expect(titles).toEqual(['Solution used — pending result saved', 'Is the dial right?']);
+  expect(titles).toEqual(['Solution used — pending result saved', 'Was this dialled?']);
 });

@@ -1,11 +1,11 @@
 import { calculateBallistics } from '../ballistics/firing-solution';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
-import { isNearlyAt } from '../ballistics/missing-at-zero';
 import { isMistake } from '../calibration/ledger/standing-shots';
 import { distancesSaid } from '../calibration/shots/scope/scope-then';
 import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { isOnlyDayKnown } from '../records/shot-time';
+import { isNearlyAt } from '../shared/near';
 import { isSameContent } from '../shared/same-content';
 import { distanceText, storeDistance } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';

@@ -153,7 +153,7 @@ test('clicks with another load than the rifle was zeroed with say so, until a sh
   for (const distanceM of [100, 400, 900]) {
     const [caution, correction] = besideClicks(HUNTING, distanceM);
     expect(caution).toMatch(/^On 1 May.*, 0 clicks hit 4 cm low at 100 m\. Zeroed since\?$/);
-    expect(correction).toMatch(/^If not zeroed since this load hit low: \+\s[56]\sUP$/);
+    expect(correction).toMatch(/^If not zeroed since its miss at the zero: \+\s[56]\sUP$/);
   }
   expect(besideClicks(MATCH)).toEqual(['']);
 });
@@ -472,7 +472,7 @@ test('a load that misses as before once the scope is zeroed with another one did
   const document = sentFor(800);
   const { elevationClicks } = document.lastSolution!;
   const [learned] = learnedMisses(document, document.lastSolution!);
-  expect(learned?.neededClicks).toEqual([elevationClicks - 1, elevationClicks + 1]);
+  expect(learned?.neededClicks).toEqual([elevationClicks, elevationClicks]);
 });
 
 test('one shot at the zero that may be chance leaves what a group has shown farther away', () => {
@@ -487,7 +487,7 @@ test('a small miss at the zero and a group farther away that speaks against it a
   const { besideClicks, shoot, sent } = withTwoLoads({ windSpeedKmh: 0 });
   shoot(MATCH, 100, '2', '0', { shotCount: '5' });
   shoot(MATCH, 400, '0', '0', { shotCount: '3' });
-  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit high');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since its miss at the zero');
   expect(learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side)).toEqual(['low']);
 });
 
@@ -515,14 +515,14 @@ test('a load that hits beside at the zero needs the same clicks at every distanc
   for (const distanceM of [100, 300]) {
     expect(besideClicks(MATCH, distanceM)).toEqual([
       expect.stringMatching(/, 0 clicks hit 10 cm right at 100 m\. Zeroed since\?$/),
-      expect.stringMatching(/^If not zeroed since this load hit right: \+\s1[34]\sLEFT$/),
+      expect.stringMatching(/^If not zeroed since its miss at the zero: \+\s1[34]\sLEFT$/),
     ]);
   }
   shoot(MATCH, 100, '-4', '-10');
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining(', 0 clicks hit 4 cm low and 10 cm left at 100 m.'),
-    expect.stringContaining('If not zeroed since this load hit low'),
-    expect.stringContaining('If not zeroed since this load hit left'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
   ]);
 
   const inWind = withTwoLoads({ windSpeedKmh: 30, windFromClock: 3 });
@@ -611,6 +611,12 @@ test.each<[what: string, shots: [load: typeof MATCH, high: string][], of: typeof
     ],
     HUNTING,
     /^$/,
+  ],
+  [
+    'another load misses, and none is known to hit',
+    [[HUNTING, '-6']],
+    MATCH,
+    /not confirmed with Match load\. On 1 May.* 6 cm low at 100 m\. That was with Hunting load: the scope may be off\.$/,
   ],
   [
     'another load had hit, and misses',
@@ -878,6 +884,43 @@ test('a scope that was knocked for one load is in doubt for another one, whateve
   ]);
   expect(answer(HUNTING, 'LATER')).not.toContain('turn it to');
 });
+
+test.each<[seenCm: string, of: typeof MATCH, clicks: number]>([
+  ['', MATCH, 14],
+  ['', HUNTING, 14],
+  ['-3', MATCH, 18],
+])(
+  'a knocked scope is off for each load of the rifle, also for one that had hit %j cm high there, as its owner says of %s',
+  (seenCm, answered, clicks) => {
+    const group = { shotCount: '8' };
+    const { shoot, answer, besideClicks, sent } = withTwoLoads({ windSpeedKmh: 0 });
+    shoot(MATCH, 100, '0', '0', group);
+    if (seenCm) shoot(HUNTING, 100, seenCm, '0', group);
+    shoot(MATCH, 400, '0', '0', group);
+    shoot(HUNTING, 400, seenCm ? '-12' : '0', '0', group);
+    shoot(MATCH, 100, '-10', '0', group);
+    expect(besideClicks(HUNTING)).toEqual([expect.stringMatching(/The scope may have been knocked\.$/)]);
+    const ofHunting = () => {
+      const document = sent();
+      return { ...document.lastSolution!, loadId: HUNTING.id };
+    };
+    expect(isZeroLost(sent(), ofHunting())).toBe(true);
+    answer(answered, 'NOT ZEROED SINCE');
+    expect(besideClicks(HUNTING)).toEqual([
+      expect.stringMatching(
+        `Match load, which had hit there, misses: .* Hunting load needs ${clicks} UP / 0 there.* not zeroed since`,
+      ),
+      `${clicks}\u00a0UP for its miss at the zero included`,
+    ]);
+    // Nobody has seen where the other one hits beside it.
+    expect(isZeroOfOther(sent(), ofHunting())).toBe(!seenCm);
+    // What it did before the knock asks for no other clicks.
+    const document = { ...sent(), activeLoadId: HUNTING.id };
+    expect(learnedMisses(document, ofHunting()).filter(({ neededClicks }) => neededClicks)).toEqual([]);
+    answer(MATCH, 'TURNED SINCE, SCALES SET TO 0');
+    expect(besideClicks(HUNTING)[1]).toBe(seenCm ? '4\u00a0UP for its miss at the zero included' : undefined);
+  },
+);
 
 const attached = (role: string) => ({ role, componentId: `own-${role}`, attachedAt: '' });
 
@@ -1308,12 +1351,12 @@ test('a calibration makes up for an earlier miss in height only', () => {
   calibrate();
   expect(besideClicks(MATCH)).toEqual([
     expect.stringContaining('Zeroed since?'),
-    expect.stringContaining('If not zeroed since this load hit right'),
+    expect.stringContaining('If not zeroed since its miss at the zero'),
   ]);
   shoot(MATCH, 100, '0');
   expect(besideClicks(MATCH)).toEqual(['']);
   shoot(MATCH, 100, '-4');
-  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since this load hit low');
+  expect(besideClicks(MATCH)[1]).toContain('If not zeroed since its miss at the zero');
 });
 
 test('a calibration confirms no zero', () => {

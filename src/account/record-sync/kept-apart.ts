@@ -80,7 +80,7 @@ export function keptApart(document: LocalData): string[] {
   }
   for (const { shot } of disputedResults(document.calibration)) {
     sentences.push(
-      `${disputedResultText(shot, document.settings)} The one that reached the server first counts. DOPE in MY WORKSPACE shows both, for you to say which is right.`,
+      `${disputedResultText(shot, document.settings)} The one that reached the server first counts. DOPE in MY WORKSPACE shows both, for you to say which is true.`,
     );
   }
   return sentences;

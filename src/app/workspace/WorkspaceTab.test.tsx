@@ -364,6 +364,7 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   type('Primer, required', 'CR4');
   await press('Save item changes');
   await press('Keep 2700 as Muzzle velocity (fps)');
+  await follow('YES, THE CHARGE IS RIGHT');
   await follow('YES, THIS ONE, TOO');
   await answer('KEEP EDITING');
   expect(primers()).toEqual(['BR2', 'BR2']);
@@ -379,6 +380,7 @@ test('both ways to correct a load ask what that makes of its rounds, and correct
   type('Primer', 'FX2');
   await follow('SAVE CHANGES');
   await press('Keep 2700 as Muzzle velocity');
+  await follow('YES, THE CHARGE IS RIGHT');
   expect(shown.at(-1)?.title).toBe('Was this load changed?');
   await answer('IT WAS CHANGED');
   expect(primers()).toEqual(['FX2', 'CR4']);

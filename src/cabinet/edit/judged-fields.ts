@@ -1,5 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import type { KnownCharge } from '../../records/charges/known-charge';
+import { otherPrimerDoubt } from '../../records/charges/other-primer';
 import type { nameDoubt } from '../../records/charges/words';
 import { type Subject, writtenDoubt, writtenValueDoubt } from '../../records/charges/written-charges';
 import { otherClickNotice } from '../../records/forms/rifle-saving';
@@ -131,6 +132,12 @@ export const ofLoadOrFormer = (
 
 const formerOf = ({ id }: LoadProfile, { loads }: LocalData): LoadProfile | undefined =>
   loads.find((load) => load.id === id);
+
+/** A primer, beside the one with which its load's charge was found. */
+export const besideFormerPrimer: DoubtAmong = (primer, stored, document) => {
+  const load = stored as unknown as LoadProfile;
+  return otherPrimerDoubt(textOf(primer), load, formerOf(load, document));
+};
 
 /** A scope, beside the click that was entered for the former one. */
 export const besideFormerScope: DoubtAmong = (scope, rifle, { rifles, components }) =>

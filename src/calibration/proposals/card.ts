@@ -96,8 +96,9 @@ function proposalCard(
   const offered = buttonsOf(ledger, proposal, status, holdoutStatus);
   const isUnjudged = offered.some(({ action }) => action === 'evaluate');
   const isUndecided = status === 'proposed' || status === 'under_review';
+  const isApplied = status === 'applied';
   const silent = offered.length > 0 && silentBlindText(ledger, proposal);
-  const unproven = silent && `${silent} ${isUndecided ? ANOTHER_DAY : UNPROVEN_IN_USE}`;
+  const unproven = silent && `${silent} ${isApplied ? UNPROVEN_IN_USE : ANOTHER_DAY}`;
   const isEnded = offered.some(({ action }) => action === 'apply_again');
   const lost =
     (isUnjudged && lostHoldout(ledger, proposal)) ||
@@ -106,7 +107,6 @@ function proposalCard(
   const buttons = lost
     ? offered.filter(({ action }) => !isUnjudged && action !== 'apply' && action !== 'apply_again')
     : offered;
-  const isApplied = status === 'applied';
   const ended = isApplied ? endedLines(ledger, proposal, pair) : [];
   const doubts = isApplied
     ? doubtsInUse(ledger, proposal, pair, told)

@@ -56,7 +56,7 @@ function evaluateQuestion(ledger: CalibrationLedger, day: CalibrationRangeDay): 
   const lines = hitLines(ledger, selectBlindHoldoutEvidence(day, ledger));
   return lines
     ? {
-        title: 'Is the blind result right?',
+        title: 'Did it hit like this?',
         message: `${lines}\n\nIf it was mistyped, press CORRECT RESULT first: the candidate is judged once, and another one takes a new Range Day.`,
         confirm: 'EVALUATE IT',
         cancel: 'LOOK AGAIN',

@@ -2,14 +2,18 @@ import { describe, expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
-import type { CalibrationLedger, CalibrationProposal } from '../ledger/ledger-types';
+import type {
+  CalibrationLedger,
+  CalibrationProposal,
+  CalibrationWorkflowEvent,
+} from '../ledger/ledger-types';
 import { entriesOf } from '../shots/entry/correction';
 import { appendDopeObservation } from '../shots/entry/observation';
 import { saveShotResult } from '../shots/entry/save-result';
 import { MEASURED } from '../testing/measured-entries';
 import { createShooter } from '../testing/outing';
 import { createBlindHoldoutEvaluation, type EvaluationInput } from './blind-evaluation';
-import { latestFirst, proposalCards } from './card';
+import { latestFirst, type ProposalCard, proposalCards } from './card';
 import {
   applyCalibration,
   beginCalibrationReview,
@@ -117,6 +121,13 @@ describe('the blind hold-out', () => {
     expect(() => evaluate(shooter)).toThrow(silent);
     expect(shooter.card()).toMatchObject({ buttons: [], isDue: false });
     expect(shooter.card().lines.at(-1)?.text).toMatch(silent);
+
+    // And applied it: once that was undone, nothing is left to revert.
+    const { id: proposalId } = shooter.card().proposal;
+    const reverted = { type: 'reverted', proposalId, id: 'r', at: shooter.now() } as CalibrationWorkflowEvent;
+    const ledger = { ...shooter.ledger, calibrationWorkflowEvents: [reverted] };
+    const [{ lines }] = proposalCards(ledger, shooter, told()) as [ProposalCard];
+    expect(lines.find(({ text }) => silent.test(text))?.text).toMatch(/can’t be applied\. Another one takes/);
   });
 
   test('a blind row beyond the reach of the load leaves its card readable', () => {

@@ -150,7 +150,7 @@ describe('refuses', () => {
     const shooter = firedDay({ distancesM: [300, 500, 650], trueBcG7: 0.3, lowMoa: 0.5 });
     shooter.enterResult(shooter.fire(100), { shotCount: '10', impactVertical: '0' });
     expect(() => fitOf(shooter)).toThrow(
-      /your zero is right: 10 shots hit at 100 m\. .*\n\nNothing is left to find out on this Range Day: END EARLY closes it/,
+      /your zero holds: 10 shots hit at 100 m\. .*\n\nNothing is left to find out on this Range Day: END EARLY closes it/,
     );
   });
 

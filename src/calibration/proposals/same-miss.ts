@@ -32,7 +32,7 @@ export function sameMissText(
   const [cause, way] = isOfWind
     ? ['but a crosswind like theirs, which sends bullets up or down a little.', NOTHING_TO_FIND]
     : hitCount >= TELLING_SHOTS
-      ? [`and your zero is right: ${hitCount} shots hit at ${zeroDistanceM} m.`, NOTHING_TO_FIND]
+      ? [`and your zero holds: ${hitCount} shots hit at ${zeroDistanceM} m.`, NOTHING_TO_FIND]
       : [
           'but a zero that is off.',
           `Shoot ${TELLING_SHOTS} shots or more at ${zeroDistanceM} m, and zero the scope by that group.`,

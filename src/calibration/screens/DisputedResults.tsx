@@ -18,7 +18,7 @@ export const DisputedResults = memo(function DisputedResults({
   return disputedResults(calibration).map(({ shot }) => (
     <View key={shot.id} style={cardStyles.recordCard}>
       <Text style={textStyles.cardBody}>{disputedResultText(shot, settings)}</Text>
-      <Button label="SAY WHICH IS RIGHT" onPress={() => enterResult(shot.id)} variant="ghost" />
+      <Button label="SAY WHICH IS TRUE" onPress={() => enterResult(shot.id)} variant="ghost" />
     </View>
   ));
 });

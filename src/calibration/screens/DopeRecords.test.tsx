@@ -111,13 +111,13 @@ test.each([
   act(() => core.documents.update((document) => ({ ...document, loads, ...inUse })));
   const isTold = () => keptApart(core.documents.latest()).join().includes('the shot at 300 m (Range rifle');
   expect(isTold()).toBe(true);
-  press('SAY WHICH IS RIGHT');
+  press('SAY WHICH IS TRUE');
   screen.getByText(/The other one says: 3 shots, [23] cm LOW\. .* save it as it stands/);
   time.pass(1000);
   save();
   expect(core.documents.latest().calibration.dopeObservations).toHaveLength(2);
   expect(isTold()).toBe(false);
-  expect(screen.queryByRole('button', { name: 'SAY WHICH IS RIGHT' })).toBeNull();
+  expect(screen.queryByRole('button', { name: 'SAY WHICH IS TRUE' })).toBeNull();
 });
 
 test('a shot waits for its result whichever rifle is in use, and a Range Day is one press away', () => {
@@ -701,7 +701,7 @@ test('a hit that is too far off in inches may be in centimetres, and in no other
   elsewhere(({ fire }) => fire(100));
   type('Impact vertical', '5.4 in high');
   save();
-  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it right\?$/);
+  screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it correct\?$/);
   type('Impact vertical', '+5.4');
   save();
   screen.getByText(/^5\.4\sin is \d+ clicks off at this distance\. Is it in cm\?$/);

@@ -231,7 +231,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
               other,
               corrected,
               settings,
-              'If that one is right, enter it here. If this one is, save it as it stands.',
+              'If that one is true, enter it here. If this one is, save it as it stands.',
             )}
           </Text>
         )}

@@ -10,9 +10,10 @@ export const calibrationStyles = StyleSheet.create({
   /** One beside the other, also where larger text leaves them no room beside the title. */
   rowActions: { flexDirection: 'row', gap: 8 },
   rowAction: { minHeight: outdoorLayout.minimumTouchTarget, minWidth: 48, paddingHorizontal: 10 },
+  /** Larger text leaves "CALIBRATION" no room beside a button: that wraps beneath. */
   plannedRow: { alignItems: 'center', flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
   plannedRowCopy: {
-    flexBasis: 150,
+    flexBasis: 210,
     flexGrow: 1,
     flexShrink: 1,
     gap: 3,

@@ -57,7 +57,7 @@ type Sent = Told & Pick<LocalData, 'loads'>;
 
 const DISPUTED: Exception = {
   brief: 'doesn’t count: two phones differ',
-  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is right, press CORRECT RESULT and enter it.',
+  text: 'Two phones entered different results of this shot. The other one counts, because it reached the server first. If this one is true, press CORRECT RESULT and enter it.',
 };
 const SETTLED: Exception = {
   brief: 'another result counts',
@@ -130,7 +130,7 @@ export function missingDope(document: Sent, rifle: RifleProfile, load: LoadProfi
   const [it, is] = disputed.length > 1 ? ['these shots', 'are'] : ['this shot', 'is'];
   const texts = disputed.map(({ shot }) => disputedResultText(shot, document.settings));
   return texts.length > 0
-    ? `${texts.join(' ')} Until you say in DOPE which is right, ${it} ${is} not in the file.`
+    ? `${texts.join(' ')} Until you say in DOPE which is true, ${it} ${is} not in the file.`
     : '';
 }
 

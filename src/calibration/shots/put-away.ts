@@ -59,7 +59,7 @@ export function putAwayRefusal(
   return row
     ? {
         title: 'A result was put away',
-        message: `The DOPE record of ${row.distanceM} m is in Trash or in the archive. Restore it in My Workspace if its result is right. If not, press CORRECT RESULT on the DOPE page.`,
+        message: `The DOPE record of ${row.distanceM} m is in Trash or in the archive. Restore it in My Workspace if its result is true. If not, press CORRECT RESULT on the DOPE page.`,
       }
     : null;
 }

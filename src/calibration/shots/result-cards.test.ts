@@ -83,6 +83,15 @@ test('a result that another phone finished differently says so, until somebody c
 
 const inMil = { clickUnit: 'mil', clickValue: 0.1 } as const;
 
+test('a click that was measured is told as it was entered', () => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, ...inMil, clickValue: 0.097 };
+  shooter.enterResult(shooter.fire(300), { impactVertical: '0', shotCount: '5' });
+  const [entry] = dopeHistory(shooter.ledger, shooter.rifle.id, shooter.load.id);
+  const { lines } = resultCard(entry!, settings, shooter.rifle);
+  expect(lines.join()).toMatch(/Dialled: \d+ UP \/ 0 clicks of 0\.097 MRAD/);
+});
+
 test('what was dialled with another scope is told in clicks of the one that is mounted now', () => {
   const shooter = createShooter();
   const { rifle, load } = shooter;

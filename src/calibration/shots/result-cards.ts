@@ -5,7 +5,7 @@ import { ownNote } from '../../records/app-notes';
 import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
 import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
-import { markedClickText } from '../../records/rifle/scope-click';
+import { clickTextOf } from '../../records/rifle/scope-click';
 import { firedAtText } from '../../records/shot-time';
 import { madeAt } from '../../shared/ids';
 import { fixedText } from '../../shared/numbers';
@@ -70,7 +70,7 @@ export function resultReadback(
       : '';
   const isRightTold = right !== fired && !(hit && areClicksTold);
   const told = [hit, isRightTold && `${right} would have centred it`].filter(Boolean).join(', ');
-  return `Fired with ${fired}: ${told || (observedCorrection ? 'that was right' : spaced(rawEvidence.method))}.`;
+  return `Fired with ${fired}: ${told || (observedCorrection ? 'that hit the centre' : spaced(rawEvidence.method))}.`;
 }
 
 /** Which shot a result went to. */
@@ -171,7 +171,9 @@ export function otherResultText(
   const { elevation, wind } = observedCorrection ?? {};
   const hit = centre
     ? withChosenUnits(impactText(centre.verticalMm / 10, centre.horizontalMm / 10), settings)
-    : elevation && wind && `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} was right`;
+    : elevation &&
+      wind &&
+      `${dialText(Math.round(elevation.clicks), Math.round(wind.clicks))} would have centred it`;
   const note = ownNote(other.notes);
   const told = [
     shotCount !== null && counted(shotCount, 'shot'),
@@ -209,7 +211,7 @@ export function resultCard(
   const conditionsThen = [airThen, windThen && `in ${windThen}`].filter(Boolean).join(', ');
   const { actualInitialDial: dial, snapshot } = shot;
   const asFired = { ...shot, snapshot: { ...snapshot, load: asHeld(snapshot.load, observation) } };
-  const click = markedClickText(dial);
+  const click = clickTextOf(dial);
   const lines = [
     [
       inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),
@@ -240,7 +242,7 @@ export function resultCard(
     warning:
       [
         !isCorrected && maxima && otherRoundsWarning({ shot, observation }, maxima),
-        other && otherResultText(other, observation, settings, 'If that one is right, press CORRECT RESULT.'),
+        other && otherResultText(other, observation, settings, 'If that one is true, press CORRECT RESULT.'),
       ]
         .filter(Boolean)
         .join(' ') || undefined,

@@ -54,10 +54,10 @@ const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
 /** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
 export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
 
-/** "32 UP missed, 28 UP was right" */
+/** "32 UP missed, 28 UP would have hit". Beside LEFT and RIGHT, no clicks are called right. */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
   const [fired, right] = [firedDial(result, isOfBoth), rightDial(result, isOfBoth)];
-  return `${inClicks(fired)} ${fired === right ? 'was right' : `missed, ${right} was right`}`;
+  return `${inClicks(fired)} ${fired === right ? 'hit the centre' : `missed, ${right} would have hit`}`;
 }
 
 const onItsDay = (
@@ -99,6 +99,10 @@ export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean)
   return isNear(elevationClicks, elevation?.clicks) && (!isOfBoth || isNear(windClicks, wind?.clicks));
 }
 
+/** Where clicks hit that nobody has measured: "hit right" would praise them. */
+export const sideText = (side: RepeatedMiss['side']): string =>
+  side === 'left' || side === 'right' ? `to the ${side}` : side;
+
 /**
  * The same with what such a group needs today: the clicks of that day were for its own air. The next group may differ. One
  * result may tell of both turrets.
@@ -116,9 +120,10 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
   }
   return [
     wasCentred(miss, isOfBoth)
-      ? onItsDay(miss, `${firedDial(miss, isOfBoth)} was right`)
+      ? onItsDay(miss, `${inClicks(firedDial(miss, isOfBoth))} hit the centre`)
       : missText(miss, isOfBoth),
-    sides.length > 0 && `By that, today’s clicks hit ${listed(sides)}. Shoot a group here to see how far.`,
+    sides.length > 0 &&
+      `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
     needed.length > 0 &&
       (misses.some(({ isOfAll }) => isOfAll)
         ? ofAll
@@ -138,7 +143,7 @@ export const zeroThenText = ({ shot }: ShotResult, isTurnOpen = false): string =
   const why = isTurnOpen
     ? 'The scope may have been turned since'
     : `That counted from the ${zeroDistanceM} m zero of then`;
-  return `${why}: shoot a group here to see what is right now.`;
+  return `${why}: shoot a group here to see what hits now.`;
 };
 
 /** A file of an older release doesn’t say how many shots its sender’s results are of. */

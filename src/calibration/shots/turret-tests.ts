@@ -1,9 +1,9 @@
 import { clickRadians } from '../../ballistics/angles';
 import { leastMissRad } from '../../ballistics/group-centre';
-import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../ballistics/slope-wind';
 import type { LocalData } from '../../document/local-data';
 import { WORST_TRACKING } from '../../records/rifle/scope-click';
+import { isNearlyAt } from '../../shared/near';
 import { remembered } from '../../shared/remembered';
 import { isTrackingSheet } from '../../targets/calibration/tracking-sheet';
 import type { CalibrationLedger, DopeObservation, UsedSolutionShotEvent } from '../ledger/ledger-types';

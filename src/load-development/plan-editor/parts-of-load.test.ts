@@ -12,8 +12,14 @@ const LIMITS = { publishedStartCharge: charge('38'), publishedMaxCharge: charge(
 const magazines = ladder(['A', 'B'], { variable: 'custom', customVariable: 'Magazine' });
 
 /** What one press enters into a new plan of this step, where an earlier one has told what is published. */
-function taken(step: DevelopmentStep, powderName = '', powderChargeGrains = 41, mostGrains = 41.5) {
-  const load = { ...LOAD, powderChargeGrains };
+function taken(
+  step: DevelopmentStep,
+  powderName = '',
+  powderChargeGrains = 41,
+  mostGrains = 41.5,
+  primer = '',
+) {
+  const load = { ...LOAD, powderChargeGrains, primer };
   const before = createReadyPlan([ladder(['41'])], { ...LIMITS, publishedDataReference: 'Manual 9, p. 12' });
   const { plan, revision } = before;
   const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'N 150' };
@@ -47,4 +53,9 @@ test('the charge of a load that is above what is published is proposed by no but
   expect(taken(magazines, '', 41.7)[0]).toBe('N 150 · published 38 gr to 41.5 gr');
   // As a friend's book says.
   expect(taken(magazines, '', 41, 40.5)[0]).toBe('N 150 · published 38 gr to 41.5 gr');
+});
+
+test('limits that were looked up for a usual primer are proposed for no magnum one', () => {
+  expect(taken(magazines, '', 41, 41.5, 'Large 210')[0]).toContain('published 38 gr to 41.5 gr');
+  expect(taken(magazines, '', 41, 41.5, 'Magnum 215')[0]).toBe('N 150 · Magnum 215 · 41 gr');
 });

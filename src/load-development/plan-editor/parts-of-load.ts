@@ -1,4 +1,5 @@
 import { isAboveMaximum, knownCharge, surelyPublished } from '../../records/charges/known-charge';
+import { mayBeHotter } from '../../records/charges/other-primer';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import type { LoadProfile } from '../../records/record-types';
 import { weighed } from '../../shared/units';
@@ -53,8 +54,11 @@ export function limitsOfLoad(
     };
   }
   const plan = plans.find(({ id }) => id === said.planId);
-  const limits = plan && revisionWithLimits(plan, revisions, named(load.powder))?.safetyEnvelope;
-  const most = limits?.publishedMaxCharge;
+  const revision = plan && revisionWithLimits(plan, revisions, named(load.powder));
+  // They were looked up for its own primer.
+  if (!revision || mayBeHotter(load.primer, revision.fixedRecipe.primer)) return undefined;
+  const limits = revision.safetyEnvelope;
+  const most = limits.publishedMaxCharge;
   return most && grainsOf(most) === said.mostGrains
     ? { source: limits.publishedDataReference, limits }
     : undefined;

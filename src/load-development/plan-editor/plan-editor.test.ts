@@ -356,7 +356,7 @@ test('what was typed outlives the app, and becomes a revision that can be loaded
   expect(last.isPending()).toBe(false);
 });
 
-test('another powder takes over the limits of the one before it only when the owner says so', async () => {
+test('another powder or a hotter primer takes over the limits of the one before it only when the owner says so', async () => {
   const { workbench, editor, asked } = await openPlan();
   const [lowest, maximum] = PUBLISHED_LIMITS;
   /** Saves what was entered; the answer is given when there is a question. */
@@ -389,6 +389,11 @@ test('another powder takes over the limits of the one before it only when the ow
   await save(null, named('N 140'), enterQuantity(maximum!, '40.1'));
   await save(null, named(''));
   expect(await save('THEY HOLD', named('N 133'))).toContain('were entered for Kestrel N 140.');
+  const primed = (name: string) => enterRecipeText('primer', name);
+  await save(null, primed('Magpie LR'));
+  expect(await save('CHANGE THEM', primed('Magpie LR Magnum'))).toContain('may be hotter than “Magpie LR”');
+  await save(null, enterQuantity(maximum!, '39.5'));
+  await save(null, primed('Magpie LR'));
 });
 
 test('whoever wants to change words that a save has asked about is led to them', async () => {

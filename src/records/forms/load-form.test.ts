@@ -229,6 +229,23 @@ test.each<[string, Partial<LoadForm>, Partial<LoadForm>, string]>([
   },
 );
 
+test.each<[string, Partial<LoadForm>, string | undefined]>([
+  ['Magpie LR', { primer: 'Magpie LR Magnum', charge: '43' }, '43 gr'],
+  ['Magpie LR', { primer: 'Magnum LR' }, '41 gr'],
+  ['Magpie 2', { primer: 'Magpie 4' }, '41 gr'],
+  ['LR', { primer: 'Magpie LR' }, undefined],
+  ['Magpie LR lot 4', { primer: 'Magpie LR lot 5' }, undefined],
+  ['Magpie LR Magnum', { primer: 'Magpie LR' }, undefined],
+  ['Magpie LR', { primer: 'Magpie LR Magnum', powder: '', charge: '' }, undefined],
+  ['', { primer: 'Magpie LR Magnum' }, undefined],
+])('a load with primer %s that gets %j is asked whether %s is right', (primer, now, charge) => {
+  const stored = { ...savedLoad({ powder: 'Harrier', charge: '41', primer }), id: 'l1' };
+  const document = memoryDocuments({ rifles, loads: [stored], activeRifleId: 'r1' }).latest();
+  const asked = askedOf({ ...loadFormOf(stored), ...now }, document, 'l1').primer?.message;
+  if (charge) expect(asked).toMatch(`Is ${charge} right with it?`);
+  else expect(asked).toBeUndefined();
+});
+
 test('a velocity that its shots have just told belongs to what they were loaded with', () => {
   const stored = { ...savedLoad({ powder: 'Harrier', charge: '43.2', velocity: '' }), id: 'l1' };
   const document = {

@@ -9,6 +9,7 @@ import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
 import { knownWhileEdited } from '../charges/known-while-edited';
 import { oneKeyOffDoubt, withNameAsked } from '../charges/names/one-key-off';
+import { otherPrimerDoubt } from '../charges/other-primer';
 import type { PublishedCharge } from '../charges/published/published-charges';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../charges/words';
 import { takenNameDoubt } from '../names/taken-name';
@@ -25,6 +26,7 @@ import {
   g7Doubt,
   type LoadValues,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -204,6 +206,7 @@ const knownWhileNamed = (form: SeenLoad): KnownCharge =>
   withNameAsked(knownWhileTyped(form), usedBeside(form));
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
+const PRIMER = partLine('primer', 'Primer', partDoubt);
 
 const RECIPE_LINES = [
   {
@@ -261,6 +264,7 @@ const RECIPE_LINES = [
     doubt: (value: number | undefined, form: SeenLoad) =>
       formerFirst(velocityOfFormer(value ?? 0, form), velocityDoubt(value ?? 0, enteredValues(form))) ??
       besideMeasuredDoubt(value ?? 0, { ...typedRecipe(form), id: form.stored?.id }, form),
+    hint: VELOCITY_HINT,
   }),
   {
     ...POWDER,
@@ -278,7 +282,11 @@ const RECIPE_LINES = [
         form.loads.filter(({ id }) => id !== form.stored?.id),
       ),
   }),
-  partLine('primer', 'Primer', partDoubt),
+  {
+    ...PRIMER,
+    doubt: (name: string, form: SeenLoad) =>
+      PRIMER.doubt(name, form) ?? otherPrimerDoubt(name, typedRecipe(form), form.former),
+  },
   partLine('brass', 'Brass', partDoubt),
 ];
 

@@ -291,6 +291,19 @@ describe('a saved rifle', () => {
   });
 });
 
+test('a scope whose name is corrected stays one part, and another scope becomes one of its own', () => {
+  const documents = memoryDocuments({ components: [] });
+  let saved = saveDraft(draftOf({ ...tenth, scope: 'Glas 5-25x56 MOA' }), rifleSaving, documents);
+  const partsCalled = (scope: string) => {
+    saved = saveDraft({ ...saved, form: { ...saved.form, scope } }, rifleSaving, documents);
+    return documents.latest().components.map(({ name }) => name);
+  };
+  for (const name of ['Glas 5-25x56', 'Glas 5-25x56 (MOA)', 'Glass 5-25x56 MOA']) {
+    expect(partsCalled(name)).toEqual([name]);
+  }
+  expect(partsCalled('Longview 10x')).toEqual(['Glass 5-25x56 MOA', 'Longview 10x']);
+});
+
 test('the next rifle, typed over a published one, has none of its parts; a scope stays until its name goes', () => {
   const stored = select(
     scoped,

@@ -184,6 +184,7 @@ function typedRifle(form: RifleForm, id: string) {
     barrelLengthMm: readTypedNumber(form.barrel) ?? 0,
     twistInches: readTypedNumber(form.twist) ?? 0,
     sightHeightMm: readTypedNumber(form.sight) ?? 0,
+    zeroDistanceM: readTypedNumber(form.zero) ?? 0,
     clickUnit,
     clickValue: clickOf(clickValue),
   };
@@ -340,7 +341,9 @@ function otherClick(rifle: RifleProfile, { rifles }: Pick<LocalData, 'rifles'>):
 
 /** A scope has one click. Where another rifle counts it otherwise, one of the two is a slip: what was entered first stays. */
 function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): ComponentSpec & { role: string } {
-  const { scope, clickValue, clickUnit, updatedAt } = rifle;
+  const { id, scope, clickValue, clickUnit, updatedAt } = rifle;
+  const part = scopeIn(rifle);
+  const isOnOther = rifles.some((other) => other.id !== id && scopeIn(other) === part);
   const isDisputed = countedOtherwise(rifle, rifles).length > 0;
   const click: ComponentValue = {
     ...SCOPE_CLICK,
@@ -354,6 +357,7 @@ function typedScope(rifle: RifleProfile, rifles: readonly RifleProfile[]): Compo
     categoryCode: 'scope',
     name: scope,
     remark: APP_NOTES.scope,
+    correctedId: isOnOther ? undefined : part,
     values: clickValue > 0 && !isDisputed ? [click] : [],
   };
 }

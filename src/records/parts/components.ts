@@ -24,6 +24,7 @@ import { loadHasSourceBoundPublishedG7 } from '../velocity/provenance';
 import type { Bullet } from './bullet-names';
 import { haveSameNumbers, isAmong, namesOf } from './part-names';
 import { bulletWeight, withLacking, withPublishedAnew } from './part-values';
+import { isSurelyCalled } from './surely-called';
 import { partCalled } from './tins';
 
 /** A part as a rifle, a load or the catalogue describes it. */
@@ -104,12 +105,12 @@ export const isNotedByItself = ({ id }: ComponentRecord): boolean => /^component
 const isNamed = (part: ComponentRecord, name: string): boolean =>
   part.name.trim().toLowerCase() === name.toLowerCase();
 
-/** What the catalogue calls a part is no slip. */
-const isMistyped = (part: ComponentRecord, name: string): boolean =>
-  !part.catalogReference &&
-  !isAmong(namesOf(part), name) &&
-  haveSameNumbers(part.name, name) &&
-  isMisspelt(part.name, name);
+/** What the catalogue calls a part is no slip. Of a scope, its name in full is the same one, too: only one is on the rifle. */
+function isMistyped(part: ComponentRecord, name: string): boolean {
+  if (part.catalogReference) return false;
+  if (partKind(part.categoryCode) === 'scope') return isSurelyCalled('scope', part.name, name);
+  return !isAmong(namesOf(part), name) && haveSameNumbers(part.name, name) && isMisspelt(part.name, name);
+}
 
 /** One that was put away, and that nothing tells from what a rifle or load is made with now. */
 const putAwayTwin = (

@@ -246,6 +246,9 @@ export const G7_OF_G1 = 0.51;
 export const G7_HINT =
   'Ballistic coefficient: how well the bullet keeps its speed. Take its maker’s G7 value, not G1. A box that says neither means G1: half of that is a first estimate.';
 
+export const VELOCITY_HINT =
+  'How fast the bullet leaves the barrel. Without a chronograph, begin with the number on the box, or on its maker’s page: your first groups farther out than the zero show whether it is right.';
+
 const misfit = (size: string, cartridge: string) => `A bullet of ${size} does not fit a ${cartridge}.`;
 
 type OfBullet = Pick<LoadValues, 'cartridge' | 'diameterInches'> & Partial<LoadValues>;

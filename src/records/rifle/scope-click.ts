@@ -141,9 +141,13 @@ export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>
     .map(({ value }) => Number(value))
     .find((marked) => Math.abs(clickValue / marked - 1) <= WORST_TRACKING) ?? clickValue;
 
-/** "¼ MOA": what stands on the turret. */
+/** "¼ MOA", by which a turret is known again, however its clicks were measured since. People read `clickTextOf`. */
 export const markedClickText = (turret: ClickSetting): string =>
   clickText(turret.clickUnit, markedClick(turret));
+
+/** "0.097 MRAD", as it was entered: whoever multiplies clicks by it gets the angle. */
+export const clickTextOf = ({ clickUnit, clickValue }: ClickSetting): string =>
+  clickText(clickUnit, clickValue);
 
 /** Whether turrets usually have it, and so the list, too. */
 export const isCommonClick = (unit: ClickUnit, value: unknown): boolean =>

@@ -166,3 +166,19 @@ test.each<[whose: string, slip: [barrelLengthMm: number, answers: string[]][]]>(
   });
   expect(isOfFormer).toEqual(steps.map(([mm]) => mm === 650));
 });
+
+test.each<
+  [change: Partial<RifleProfile>, answers: string[], zeroDistanceM: number, loads?: Partial<LoadProfile>]
+>([
+  [{ zeroDistanceM: 200 }, ['KEEP EDITING'], 100],
+  [{ zeroDistanceM: 200 }, ['IT IS ZEROED THERE'], 200],
+  // The same zero in yards, a record that is only being filled in, and a scope that was never zeroed here.
+  [{ zeroDistanceM: 100.6 }, [], 100.6],
+  [{ zeroDistanceM: 200 }, [], 200, { rifleId: 'other' }],
+  [{ zeroDistanceM: 200, scope: 'Longview' }, [], 200],
+])('a number that is typed turns no scope: %j, answered by %j', (change, answers, zeroDistanceM, load) => {
+  const zeroed = { zeroDistanceM: 100, scope: 'Ridge', componentAttachments: [] };
+  const { asked, latest } = saved(change, answers, zeroed, load);
+  expect(asked).toEqual(answers.map(() => expect.stringMatching(/^Is the scope zeroed at 200\sm\?$/)));
+  expect(latest().rifles[0]?.zeroDistanceM).toBe(zeroDistanceM);
+});

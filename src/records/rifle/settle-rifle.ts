@@ -5,13 +5,14 @@ import type { RifleProfile } from '../record-types';
 import type { Barrelled } from './barrel';
 import { settleBarrel } from './settle-barrel';
 import { settleLoads } from './settle-loads';
-import { settleSight, type TypedSight } from './settle-sight';
+import { settleSight } from './settle-sight';
+import { settleZero, type TypedZero } from './settle-zero';
 
 /** Before a rifle is saved: whether it was changed, or only its record was wrong, decides what becomes of all that is known of it. */
 export function settleRifle(
   dialogs: Dialogs,
   document: LocalData,
-  rifle: Barrelled & TypedSight & Pick<RifleProfile, 'twistInches'>,
+  rifle: Barrelled & TypedZero & Pick<RifleProfile, 'twistInches'>,
   save: (settled: DocumentChange) => void,
 ): void {
   settleLoads(dialogs, document, rifle, (loadsSettled) => {
@@ -20,7 +21,9 @@ export function settleRifle(
     const cartridgeAnswers = known.rifles.find(({ id }) => id === rifle.id)?.cartridgeAnswers;
     settleBarrel(dialogs, known, { ...rifle, cartridgeAnswers }, (barrelSettled) =>
       settleSight(dialogs, barrelSettled(known), rifle, (sightSettled) =>
-        save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+        settleZero(dialogs, known, rifle, () =>
+          save((current) => sightSettled(barrelSettled(loadsSettled(current)))),
+        ),
       ),
     );
   });

@@ -142,7 +142,7 @@ export function askIfChanged(
   });
 }
 
-function isSurelyRemounted(stored: RifleProfile, typed: TypedSight): boolean {
+export function isSurelyRemounted(stored: RifleProfile, typed: TypedSight): boolean {
   const { scope, caliber, barrelLengthMm, componentAttachments } = typed;
   const now = { ...stored, scope, caliber, barrelLengthMm, componentAttachments };
   return isTakenOff(stored, withUnnamedBarrel(stored, now));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseTwist, twistIn } from './twist';
+import { parseTwist, twistIn, twistNote } from './twist';
 
 test.each([
   ['8', 8],
@@ -22,4 +22,12 @@ test.each([
   ['fast', null],
 ])('a published twist of %j is one turn in %s inches', (written, inches) => {
   expect(twistIn(written)).toBe(inches);
+});
+
+test.each([
+  ['1/10', undefined],
+  ['1/254 mm', 'Counts as 10 in.'],
+  ['1:10 1/2', 'Counts as 10.5 in.'],
+])('of a twist of %j is said: %s', (typed, note) => {
+  expect(twistNote(typed)).toBe(note);
 });

@@ -15,4 +15,4 @@ export const twistIn = (written: string): number | null =>
   readNumber(/\d+(?:[.,]\d+)?/.exec(inches(written))?.[0] ?? '');
 
 export const twistNote = (typed: string): string | undefined =>
-  unitNote(withoutTurn(typed), 'in') ?? readingNote(typed);
+  unitNote(withoutTurn(typed), 'in') ?? readingNote(withoutTurn(typed));

@@ -1193,6 +1193,7 @@ test('a rifle and its load are filled in with the chosen units', () => {
   expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(100);
   type('Zero', '200');
   press('SAVE CHANGES');
+  answerWith(rifles.dialogs, 'IT IS ZEROED THERE');
   expect(rifles.latest().rifles[0]?.zeroDistanceM).toBe(182.88);
   expect(field('Zero').value).toBe('200');
   rifles.close();

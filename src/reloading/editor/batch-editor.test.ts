@@ -701,6 +701,10 @@ test('a batch that two phones tell of differently says so beside either charge, 
   expect(kept(other as typeof copy)).toEqual([told('39.5'), told('41')]);
   expect(kept(copy)).toEqual(['', '']);
   expect(kept({ ...copy, powder: 'Harrier 7' } as typeof copy)[0]).toContain('says 41 gr Harrier 7. Find');
+  const fewer = newBatch({ id: copy.id, powderChargeGrains: 39.5, intendedRoundCount: 12 });
+  expect(kept({ ...copy, brass: 'Oryx lot 4', recordV2: fewer } as typeof copy)[0]).toContain(
+    'says 39.5 gr, “Oryx lot 4” for brass and “12” for Quantity. Find',
+  );
   const measured = setManualReloadRoundValue(
     newBatch({ id: copy.id, powderChargeGrains: 41 }),
     { ...FIRST, fieldKey: 'coal' },

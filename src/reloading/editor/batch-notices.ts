@@ -203,7 +203,7 @@ function otherAccountNotice(row: ReloadBatchRow, document: Held): string {
     : '';
 }
 
-/** What the versions of other phones say of a batch, where that differs: their charges first. */
+/** What the versions of other phones say of a batch, where that differs: their charges first. Whoever keeps one of them gives up all that the other says. */
 export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'reloadBatches'>): string[] {
   const originalId = row.copyOf ?? row.id;
   const copies = (copiesIn(batchRows(document)) as ReloadBatchRow[]).filter(
@@ -214,7 +214,7 @@ export function toldByOthers(row: ReloadBatchRow, document: Pick<LocalData, 'rel
     .flatMap((each) => each ?? [])
     .filter((each) => each.id !== row.id && lifecycleOf(each).state !== 'trashed');
   const charges = others.flatMap((other) => chargeToldBy(row, other) ?? []);
-  return charges.length > 0 ? [...new Set(charges)] : others.flatMap((other) => toldByOther(row, other));
+  return [...new Set([...charges, ...others.flatMap((other) => toldByOther(row, other))])];
 }
 
 /** "42 gr", and "42 gr Kestrel N 150" where its powder is another one, too; nothing where both agree. */
@@ -239,11 +239,19 @@ type Loaded = Record<'charge' | 'powder' | 'bullet', string>;
 
 const MOST_TOLD = 3;
 
-/** Where the other version of a batch differs, and what it says there. */
+/** Where the other version of a batch differs besides its charge, and what it says there. */
 function toldByOther(...rows: [row: ReloadBatchRow, other: ReloadBatchRow]): string[] {
+  const [own, others] = rows;
+  const parts = (['primer', 'brass'] as const)
+    .filter((part) => bareName(textOf(own[part])) !== bareName(textOf(others[part])))
+    .map((part) => ({ label: part, theirs: textOf(others[part]) }));
   const [batch, other] = rows.map(recordBatchOf);
-  if (!batch || !other) return [];
-  const told = differences(batch, other).map(
+  const { powderChargeGrains, grainsOfSome } = batch ?? {};
+  const written =
+    batch && other
+      ? differences(batch, { ...other, powderChargeGrains: powderChargeGrains ?? null, grainsOfSome })
+      : [];
+  const told = [...parts, ...written].map(
     ({ label, theirs }) => `${theirs ? `“${theirs}”` : 'nothing'} for ${label}`,
   );
   const more = told.length - MOST_TOLD;

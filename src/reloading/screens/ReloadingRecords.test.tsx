@@ -79,6 +79,14 @@ const figuresOf = (name: string) =>
     .getByText(name)
     .parentElement!.textContent!.slice(name.length);
 
+test('whoever asks for more forms than one file holds sees how many they get', () => {
+  openPage();
+  type('Number of stock copies (1-50)', '50');
+  expect(screen.queryByText(/^One file holds/)).toBeNull();
+  type('Number of stock copies (1-50)', '300');
+  screen.getByText('One file holds 50 forms: you get 50, not 300.');
+});
+
 test('a form is put together from at least one and at most eight measurements', async () => {
   const { documents } = openPage();
   await press('Show the measurements of the form');

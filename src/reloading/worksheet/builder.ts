@@ -110,6 +110,12 @@ export function withCustomField(
 
 const MOST_COPIES = 50;
 
+/** Whoever types more sees how many they get: three slips into thirty soon. */
+export const copiesNote = (typed: string): string | undefined =>
+  Number.parseInt(typed, 10) > MOST_COPIES
+    ? `One file holds ${MOST_COPIES} forms: you get ${MOST_COPIES}, not ${typed}.`
+    : undefined;
+
 export const readCopies = (typed: string): number =>
   Math.min(MOST_COPIES, Math.max(1, Number.parseInt(typed, 10) || 1));
 

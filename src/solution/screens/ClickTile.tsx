@@ -3,7 +3,7 @@ import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { resultsText } from '../../calibration/shots/learned/of-sender';
 import type { RepeatedMiss } from '../../calibration/shots/learned/told-miss';
-import { askedByFewText, levelWindText, toDialText } from '../../calibration/shots/result-texts';
+import { askedByFewText, levelWindText, sideText, toDialText } from '../../calibration/shots/result-texts';
 import { useDocument } from '../../core/core-context';
 import {
   besideResults,
@@ -79,7 +79,7 @@ function AskedByResults({ miss, isOpen, isCurrent }: AskedByResultsProps) {
   const { neededClicks, isUnconfirmed, isAirOpen, side } = miss;
   const isToDial = neededClicks !== null && !isUnconfirmed;
   const color = isCurrent && isToDial && styles.resultsTextCurrent;
-  const told = `By ${resultsText(miss)}, ${isToDial ? 'dial' : `these hit ${side}`}`;
+  const told = `By ${resultsText(miss)}, ${isToDial ? 'dial' : `these hit ${sideText(side)}`}`;
   return (
     <View style={isToDial && [styles.results, isCurrent && styles.resultsCurrent]}>
       <Text style={[styles.resultsText, color]}>

@@ -12,6 +12,7 @@ import {
   suggestionFromEvidence,
 } from '../../ballistics/environment/suggestion-evidence';
 import { useDocument } from '../../core/core-context';
+import { heightText } from '../../shared/units';
 import { chosenFigure, withChosenUnits } from '../../shared/units-in-text';
 import { Button } from '../../ui/Button';
 import { disclosureStyles } from '../../ui/DisclosureCard';
@@ -124,7 +125,7 @@ function DeviceLocation({ evidence, staleAfterMs }: { evidence: SuggestionEviden
   const accuracy =
     horizontalAccuracyM === null ? 'accuracy unavailable' : `±${Math.round(horizontalAccuracyM)} m accuracy`;
   const elevation =
-    observation.elevationM === null ? 'unavailable' : `${Math.round(observation.elevationM)} m`;
+    observation.elevationM === null ? 'unavailable' : heightText(observation.elevationM, settings);
   const notes = [
     `GPS ${latitude.toFixed(5)}, ${longitude.toFixed(5)} · ${accuracy} · ${freshnessStatus(capturedAt, staleAfterMs).label}`,
     `Captured ${localTime(capturedAt)}`,

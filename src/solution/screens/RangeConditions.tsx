@@ -82,6 +82,12 @@ function summaryOf({ environment, settings, unreadable }: ConditionsProps): stri
 /** What matters at long range. */
 export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps & { place: ShotAnglePlace }) {
   const [example] = coriolisNotices(conditions);
+  const { environment, unreadable, onEdit, onCalculate } = conditions;
+  const calculateSo = () => {
+    // Whoever came here for the angle and leaves it so has said that it is this target's.
+    if (unreadable.textIn('shotAngleDeg') === null) onEdit({ shotAngleDeg: environment.shotAngleDeg });
+    onCalculate();
+  };
   return (
     <Section
       accent="blue"
@@ -94,8 +100,9 @@ export function TrajectoryRefinements({ place, ...conditions }: ConditionsProps 
         field={place.field}
         wanted="shotAngleDeg"
         {...conditions}
+        onCalculate={place.isVisited ? calculateSo : onCalculate}
       />
-      {place.isVisited && <Button label="CALCULATE WITH THIS ANGLE" onPress={conditions.onCalculate} />}
+      {place.isVisited && <Button label="CALCULATE WITH THIS ANGLE" onPress={calculateSo} />}
       <ToggleLine
         label="Coriolis"
         note={example ? `${example.text} ${example.advice}` : 'Uses latitude, azimuth and time of flight.'}

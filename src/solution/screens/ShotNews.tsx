@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
@@ -33,6 +32,7 @@ import { askIfChanged } from '../../records/rifle/settle-sight';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
 import { entriesOfMeasured } from '../../records/velocity/retold-velocities';
 import { grouped } from '../../shared/grouped';
+import { isNearlyAt } from '../../shared/near';
 import { isReadLater } from '../../shared/read-later';
 import { distanceText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
@@ -118,7 +118,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
     <>
       {disputed.map(({ shot }) => (
         <CautionLine
-          action="SAY WHICH IS RIGHT"
+          action="SAY WHICH IS TRUE"
           key={shot.id}
           onPress={() => enterResult(shot.id)}
           onStrong

@@ -645,7 +645,7 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   answer('RECORDED BY MISTAKE');
   type('Actual elevation dial', `${elevationClicks * exampleRifle.clickValue}`);
   await shoot();
-  expect(shown.at(-1)).toMatchObject({ title: 'Is the dial right?' });
+  expect(shown.at(-1)).toMatchObject({ title: 'Was this dialled?' });
   answer(`${elevationClicks} UP / 2 LEFT`);
 
   const { calibration, targetPhotoWorkspace, pendingSync } = core.documents.latest();
@@ -1043,6 +1043,12 @@ test('a slope is told as another distance’s until somebody settles it, a level
   }
   await shootAt('550');
   expect(screen.queryByText(leftOver)).toBeNull();
+  await shootAt('850');
+  expect(screen.getAllByText(leftOver)).not.toHaveLength(0);
+  await press(/^SHOT ANGLE: 20°\sUP/);
+  await press('CALCULATE WITH THIS ANGLE');
+  expect(screen.queryByText(leftOver)).toBeNull();
+  act(() => time.pass(3000));
 
   await shootAt('550', '0');
   for (const distance of ['450', '700']) {

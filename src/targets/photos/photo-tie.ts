@@ -1,8 +1,8 @@
-import { isNearlyAt } from '../../ballistics/missing-at-zero';
 import type { Notice, Question } from '../../core/asking';
 import type { LocalData } from '../../document/local-data';
 import { APP_NOTES } from '../../records/app-notes';
 import { firedAtText } from '../../records/shot-time';
+import { isNearlyAt } from '../../shared/near';
 import { isSameContent } from '../../shared/same-content';
 import { localDateOnly } from '../../shared/times';
 import { counted } from '../../shared/words';

@@ -23,7 +23,7 @@ import {
 import { createFormGuide, type FormGuide } from './form-guide';
 import { type Overtaken, overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
-import { sidedText, withNamedSide } from './sides';
+import { isItSo, sidedText, withNamedSide } from './sides';
 import {
   asksForUnit,
   inUnit,
@@ -269,7 +269,7 @@ function inUnits(
       const mayStand = (other: string) => isOther && (access.judge?.(field, other)?.mayStand ?? true);
       // Where no other unit is offered, "yes" would keep the wrong one.
       const isOffered = problem.instead || problem.answer;
-      const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem) : problem;
+      const asked = isUnitNamed || !isOffered ? withoutUnitAsked(problem, isItSo(field)) : problem;
       const told = { ...asked, message: namingUnit(asked.message, typed, seen.unitName) };
       const shown = seenProblem(seen, told, inUnit(typed, seen.unitName), units, isSound, mayStand);
       return isUnitNamed ? shown : untilUnitNamed(shown, inUnit(typed, seen.unitName));

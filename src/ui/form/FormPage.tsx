@@ -68,6 +68,14 @@ export function FormPage({ children, ref }: FormPageProps) {
   const letGo = () => {
     keep.current = () => {};
   };
+  /** What `bring` has measured moves the page only while that part still has to stay: the user may have been taken elsewhere meanwhile. */
+  function keepBy(bring: (moveTo: (y: number) => void) => void): void {
+    const again = () =>
+      bring((y) => {
+        if (keep.current === again) scroll.current?.scrollTo({ y, animated: false });
+      });
+    keep.current = again;
+  }
   const scrolledByHand = {
     onStartShouldSetResponderCapture() {
       letGo();
@@ -108,8 +116,7 @@ export function FormPage({ children, ref }: FormPageProps) {
     );
   }
 
-  async function showWhole(part: View, head: View) {
-    keep.current = () => showWhole(part, head);
+  async function bringWhole(part: View, head: View, moveTo: (y: number) => void) {
     if (!frame.current || !content.current) return;
     const [seen, all, from, whole] = await Promise.all([
       placeOf(frame.current),
@@ -120,11 +127,10 @@ export function FormPage({ children, ref }: FormPageProps) {
     const fromHead = from.top - SPACE_ABOVE;
     const untilWhole = whole.bottom + SPACE_ABOVE - (seen.bottom - seen.top);
     const top = Math.min(Math.max(fromHead, untilWhole), whole.top);
-    scroll.current?.scrollTo({ y: top - all.top, animated: false });
+    moveTo(top - all.top);
   }
 
-  async function showOpened(part: View) {
-    keep.current = () => showOpened(part);
+  async function bringOpened(part: View, moveTo: (y: number) => void) {
     if (!frame.current || !content.current) return;
     const [seen, all, place] = await Promise.all([
       placeOf(frame.current),
@@ -135,7 +141,7 @@ export function FormPage({ children, ref }: FormPageProps) {
     const hidden = place.bottom + SPACE_ABOVE - seen.bottom;
     if (!isLow || hidden <= 0) return;
     const further = Math.min(hidden, place.top - SPACE_ABOVE - seen.top);
-    scroll.current?.scrollTo({ y: seen.top - all.top + further, animated: false });
+    moveTo(seen.top - all.top + further);
   }
 
   /** Null for what isn't drawn just now. */
@@ -148,14 +154,14 @@ export function FormPage({ children, ref }: FormPageProps) {
     const page = content.current;
     if (!page) return;
     let known = topIn(page, field);
-    keep.current = async () => {
+    keepBy(async (moveTo) => {
       const before = known;
       known = topIn(page, field).then((top) => top ?? before);
       const [from, to] = await Promise.all([before, known]);
       const scrolled = frame.current && (await topIn(page, frame.current));
       if (from === null || to === null || scrolled === null || from === to) return;
-      scroll.current?.scrollTo({ y: scrolled + to - from, animated: false });
-    };
+      moveTo(scrolled + to - from);
+    });
   }
 
   function grab(fromY: number) {
@@ -173,8 +179,14 @@ export function FormPage({ children, ref }: FormPageProps) {
   const [page] = useState<FormPageState>(() => ({
     dock,
     scrollTo,
-    showWhole,
-    showOpened,
+    showWhole(part, head) {
+      keepBy((moveTo) => bringWhole(part, head, moveTo));
+      keep.current();
+    },
+    showOpened(part) {
+      keepBy((moveTo) => bringOpened(part, moveTo));
+      keep.current();
+    },
     holdStill,
     grab,
     async reveal(field) {

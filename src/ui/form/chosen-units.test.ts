@@ -33,6 +33,12 @@ test.each([
   expect(note?.(typed)).toBe(told);
 });
 
+test('a length that people write in ways of its own is told as it counts', () => {
+  const number = numberField('twist', 'Twist', { suffix: 'in' });
+  const twist = { ...number, takesUnits: true, note: () => undefined, read: () => 10 };
+  expect(seenBeside(createDefaultSettings())(twist).field.note?.('1/10')).toBe('254 mm');
+});
+
 test('an empty length says that it takes the other unit, too', () => {
   expect(seenIn(IN_YARDS)(COAL).field.placeholder).toBe('mm or in');
   expect(seenIn(createDefaultSettings())(COAL).field.placeholder).toBeUndefined();

@@ -8,7 +8,7 @@ import {
   withChosenUnits,
 } from '../../shared/units-in-text';
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
-import { withNamedSide } from './sides';
+import { isItSo, withNamedSide } from './sides';
 import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
 import { askingInstead, inUnit, namesOtherUnit, onTargetAt, unitNote } from './typed-unit';
 
@@ -80,6 +80,16 @@ function otherLengthText(typed: string, unitName: string, other: string, finer: 
   return `${told.find(isSame) ?? told.at(-1)} ${other}`;
 }
 
+/** What a text counts as in a field that knows more ways to write it than numbers: 10 for the twist "1/10". */
+function asRead({ takesUnits, read }: FormField, typed: string): string {
+  if (!takesUnits) return typed;
+  try {
+    return String(read(typed));
+  } catch {
+    return '';
+  }
+}
+
 /**
  * A field that always keeps its own unit, as on paper. Cartridges and rifles are measured in millimetres on every page, bullets
  * in inches: who thinks in the other unit reads that beneath.
@@ -91,7 +101,7 @@ export const seenBeside = remembered((units: AllUnits) =>
     const other = otherLength(units, unitName);
     if (!other) return seen;
     const note = (typed: string) =>
-      seen.field.note?.(typed) ?? otherLengthText(typed, unitName, other.unit, other.finer);
+      seen.field.note?.(typed) ?? otherLengthText(asRead(field, typed), unitName, other.unit, other.finer);
     return { ...seen, field: { ...seen.field, note } };
   }),
 );
@@ -249,7 +259,7 @@ export function seenProblem(
   if (!isOwn && !problem.instead) return { ...problem, message };
   return {
     ...problem,
-    message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : 'Is it right?'),
+    message: askingInstead(message, isOwn ? `Is it in ${field.unit}?` : isItSo(field)),
     instead: isOwn ? shownText(seen, inOwn) : undefined,
   };
 }

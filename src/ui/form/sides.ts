@@ -3,6 +3,10 @@ import type { FormField } from './fields';
 /** What a number is called above zero, and below. */
 export type Sides = readonly [positive: string, negative: string];
 
+/** Asked of a number that may stand. Of one that has a side, "right" would be another. */
+export const isItSo = ({ sides }: Pick<FormField, 'sides'>): string =>
+  sides ? 'Is it correct?' : 'Is it right?';
+
 /** A text such as "-6" as it is drawn: its side is chosen beside the number, and empty until then. */
 export interface SidedText {
   sign: '' | '+' | '-';

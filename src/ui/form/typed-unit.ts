@@ -178,9 +178,12 @@ export function asksForUnit(message: string): boolean {
 }
 
 /** That is no question for somebody who has typed a unit, and what that would be no way out. */
-export function withoutUnitAsked<Told extends { message: string; instead?: string }>(told: Told): Told {
+export function withoutUnitAsked<Told extends { message: string; instead?: string }>(
+  told: Told,
+  question: string,
+): Told {
   return asksForUnit(told.message)
-    ? { ...told, message: askingInstead(told.message, 'Is it right?'), instead: undefined }
+    ? { ...told, message: askingInstead(told.message, question), instead: undefined }
     : told;
 }
 

@@ -87,7 +87,7 @@ export const AND_USE = /^SAVE AND USE THIS /;
 export const AS_NEW = /^SAVE AS A NEW (RECORD|BATCH)$/;
 /** What a value that looks like a slip is answered with. */
 export const DOUBT =
-  /^(Keep .* as |KEEP .*\d|YES, [\d.]+\sGR( OF .+)?$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$)/;
+  /^(Keep .* as |KEEP .*\d|YES, [\d.]+\sGR( OF .+)?$|IT TELLS OF NO CHARGE$|YES, A SECOND ONE$|YES, THE CHARGE IS RIGHT$)/;
 /** What is asked of fields that the other phone has changed, once something else was typed there. */
 export const OVERTAKEN = /^This was changed to (.+) meanwhile, and here stands (.+)\. Which one is right\?$/;
 /** What is entered as one: whoever keeps some of it keeps all, also what is empty. */

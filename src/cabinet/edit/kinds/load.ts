@@ -14,6 +14,7 @@ import {
   G7_HINT,
   g7Doubt,
   publishedG7Doubt,
+  VELOCITY_HINT,
   valuesOfLoad,
   velocityDoubt,
   weightDoubt,
@@ -35,6 +36,7 @@ import { type DoubtAmong, measure, NOTES, optionalNumber, text, yesOrNo } from '
 import {
   besideCharge,
   besideFormerLoad,
+  besideFormerPrimer,
   besideKnownBullets,
   besideTwist,
   notTaken,
@@ -158,6 +160,7 @@ export const LOAD: EditKind = {
       doubtAmong: (velocity, load, document) =>
         ofLoadOrFormer(velocityDoubt, formerVelocityDoubt).doubtAmong(velocity, load, document) ??
         besideMeasuredDoubt(numberOr(velocity, 0), load as unknown as LoadProfile, document),
+      hint: VELOCITY_HINT,
     },
     {
       ...optionalNumber(
@@ -182,7 +185,12 @@ export const LOAD: EditKind = {
       doubtAmong: chargeAmong,
       saidBeside: saidOfLoad,
     },
-    text('primer', 'Primer', undefined, { required: true, doubtAmong: besideParts('primer', partDoubt) }),
+    text('primer', 'Primer', undefined, {
+      required: true,
+      doubtAmong: (primer, load, document) =>
+        besideParts('primer', partDoubt)(primer, load, document) ??
+        besideFormerPrimer(primer, load, document),
+    }),
     text('brass', 'Brass', undefined, { required: true, doubtAmong: besideParts('brass', partDoubt) }),
     yesOrNo('verified', 'Load verified', 'Yes', 'Not yet', {
       doubtAmong: (_, load, document) =>

@@ -1,8 +1,8 @@
 import { dialText } from '../../../ballistics/dial-text';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { missedInAnyWind } from '../../../ballistics/slope-wind';
 import type { Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { FAR_FROM_ZERO_RAD } from '../turret-tests';
 import { zeroOfLoad } from '../zero/zero-of-load';

@@ -64,7 +64,7 @@ export function airQuestion(
       : example;
   return {
     title: 'Was it like this at the range?',
-    message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter what is right, calculate again, and enter the dial that was set.`,
+    message: `${conditionsText(environment)}. ${origin}, and the shot counts as ${inWords(evidenceRole)}: if it was different, the calibration would spoil the load.\n\nIf you have fired already: enter how it was, calculate again, and enter the dial that was set.`,
     confirm: 'IT WAS',
     cancel: 'CHANGE IT',
     air: { temperatureC, pressureHpa, shotAngleDeg },

@@ -108,7 +108,7 @@ export function questionsBesidePhoto(
 }
 
 const otherQuestion = (lines: readonly string[], hasNotes: boolean): Question => ({
-  title: 'Is the photo right?',
+  title: 'Does the photo count?',
   message: `You typed something else for this shot:\n\n${lines.join('\n')}\n\nThe result will be what the photo shows${hasNotes ? ', with your notes' : ''}.`,
   confirm: 'YES, THE PHOTO',
   cancel: 'LOOK AGAIN',

@@ -69,6 +69,8 @@ const finalDial = <Key extends keyof DialledEntries>(
     ...field,
     problem: (typed, seen) =>
       field.problem?.(typed, seen) ?? contradictedDial(typed, readTypedNumber(seen[changeKey]), seen, turret),
+    // How far it was turned stands there, too, and has been asked about.
+    doubt: (typed, seen) => (sidedText(seen[changeKey]).size === '' ? field.doubt?.(typed, seen) : undefined),
   };
 };
 

@@ -70,7 +70,7 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
   if (!isFar(cm)) return undefined;
   const isMillimetres = !isFar(cm / 10);
   return {
-    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it right?'}`,
+    message: `${cm} cm is ${Math.round(offRad(cm) / click)} clicks off at this distance. ${isMillimetres ? 'Millimetres?' : 'Is it correct?'}`,
     instead: isMillimetres ? String(roundTo(cm / 10, 2)) : undefined,
   };
 }
@@ -99,7 +99,7 @@ function againstOthersDoubt(
   const asked = (rad: number) => wordsOf('elevationClicks')(wholeClicks(rad, fired));
   const likely = meant.filter((slip) => !isAgainstOthers(slip.lackedRad, seen));
   return {
-    message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it right?`,
+    message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it correct?`,
     instead: likely.length === 1 ? likely[0]!.text : undefined,
   };
 }
@@ -137,6 +137,26 @@ const wordsOf = (turret: keyof ActualDial) => {
 const MIRRORED_MOA = 1;
 
 /**
+ * A few clicks where all are asked for may be those that were turned, unless the load’s other results leave no room for that. A wind is
+ * often misjudged by more.
+ */
+function turnedFurtherDoubt(clicks: number, seen: SeenShot, turret: keyof ActualDial): Doubt | undefined {
+  const { fired } = seen;
+  if (!fired || turret !== 'elevationClicks') return undefined;
+  const turnedClicks = clicks - fired[turret];
+  const clickRad = clickRadians(fired);
+  const isLikelier = Math.abs(clicks) < Math.abs(turnedClicks);
+  if (!isLikelier || Math.abs(turnedClicks) * clickRad <= leastMissRad()) return undefined;
+  if (isAgainstOthers(clicks * clickRad, seen)) return undefined;
+  const told = wordsOf(turret);
+  const inAll = fired[turret] + clicks;
+  return {
+    message: `It was fired with ${told(fired[turret])}. If it was turned ${told(clicks)} further, it is ${told(inAll)} in all. Does the turret read ${told(clicks)}?`,
+    instead: sidedTextOf(inAll),
+  };
+}
+
+/**
  * Whoever turned 5 further may enter that, or what the turret reads in its own unit, where all clicks are asked for; and
  * whoever thinks of where the group was may choose its side.
  */
@@ -161,13 +181,14 @@ export function finalDialDoubt(
           message: `It was fired with ${told(firedClicks)}. Is ${told(finalClicks)} what the turret reads, in place of its clicks?`,
           instead: sidedTextOf(reading),
         }
-      : strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks);
+      : (turnedFurtherDoubt(finalClicks, seen, turret) ??
+          strayTurnDoubt(finalClicks - firedClicks, seen, turret, 2 * firedClicks - finalClicks));
   }
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
   const likely = [
     ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
   ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks));
-  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it right?';
+  const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it correct?';
   return {
     message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,
     ...(likely.length === 1
@@ -195,7 +216,7 @@ export function turnedDoubt(
     return strayTurnDoubt(turnedClicks, seen, turret, -turnedClicks);
   const told = wordsOf(turret);
   return {
-    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that right?`,
+    message: `It was fired with ${told(firedClicks)}. Turned ${told(turnedClicks)} from there, it reads ${told(firedClicks + turnedClicks)}. Is that correct?`,
   };
 }
 

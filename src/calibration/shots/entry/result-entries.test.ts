@@ -57,6 +57,23 @@ test('a small final dial on a turret of tenths may be the clicks that it was tur
   expect(doubt?.readings?.map(({ enters }) => enters)).toEqual(['+49', '+50']);
 });
 
+test.each<[typed: string, meant: string | undefined, turned?: string]>([
+  ['+2', '+9'],
+  ['+3', '+10'],
+  ['0', '+7'],
+  ['+5', undefined],
+  ['+9', undefined],
+  // Who has entered how far it was turned has said which it is.
+  ['+2', undefined, '-5'],
+])(
+  'a first result at 200 m that was fired with 7 UP: a final %s may mean %s',
+  (typed, meant, turned = '') => {
+    const fired = { ...FIRED, elevationClicks: 7, clickUnit: 'mil', clickValue: 0.1 } as const;
+    const entered = { method: 'dialled', finalElevationDial: typed, elevationChange: turned } as const;
+    expect(doubtAt('finalElevationDial', entered, { fired })?.instead).toBe(meant);
+  },
+);
+
 test('a little wind that was noted as the turret reads is asked about, too', () => {
   const fired = { ...FIRED, windClicks: 8 };
   const meant = ['+2', '+3', '+8'].map(

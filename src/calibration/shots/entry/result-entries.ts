@@ -196,7 +196,7 @@ function elsewhereDoubt(
   if (Math.abs(impact.mm - mm) <= SAME_PLACE_MM) return undefined;
   return {
     isBeside: true,
-    message: `The impact above is ${toldWithSide(impact.text, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this right?`,
+    message: `The impact above is ${toldWithSide(impact.text, sides).replace(' ', ` ${impactUnit} `)}, and the group’s centre is the same place. Is this correct?`,
   };
 }
 

@@ -1,5 +1,5 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import { printedLink } from '../../../targets/photos/printed-targets';
 import type { TargetLink } from '../../../targets/photos/target-link';
 import { findShot } from '../../ledger/ledger-lookup';

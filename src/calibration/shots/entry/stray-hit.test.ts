@@ -4,7 +4,7 @@ import { type FormField, fieldsIn, judgeField } from '../../../ui/form/fields';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter } from '../../testing/outing';
 import { byOthers } from '../learned/by-others';
-import { contradictedResult, quietMiss } from '../learned/learned-miss';
+import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { fireSolution } from './fire';
 import { nextClicksText } from './next-steps';
 import { entryBlocks, type ResultEntries } from './result-entries';
@@ -30,6 +30,11 @@ function createDialler() {
     document,
     fire,
     againstAt,
+    /** What results ask for in place of the calculated clicks. */
+    toDialAt: (distanceM: number) =>
+      learnedMisses(document(), shooter.calculate(distanceM).solution).flatMap(
+        ({ neededClicks, isUnconfirmed }) => (isUnconfirmed ? [] : (neededClicks ?? [])),
+      ),
     enter: shooter.enterResult,
     shoot(distanceM: number, impactVertical: string, more = 0) {
       const shot = fire(distanceM, more);
@@ -77,7 +82,7 @@ test.each<[before: Groups, entered: Partial<ResultEntries>, meant: string | unde
   const doubt = judgeField(field as FormField, `${entries[key]}`, seen, false);
   if (meant === null) expect(doubt).toBeUndefined();
   else {
-    expect(doubt?.message).toMatch(/^This asks for \d+ UP, and .* for \d+ UP\. Is it right\?$/);
+    expect(doubt?.message).toMatch(/^This asks for \d+ UP, and .* for \d+ UP\. Is it correct\?$/);
     expect(doubt?.instead).toBe(meant);
   }
 });
@@ -137,5 +142,21 @@ test.each([
     const shot = fire(distanceM);
     enter(shot, { impactVertical, impactHorizontal, shotCount: '2' });
     expect(nextClicksText(document(), shot.id)).toMatch(asked);
+  },
+);
+
+test.each<[atM: number, centimetres: string]>([
+  [200, '+15'],
+  [200, '-15'],
+])(
+  'a group at %d m that went %s cm off hardly comes from the load that hit at the zero: neither changes clicks',
+  (atM, cm) => {
+    const { shoot, againstAt, toDialAt } = createDialler();
+    shoot(100, '0');
+    shoot(atM, cm);
+    for (const distanceM of [200, 300, 400, 600]) {
+      expect(toDialAt(distanceM)).toEqual([]);
+      expect(againstAt(distanceM)).toBe(100);
+    }
   },
 );

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { clickRadians } from '../../../ballistics/angles';
 import type { Environment } from '../../../ballistics/environment/environment';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { createDefaultData } from '../../../document/defaults';
+import { isNearlyAt } from '../../../shared/near';
 import { seededRandom } from '../../../testing/seeded-random';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter, impactCm } from '../../testing/outing';

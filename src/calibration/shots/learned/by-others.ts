@@ -1,4 +1,3 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import {
   elevationInWindOf,
   moreInLevelWindRad,
@@ -6,6 +5,7 @@ import {
   withoutZeroMiss,
 } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import { findShot } from '../../ledger/ledger-lookup';

@@ -5,7 +5,7 @@ import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
 import type { ShotResult } from '../../ledger/shot-results';
 import { byOthers } from './by-others';
-import { isElsewhere } from './expected-centre';
+import { apartFrom } from './expected-centre';
 import { readingsOf } from './result-by-now';
 import { isNoGroup, type RepeatedMiss, toldMiss } from './told-miss';
 
@@ -13,6 +13,8 @@ import { isNoGroup, type RepeatedMiss, toldMiss } from './told-miss';
 export interface ContradictedResult extends ShotResult {
   /** The group that tells most of that place. */
   other: ShotResult;
+  /** How far they are apart: from 1 on, no chance does that. */
+  apart: number;
 }
 
 /** Null where one load may do both, or so few shots may go anywhere. */
@@ -28,9 +30,44 @@ export function againstOthers(document: LocalData, result: ShotResult): Contradi
   const isSame = (rad: number) => Math.abs(centredRad - rad) < leastMissRad(observation.group, distanceM);
   // One load has done so twice.
   if (!others || others.askedThereRad.some(isSame)) return null;
-  return isElsewhere(centredRad, others.centred, observation.group, distanceM)
-    ? { ...result, other: others.nearest }
-    : null;
+  const apart = apartFrom(centredRad, others.centred, observation.group, distanceM);
+  return apart > 1 ? { ...result, other: others.nearest, apart } : null;
+}
+
+/** Where a load has shot only two groups, and the one speaks against the other. */
+export function contradictionOfTwo(
+  document: LocalData,
+  results: readonly ShotResult[],
+): ContradictedResult | null {
+  const groups = results.filter((result) => !isNoGroup(result));
+  if (groups.length !== 2) return null;
+  const [one, other] = groups.map((group) => againstOthers(document, group));
+  return one && other ? (one.apart > other.apart ? one : other) : (one ?? other ?? null);
+}
+
+/** Of how they are apart: until then, a load of another velocity may do it, and from there on nothing but a slip. */
+const [MAYBE_ONE_LOAD, HARDLY_ONE_LOAD] = [1.4, 1.9];
+
+/**
+ * Of two groups that one load hardly shoots, nobody knows which is wrong: the farther they are apart, the less their clicks differ from the
+ * solution’s, until a third one agrees with either. Little by little, so that a centimetre on the target makes no leap.
+ */
+export function withDoubt(
+  miss: RepeatedMiss,
+  { apart }: ContradictedResult,
+  calculatedClicks: number,
+): RepeatedMiss | null {
+  const share = Math.min(1, Math.max(0, (HARDLY_ONE_LOAD - apart) / (HARDLY_ONE_LOAD - MAYBE_ONE_LOAD)));
+  if (miss.turret !== 'elevation' || !miss.neededClicks || share === 1) return miss;
+  const faded = (clicks: number) => calculatedClicks + Math.round(share * (clicks - calculatedClicks));
+  const [least, most] = miss.neededClicks.map(faded) as [number, number];
+  if (least === calculatedClicks || most === calculatedClicks) return null;
+  const { inLevelWind } = miss;
+  return {
+    ...miss,
+    neededClicks: [least, most],
+    ...(inLevelWind !== undefined && { inLevelWind: inLevelWind + least - miss.neededClicks[0] }),
+  };
 }
 
 /**

@@ -14,16 +14,21 @@ const LEAST_APART_MOA = 1;
 /** Chance seldom puts a group so many times farther off than usual. */
 const FAR_DEVIATIONS = 3;
 
-/** Whether no chance makes such a group of what was expected: something is mistyped, or has changed. */
-export const isElsewhere = (
+/** How far such a group is from all that was expected: beyond 1, no chance does that. */
+export const apartFrom = (
   centredRad: number,
   expected: readonly ExpectedCentre[],
   group: SeenGroup,
   distanceM: number,
-): boolean =>
-  expected.every(({ rad, openRad, levelWindRad }) => {
-    const usualRad = Math.hypot(openRad, centreSpreadRad(group, distanceM));
-    const leastRad = Math.max(LEAST_APART_MOA * RADIANS_PER_MOA, FAR_DEVIATIONS * usualRad);
-    const [least, most] = [rad + Math.min(0, levelWindRad), rad + Math.max(0, levelWindRad)];
-    return centredRad < least - leastRad || centredRad > most + leastRad;
-  });
+): number =>
+  Math.min(
+    ...expected.map(({ rad, openRad, levelWindRad }) => {
+      const usualRad = Math.hypot(openRad, centreSpreadRad(group, distanceM));
+      const leastRad = Math.max(LEAST_APART_MOA * RADIANS_PER_MOA, FAR_DEVIATIONS * usualRad);
+      const [least, most] = [rad + Math.min(0, levelWindRad), rad + Math.max(0, levelWindRad)];
+      return Math.max(0, least - centredRad, centredRad - most) / leastRad;
+    }),
+  );
+
+/** Whether no chance makes such a group of what was expected: something is mistyped, or has changed. */
+export const isElsewhere = (...group: Parameters<typeof apartFrom>): boolean => apartFrom(...group) > 1;

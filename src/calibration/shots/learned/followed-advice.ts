@@ -1,7 +1,7 @@
 import { clickRadians, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import type { ReadResult } from './telling-results';
 import { isNoGroup, lackedRad, leastToDial, type RepeatedMiss, shotCountOf } from './told-miss';
 import { isOtherAir, unsolvedNow } from './unsolved-air';

@@ -90,10 +90,10 @@ test.each<[off: Off, turret: 'elevation' | 'wind', more: number, told: RegExp]>(
 
 test('a miss that the last shots foretell is asked about no more', () => {
   const { shoot, askedOf } = createCompetitor();
-  expect(askedOf(500, -44)).toMatch(/Is it right\?$/);
+  expect(askedOf(500, -44)).toMatch(/Is it correct\?$/);
   for (const distanceM of [400, 600, 800]) shoot(distanceM, '1', { lowMoa: 3 });
   expect(askedOf(500, -44)).toBeUndefined();
-  expect(askedOf(500, 44)).toMatch(/Is it right\?$/);
+  expect(askedOf(500, 44)).toMatch(/Is it correct\?$/);
 });
 
 test('a group that a gust sends aside is no miss at every distance', () => {

@@ -1,8 +1,8 @@
 import { wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LocalData } from '../../../document/local-data';
+import { isNearlyAt } from '../../../shared/near';
 import { isReadLater } from '../../../shared/read-later';
 import { rememberedBeside } from '../../../shared/remembered';
 import type { ShotResult } from '../../ledger/shot-results';
@@ -11,7 +11,14 @@ import { withClickThen } from '../scope/former-setup';
 import { zeroedSidewaysAt } from '../zero/last-zeroed';
 import { missToldAtZero } from '../zero/zero-of-load';
 import { withAirThen } from './air-then';
-import { againstOthers, type ContradictedResult, unheardMiss, withOther } from './contradicted-result';
+import {
+  againstOthers,
+  type ContradictedResult,
+  contradictionOfTwo,
+  unheardMiss,
+  withDoubt,
+  withOther,
+} from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { onOneSide } from './one-side';
@@ -77,7 +84,13 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
       tellsOfFlight: (shot) => !!zeroThen(shot)?.isSure,
     }),
   ].filter((miss) => miss !== null && miss.shot !== missToldAtZero(zero)?.shot) as RepeatedMiss[];
-  const heard = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
+  const byAll = misses.filter(({ isOfFew, isOfFormerClicks }) => !isOfFew && !isOfFormerClicks);
+  const calculatedClicks = wholeClicks(
+    unroundedRad(solution).elevation + missingRad.elevation,
+    solution.inputs,
+  );
+  const twoApart = contradictionOfTwo(document, inAnyZero.map(ownZero.asStored));
+  const heard = twoApart ? byAll.flatMap((miss) => withDoubt(miss, twoApart, calculatedClicks) ?? []) : byAll;
   const isHere = ({ shot }: ShotResult) => isNearlyAt(shot.target.distanceM, solution.distanceM);
   const ofFew = misses
     .flatMap((miss) => (miss.isOfFew && !miss.isOfFormerClicks ? miss : (miss.laterOfFew ?? [])))
@@ -85,14 +98,14 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const results = resultsFor(withSent, solution, load, since);
   const last = results.find(isHere);
   const teller = heard.find(({ turret, isUntold }) => turret === 'elevation' && !isUntold);
-  const asked = heard.find(({ turret, neededClicks }) => turret === 'elevation' && neededClicks);
-  const toDial = asked?.neededClicks
-    ? leastToDial(asked.neededClicks, asked.side)
-    : wholeClicks(unroundedRad(solution).elevation + missingRad.elevation, solution.inputs);
+  const isAsking = ({ turret, neededClicks }: RepeatedMiss) =>
+    turret === 'elevation' && neededClicks !== null;
+  const asked = heard.some(isAsking) ? byAll.find(isAsking) : undefined;
+  const toDial = asked?.neededClicks ? leastToDial(asked.neededClicks, asked.side) : calculatedClicks;
   const ownHere = resultsFor(ownZero.ledger, solution, load, since).filter(isHere);
   const lastGroup = ownHere.find((result) => !isNoGroup(result));
   const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
-  const contradicted = contradictedHere ?? withOther(document, teller);
+  const contradicted = contradictedHere ?? withOther(document, teller) ?? twoApart;
   // A shot or two that no chance sends there may be the first to tell of a knocked scope.
   const fewAgainst = ownHere
     .slice(0, 1)

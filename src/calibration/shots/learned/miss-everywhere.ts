@@ -1,7 +1,7 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import { counted, listed } from '../../../shared/words';
 import type { ShotResult } from '../../ledger/shot-results';
 import { type RepeatedMiss, sideOf } from './told-miss';

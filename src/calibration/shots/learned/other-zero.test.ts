@@ -14,5 +14,7 @@ test('what was right at a distance is told where the scope may have been turned 
   ).ledger;
   shooter.enterResult(shooter.ledger.shotEvents.at(-1)!, { impactVertical: '+4', shotCount: '8' });
   const miss = repeatedMiss(shooter.ledger, solution, shooter.load, { turnedAt: shooter.now() });
-  expect(miss && learnedText(miss)).toMatch(/ was right at 700 m\. The scope may have been turned since: /);
+  expect(miss && learnedText(miss)).toMatch(
+    / would have hit at 700 m\. The scope may have been turned since: /,
+  );
 });

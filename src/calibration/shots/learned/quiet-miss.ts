@@ -3,11 +3,11 @@ import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
 import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
+import { isNearlyAt } from '../../../shared/near';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
@@ -164,7 +164,7 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
     const [positive, negative] = TURRET_SIDES[`${turret}Clicks`];
     return turretText(askedClicks(turret), positive, negative).replace(' ', '\u00a0');
   });
-  return `So the calculated clicks were right: ${asked.join(' / ')}.`;
+  return `So the calculated clicks were those to dial: ${asked.join(' / ')}.`;
 }
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';

@@ -1,10 +1,10 @@
 import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { missEverywhere } from './miss-everywhere';

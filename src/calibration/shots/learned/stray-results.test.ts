@@ -35,7 +35,7 @@ test.each<[what: string, typed: Readonly<Record<number, string>>]>([
   ['a slip at the nearest', { 300: '-40' }],
 ])('a result with %s is asked about before a candidate is fitted to it', (_, typed) => {
   const question = firedDay(0.28, typed).question('calibration_fit');
-  expect(question?.title).toBe('Are these results right?');
+  expect(question?.title).toBe('Did they hit like this?');
   for (const [distanceM, cm] of Object.entries(typed)) {
     expect(question?.message).toContain(
       `hit ${cm.slice(1)} cm ${cm[0] === '+' ? 'high' : 'low'} at ${distanceM} m.`,

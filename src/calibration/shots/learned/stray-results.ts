@@ -47,9 +47,9 @@ export function strayResultQuestion(
   });
   if (!isStray) return null;
   return {
-    title: 'Are these results right?',
+    title: 'Did they hit like this?',
     message: `${results.map((result) => missText(result)).join('\n')}\n\nOne load hardly does all of that. ${WHAT_FOLLOWS[role] ?? ''} If one was mistyped, press CORRECT RESULT at its distance.`,
-    confirm: 'THEY ARE RIGHT',
+    confirm: 'THEY DID',
     cancel: 'LOOK AGAIN',
     isCancelFirst: true,
   };

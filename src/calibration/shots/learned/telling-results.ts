@@ -1,8 +1,8 @@
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { TELLING_SHOTS } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LoadProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import type { FormerZero } from '../zero/flight-from-zero';

@@ -1,10 +1,10 @@
 import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { LEAST_MISS_MOA } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { moreInLevelWindRad } from '../../../ballistics/slope-wind';
 import type { LoadProfile } from '../../../records/record-types';
 import { isSameClick } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import type { ClickThen } from '../scope/former-setup';

@@ -2,7 +2,7 @@ import { wholeClicks } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isNearlyAt } from '../../../shared/near';
 import { counted } from '../../../shared/words';
 import type { ShotResult } from '../../ledger/shot-results';
 import { LIKELY_LIFT } from './causes-of-miss';

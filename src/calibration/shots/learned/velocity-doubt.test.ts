@@ -186,7 +186,7 @@ test.each<
   [
     TENTHS,
     [[365.76, '-19']],
-    /^Does your scope click in ¼ MOA\? This miss fits that, and .* 0\.1 MRAD is right: Is 2700 fps right\?/,
+    /^Does your scope click in ¼ MOA\? This miss fits that, and .* 0\.1 MRAD is true: Is 2700 fps right\?/,
   ],
   [
     TENTHS,

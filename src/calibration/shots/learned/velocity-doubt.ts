@@ -1,6 +1,5 @@
 import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { LEAST_MISS_MOA, leastMissRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import type { LocalData } from '../../../document/local-data';
 import { stillHasBarrel } from '../../../records/rifle/barrel';
@@ -11,6 +10,7 @@ import { measuredAtC } from '../../../records/velocity/measured-warmth';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import type { DevelopedVelocity } from '../../../records/velocity/retold-velocities';
 import type { VelocityGap } from '../../../records/velocity/session-beside-load';
+import { isNearlyAt } from '../../../shared/near';
 import { dayText } from '../../../shared/times';
 import { storedText } from '../../../shared/units';
 import { capitalized } from '../../../shared/words';
@@ -210,7 +210,9 @@ export function unmeasuredText(doubt: VelocityDoubt): string {
     const asked = `Does your scope click in ${click.text}? This miss fits that, and the record says ${click.recorded}.`;
     // A zero that was seen since was not knocked.
     const isElseOpen = gap !== null || isZeroFirst(rest);
-    return isElseOpen ? `${asked} If ${click.recorded} is right: ${unmeasuredText({ ...rest, gap })}` : asked;
+    return isElseOpen
+      ? `${asked} If the record’s ${click.recorded} is true: ${unmeasuredText({ ...rest, gap })}`
+      : asked;
   }
   return !gap || isZeroFirst(doubt) ? zeroFirstText(doubt) : velocityText(doubt, gap);
 }

@@ -2,7 +2,8 @@ import type { DocumentSettings } from '../../../document/local-data';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../../../records/record-types';
 import { barrelOf, isOtherPart, stillHasBarrel } from '../../../records/rifle/barrel';
 import { hasSameScope, mountedOn, remountedOn } from '../../../records/rifle/mounted';
-import { markedClickText } from '../../../records/rifle/scope-click';
+import { clickTextOf } from '../../../records/rifle/scope-click';
+import { isSameClick } from '../../../records/rifle/sight';
 import { otherRoundText } from '../../../records/rounds/former-recipes';
 import { isOnlyDayKnown } from '../../../records/shot-time';
 import { roundTo } from '../../../shared/numbers';
@@ -46,10 +47,8 @@ export function formerSetupText(
 type Clicked = Pick<RifleProfile, 'clickUnit' | 'clickValue'>;
 
 /** "¼ MOA": what one click of a shot was, where the rifle has others by now; or empty. */
-export function formerClick({ actualInitialDial }: Fired, now: Clicked): string {
-  const [before, after] = [markedClickText(actualInitialDial), markedClickText(now)];
-  return after && before !== after ? before : '';
-}
+export const formerClick = ({ actualInitialDial }: Fired, now: Clicked): string =>
+  isSameClick(actualInitialDial, now) ? '' : clickTextOf(actualInitialDial);
 
 /** What one click was on the turret that a result was dialled on, where that is another one by now: whoever reads its clicks has to know. */
 export interface ClickThen {
@@ -64,7 +63,7 @@ export function withClickThen<Result extends ShotResult>(result: Result, now: Cl
 /** Clicks are told as they are dialled now, and whoever remembers others must know. */
 export function formerClickText(shot: Fired, now: Clicked): string {
   const before = formerClick(shot, now);
-  return before && `Dialled in clicks of ${before}; told in those of now, ${markedClickText(now)}`;
+  return before && `Dialled in clicks of ${before}; told in those of now, ${clickTextOf(now)}`;
 }
 
 /** From which zero clicks counted, and when. */

@@ -1,11 +1,11 @@
 import { calculateBallistics } from '../../../ballistics/firing-solution';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import { fieldTimeOf } from '../../../document/items/fields';
 import { itemsById } from '../../../document/items/items';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { firedAt, isOnlyDayKnown } from '../../../records/shot-time';
+import { isNearlyAt } from '../../../shared/near';
 import { preferStored } from '../../../shared/prefer-stored';
 import { remembered } from '../../../shared/remembered';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';

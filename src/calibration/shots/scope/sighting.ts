@@ -1,8 +1,8 @@
 import type { BallisticSolution, SolutionInputs } from '../../../ballistics/firing-solution-types';
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { isSameMounted, type Mounted, mountedOn } from '../../../records/rifle/mounted';
 import { isSameSight, type Sight, sightOf } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import { remembered } from '../../../shared/remembered';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 

@@ -38,11 +38,34 @@ export function missBesideOther(
   const { loadId, inputs } = solution;
   if (!isSameZeroDistance(set, inputs)) return undefined;
   const exactRad = placesOf(document, solution, until).get(loadId)?.missingRad;
-  if (!exactRad) return undefined;
+  const missingClicks = exactRad && clicksOf(exactRad, solution);
+  return missingClicks && { loadId, zeroedWith: set.loadId, missingClicks };
+}
+
+function clicksOf(exactRad: Angles, { inputs }: ZeroedPair): MissingClicks | undefined {
   const [elevation, wind] = [wholeClicks(exactRad.elevation, inputs), wholeClicks(exactRad.wind, inputs)];
-  return elevation === 0 && wind === 0
-    ? undefined
-    : { loadId, zeroedWith: set.loadId, missingClicks: { elevation, wind, exactRad } };
+  return elevation === 0 && wind === 0 ? undefined : { elevation, wind, exactRad };
+}
+
+/** Another load has shown that the scope was knocked, and so is off for this one. */
+export interface MissSinceKnock {
+  loadId: string;
+  knocked: ZeroResult;
+  missingClicks: MissingClicks;
+  /** Nobody knows whether it hits where the other one does. */
+  isUnseen: boolean;
+}
+
+/** What a load misses by since then; undefined where that leaves it at a hit. */
+export function missSinceKnock(
+  document: Held,
+  solution: ZeroedPair,
+  knocked: ZeroResult,
+): MissSinceKnock | undefined {
+  const { loadId } = solution;
+  const place = placesOf(document, solution).get(loadId);
+  const missingClicks = clicksOf(place?.missingRad ?? radToCentre(knocked.missingClicks), solution);
+  return missingClicks && { loadId, knocked, missingClicks, isUnseen: !place };
 }
 
 /** Whether a load missed just as was known by then: whoever dials its clicks and hits has confirmed them, and mended nothing. */

@@ -1,7 +1,8 @@
 import { clickRadians } from '../../../ballistics/angles';
-import { isNearlyAt, radToCentre } from '../../../ballistics/missing-at-zero';
+import { radToCentre } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, withoutZeroMiss } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../../ledger/shot-results';
 import { shotsBetween, type ZeroResult } from './zero-results';

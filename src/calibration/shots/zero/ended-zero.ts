@@ -1,8 +1,9 @@
-import { isHitAtZero, isNearlyAt } from '../../../ballistics/missing-at-zero';
+import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { isSameMounted, mountedOn, remountedOn } from '../../../records/rifle/mounted';
 import { isSameHeight } from '../../../records/rifle/sight';
+import { isNearlyAt } from '../../../shared/near';
 import { dayText } from '../../../shared/times';
 import { flightLedger } from '../flight-ledger';
 import { isSameRound } from '../learned/same-round';

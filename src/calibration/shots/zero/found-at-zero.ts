@@ -78,6 +78,20 @@ function lastSince(
     : last;
 }
 
+/** Those at this zero since the rifle was last shot with another scope. */
+function resultsWithScope(document: Held, solution: ZeroedPair): ZeroResult[] {
+  const { rifleId } = solution;
+  const sighting = sightingOf(document, solution);
+  const otherShotAt = lastShotWithOther(withScopesAsKnown(document, document.calibration), rifleId, sighting);
+  return zeroResults(flightLedger(document), rifleId, sighting).filter(
+    ({ shot }) => shot.usedAt > otherShotAt,
+  );
+}
+
+/** What speaks for a scope that was knocked: it is off for all loads of its rifle, also for one that was never shot there. */
+export const lastKnock = (document: Held, solution: ZeroedPair): SeenTurn | undefined =>
+  knockedSince(document, solution, resultsWithScope(document, solution), '');
+
 /**
  * What was last found out with each load since somebody said that the scope was zeroed, by a result or by the owner's word.
  * Another powder or charge than was shot may hit elsewhere.
@@ -86,14 +100,7 @@ export function foundAtZero(document: Held, solution: ZeroedPair): (loadId: stri
   const sighting = sightingOf(document, solution);
   const set = saidZeroing(document, solution);
   const since = zeroSaidAt(document, solution);
-  const otherShotAt = lastShotWithOther(
-    withScopesAsKnown(document, document.calibration),
-    solution.rifleId,
-    sighting,
-  );
-  const results = zeroResults(flightLedger(document), solution.rifleId, sighting).filter(
-    ({ shot }) => shot.usedAt > otherShotAt,
-  );
+  const results = resultsWithScope(document, solution);
   const shown = (hit: HitAtZero): FoundAtZero => {
     const turn = turnSince(document, solution, results, hit);
     return turn ? { state: 'unknown', hit, turn } : hit;

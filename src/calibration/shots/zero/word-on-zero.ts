@@ -1,9 +1,10 @@
 import type { LocalData } from '../../../document/local-data';
 import { nowIso } from '../../../shared/times';
 import { timeOfNextEntry } from '../../ledger/ledger-time';
+import type { ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
-import { missAtZeroOf, zeroOfLoad } from './zero-of-load';
+import { missAtZeroOf, type ZeroOfLoad, zeroOfLoad } from './zero-of-load';
 import { knownShotsOf, toldZeroings, withNewWord, withoutWord, withZeroing, type Zeroing } from './zeroing';
 
 interface WordInput {
@@ -38,11 +39,11 @@ export function withWordOnZero(
   return { ...document, zeroings: withNewWord(document.zeroings, said) };
 }
 
-/** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero. */
+/** Keeps the owner's word that the scope wasn't zeroed since its load last missed at the zero, or another one has shown that it was knocked. */
 export function withMissStanding(document: LocalData, solution: ZeroedPair): LocalData {
   const zero = zeroOfLoad(document, solution);
-  if (zero?.state !== 'misses') return document;
-  const { result } = zero;
+  const result = zero?.state === 'misses' ? zero.result : knockOf(zero);
+  if (!result) return document;
   const { rifleId, inputs } = solution;
   const said: Zeroing = {
     rifleId,
@@ -54,6 +55,10 @@ export function withMissStanding(document: LocalData, solution: ZeroedPair): Loc
   };
   return { ...document, zeroings: withZeroing(document.zeroings, said) };
 }
+
+/** The result by which the scope may have been knocked, whichever load it was shot with. */
+export const knockOf = (zero: ZeroOfLoad | null): ShotResult | undefined =>
+  zero?.state === 'unknown' && zero.turn?.isKnocked ? zero.turn.result : undefined;
 
 /** The owner's word that a solution's load is taken to hit by; undefined where a shot says so. */
 export function wordOnZero(document: LocalData, solution: ZeroedPair): Zeroing | undefined {

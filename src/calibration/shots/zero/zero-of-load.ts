@@ -6,10 +6,16 @@ import type { ShotResult } from '../../ledger/shot-results';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { flightLedger } from '../flight-ledger';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
-import { isAsBesideOther, type MissBesideOther, missBesideOther } from './beside-other-load';
+import {
+  isAsBesideOther,
+  type MissBesideOther,
+  type MissSinceKnock,
+  missBesideOther,
+  missSinceKnock,
+} from './beside-other-load';
 import { hitWithMissDialled } from './dialled-miss';
 import { type EndedZero, endedZero, remountedWithLoad } from './ended-zero';
-import { foundAtZero, type HitAtZero, lastHit } from './found-at-zero';
+import { type FoundAtZero, foundAtZero, type HitAtZero, lastHit, lastKnock } from './found-at-zero';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt } from './last-zeroed';
 import { type SentMiss, type StillSent, sentMissOf, sentZeroOf } from './sent-zero';
 import { wordOnMiss, type Zeroed } from './shown-zeroings';
@@ -24,7 +30,7 @@ export type ZeroOfLoad =
   | HitAtZero
   | {
       state: 'misses';
-      result: ZeroResult | SentMiss | MissBesideOther;
+      result: ZeroResult | SentMiss | MissBesideOther | MissSinceKnock;
       /** The owner’s word that the scope wasn’t zeroed since. */
       word?: Zeroing;
       /** It was known before that shot: the scope is zeroed with another load. */
@@ -50,6 +56,8 @@ export type ZeroOfLoad =
       hit?: HitAtZero;
       /** Shots since that hit speak for a scope that was turned, and nobody says whether it was. */
       turn?: SeenTurn;
+      /** Another load misses there, and none is known to hit: it may be the scope that is off. */
+      otherMiss?: ZeroResult;
       /** It had missed there, and the scope was knocked since: by how much it misses now, nobody knows. */
       missedBefore?: ZeroResult;
       /** Nothing is known of it here, but to whoever sent the rifle. */
@@ -81,6 +89,10 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const sent = known ? null : missOfSender(document, solution);
   if (sent) return sent;
   if (known?.state === 'hits') return known;
+  const turn = known ? known.turn : lastKnock(document, solution);
+  const moved =
+    turn?.isKnocked && missByKnock(document, solution, foundOf(turn.result.shot.snapshot.load.id));
+  if (moved) return moved;
   if (known?.state === 'misses' && known.turn) {
     return { state: 'unknown', hitting: [], turn: known.turn, missedBefore: known.result };
   }
@@ -109,11 +121,11 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   // With another scope, or one that was off, even the only load hits elsewhere.
   const isRemounted = remountedWithLoad(document.loads, rifleOf(document, solution)) !== '';
   const isFirstZero = zeroedAt(document, solution) === '' && !isRemounted;
-  const isProven = (load: LoadProfile | undefined) => isFirstZero && !!load?.verified;
+  const isProven = (load: LoadProfile | undefined) => isFirstZero && !turn && !!load?.verified;
   const ended = known
     ? undefined
     : endedZero(document, solution, saidZeroing(document, solution), calibratedAt(document, solution));
-  const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && others.length === 0);
+  const needsNoWord = isProven(ofRifle.find(isThis)) || (isFirstZero && !turn && others.length === 0);
   if (!known && !ended && needsNoWord) return null;
   const doesHit = (load: LoadProfile) => {
     const zero = foundOf(load.id);
@@ -122,9 +134,12 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
   const hitting = others.filter(doesHit);
   const beside = known ? null : missBesideZeroed(document, solution);
   if (beside) return beside;
+  const isScopeOpen = !known && !turn && hitting.length === 0;
+  const [otherMiss] = isScopeOpen ? others.flatMap(({ id }) => missOf(foundOf(id)) ?? []) : [];
   return {
     state: 'unknown',
     hitting,
+    otherMiss,
     zeroedOn: otherZeroed(document, solution),
     // Once another load is confirmed, what was changed before is no reason any more.
     ...(hitting.length === 0 && { ended, hit: lastHit(document, solution) }),
@@ -132,12 +147,16 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
       isSaidByWrong: known.isSaidByWrong,
       inOpenWind: known.inOpenWind,
       isOtherRound: known.isOtherRound,
-      ...(known.turn && { hit: known.hit, turn: known.turn }),
+      ...(known.turn && { hit: known.hit }),
     }),
+    ...(turn && { turn }),
     ...(known?.state === 'misses' && known.result.missingClicks.isWindOpen && { inOpenWind: known.result }),
     ...(!known && { sent: sentZeroOf(document, solution, saidZeroing(document, solution)) }),
   };
 }
+
+const missOf = (found: FoundAtZero | null): ZeroResult | undefined =>
+  found?.state === 'misses' ? found.result : undefined;
 
 /** A calibration made up for it. */
 function missOfSender(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
@@ -152,6 +171,19 @@ function missBesideZeroed(document: Held, solution: ZeroedPair): ZeroOfLoad | nu
   if (!set || set.loadId === solution.loadId) return null;
   const result = missBesideOther(document, solution, set);
   return result ? missSince(document, solution, set, result) : null;
+}
+
+/** By its owner’s word, the scope wasn’t zeroed since another load has shown that it was knocked. */
+function missByKnock(
+  document: Held,
+  solution: ZeroedPair,
+  other: FoundAtZero | null,
+): ZeroOfLoad | undefined {
+  if (other?.state !== 'misses') return undefined;
+  const word = stillMissing(document, solution, other.result);
+  const result = word && missSinceKnock(document, solution, other.result);
+  // What this load did before tells of its flight.
+  return result && { state: 'misses', result, word, hitUntil: other.result.shot.usedAt };
 }
 
 /** What nobody has shot here since the scales were set. */

@@ -3,7 +3,6 @@ import { centreSpreadRad, leastMissRad, TELLING_SHOTS } from '../../../ballistic
 import {
   howToZero,
   isHitAtZero,
-  isNearlyAt,
   type MissingClicks,
   missingAtZero,
   radToCentre,
@@ -14,6 +13,7 @@ import { mountedOn } from '../../../records/rifle/mounted';
 import { isSameClick } from '../../../records/rifle/sight';
 import { velocitySince } from '../../../records/velocity/velocity-time';
 import { grouped } from '../../../shared/grouped';
+import { isNearlyAt } from '../../../shared/near';
 import { remembered } from '../../../shared/remembered';
 import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';

@@ -14,7 +14,7 @@ import { disputedResults, type ShotResult } from '../../ledger/shot-results';
 import { roundOf } from '../learned/same-round';
 import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
-import type { MissBesideOther } from './beside-other-load';
+import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
 import type { HitAtZero } from './found-at-zero';
 import { zeroAgain } from './said-by-result';
 import type { SentMiss } from './sent-zero';
@@ -35,14 +35,17 @@ export function isZeroLost(document: LocalData, solution: ZeroedPair): boolean {
   return (
     zero?.state === 'unknown' &&
     zero.hitting.length === 0 &&
-    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked)
+    (!!zero.ended?.isRemounted || zero.zeroedOn !== undefined || !!zero.turn?.isKnocked || !!zero.otherMiss)
   );
 }
 
 /** Whether the scope is zeroed with another load, and only that tells where this one hits. */
 export function isZeroOfOther(document: LocalData, solution: ZeroedPair): boolean {
   const zero = zeroOfLoad(document, solution);
-  if (zero?.state === 'misses') return 'zeroedWith' in zero.result && !zero.word;
+  if (zero?.state === 'misses') {
+    const { result, word } = zero;
+    return 'knocked' in result ? result.isUnseen : 'zeroedWith' in result && !word;
+  }
   return zero?.state === 'unknown' && zero.hitting.length > 0;
 }
 
@@ -95,7 +98,7 @@ function doubtText(
   if (zero.sent) return `By its sender: ${zero.sent.text} Zeroed since?`;
   const loadName = loadNameIn(document, solution);
   const change = changeSinceZeroed(zero);
-  const { hit, turn, missedBefore, hitting, ended } = zero;
+  const { hit, turn, missedBefore, otherMiss, hitting, ended } = zero;
   if (missedBefore && turn) return `${missText(missedBefore, true)} ${turnText(document, turn)}`;
   if (hit && (turn || change)) {
     const { since, isSaid, distanceM } = hit;
@@ -107,6 +110,9 @@ function doubtText(
   return [
     ended?.miss && missText(ended.miss, true),
     `The ${zeroDistanceM} m zero is ${confirmedWith(document, hitting)}not confirmed with ${loadName}${change && ` since ${change}`}.`,
+    otherMiss &&
+      `${missText(otherMiss, true)} That was with ${loadOfShot(document, otherMiss)}: the scope may be off.`,
+    turn?.isKnocked && `${knockedText(document, turn)} ${MAY_BE_KNOCKED}`,
   ]
     .filter(Boolean)
     .join(' ');
@@ -132,13 +138,9 @@ const scopeThere = (isWithoutIt: boolean): string => (isWithoutIt ? 'the scope' 
 
 /** What was shot since, from which only the shooter knows whether the scope was turned. */
 function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn): string {
-  const { rifles, loads } = document;
-  const { rifle, load } = result.shot.snapshot;
-  const now = loads.find(({ id }) => id === load.id);
-  const loadName = now ? nameAmong('load', now, document) : load.name;
-  if (isKnocked) {
-    return `Since then ${loadName}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}. The scope may have been knocked.`;
-  }
+  if (isKnocked) return `Since then ${knockedText(document, { result })} ${MAY_BE_KNOCKED}`;
+  const { rifles } = document;
+  const { rifle } = result.shot.snapshot;
   if (!missed) {
     const there = rifles.find(({ id }) => id === rifle.id) ?? rifle;
     const scope = scopeThere(scopePartOf(there) !== scopePartOf(rifle));
@@ -149,16 +151,40 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
     (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
   );
   const day = first === then ? '' : ` on ${first}`;
-  return `With ${loadName}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+  return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+}
+
+const MAY_BE_KNOCKED = 'The scope may have been knocked.';
+
+const knockedText = (document: LocalData, { result }: Pick<SeenTurn, 'result'>): string =>
+  `${loadOfShot(document, result)}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}.`;
+
+function loadOfShot(document: LocalData, { shot }: ShotResult): string {
+  const { load } = shot.snapshot;
+  const now = document.loads.find(({ id }) => id === load.id);
+  return now ? nameAmong('load', now, document) : load.name;
 }
 
 export function missAtZeroText(
   document: LocalData,
   solution: ZeroedPair,
-  miss: ZeroResult | SentMiss | MissBesideOther,
+  miss: ZeroResult | SentMiss | MissBesideOther | MissSinceKnock,
 ): string {
   if ('shot' in miss) return missText(miss, true);
+  if ('knocked' in miss) return sinceKnockText(document, solution, miss);
   return 'zeroedWith' in miss ? besideOtherText(document, solution, miss) : `By its sender: ${miss.text}`;
+}
+
+/** A knock moves all loads by one angle. */
+function sinceKnockText(
+  document: LocalData,
+  solution: ZeroedPair,
+  { knocked, missingClicks: { elevation, wind }, isUnseen }: MissSinceKnock,
+): string {
+  const zero = `${solution.inputs.zeroDistanceM} m`;
+  const loadName = loadNameIn(document, solution);
+  const asOther = isUnseen ? `, if it hits where ${loadOfShot(document, knocked)} does` : '';
+  return `At ${zero}, ${knockedText(document, { result: knocked })} By that, ${loadName} needs ${dialText(elevation, wind)} there${asOther}.`;
 }
 
 function besideOtherText(

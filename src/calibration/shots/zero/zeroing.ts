@@ -1,4 +1,3 @@
-import { isNearlyAt } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import {
@@ -10,6 +9,7 @@ import {
 } from '../../../records/rifle/mounted';
 import { asSaid } from '../../../records/rifle/mounted-since';
 import { isOnlyDayKnown } from '../../../records/shot-time';
+import { isNearlyAt } from '../../../shared/near';
 import { preferStored } from '../../../shared/prefer-stored';
 import { rememberedFor } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';

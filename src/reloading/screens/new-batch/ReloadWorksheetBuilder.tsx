@@ -11,6 +11,7 @@ import { LdDisclosure } from '../../../ui/strong/LdDisclosure';
 import { LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import {
+  copiesNote,
   initialWorksheetSelection,
   readCopies,
   reloadTemplateFromBuilderSelection,
@@ -153,6 +154,7 @@ export function ReloadWorksheetBuilder({
       />
 
       <Field
+        error={copiesNote(copies)}
         keyboardType="number-pad"
         label="Number of stock copies (1-50)"
         onChangeText={(text) => setCopies(text.replace(/\D/g, ''))}

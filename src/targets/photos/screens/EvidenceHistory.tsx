@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useCore, useDocument, useSubject } from '../../../core/core-context';
-import { markedClickText } from '../../../records/rifle/scope-click';
+import { clickTextOf } from '../../../records/rifle/scope-click';
 import { localTimeText } from '../../../shared/times';
 import { counted, inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
@@ -116,7 +116,7 @@ export function EvidenceHistory({
               {shot && <Text style={textStyles.cardMeta}>{shotLine(shot, settings)}</Text>}
               <Text style={textStyles.cardMeta}>
                 {group && `${counted(group.shotCount, 'shot')} · `}
-                {shot && `${markedClickText(shot.snapshot.rifle)} clicks · `}
+                {shot && `${clickTextOf(shot.snapshot.rifle)} clicks · `}
                 {localTimeText(evidence.finalizedAt)}
               </Text>
               {texts?.lines.map((line) => (
