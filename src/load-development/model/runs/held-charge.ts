@@ -49,15 +49,16 @@ export function heldInstead(
   planned?: Pick<RoundCharge, 'mayHold' | 'powder'>,
 ): HeldInstead | null {
   const { mayHold = null, powder = '' } = planned ?? {};
-  const isOther = (grains: number) => grains > 0 && !(mayHold && isSameCharge(grainsOf(mayHold), grains));
+  const ofPlan = mayHold ? grainsOf(mayHold) : 0;
   const grains = knownGrains(heldGrains);
-  const isOtherCharge = isOther(grains);
+  const isOtherCharge = grains > 0 && !isSameCharge(ofPlan, grains);
+  const ofAll = grains || ofPlan;
+  const ofSome = knownGrains(grainsOfSome);
   const isOtherPowder = !!heldPowder && powderKinship(heldPowder, powder) !== 'same';
   const told = { powder: isOtherPowder ? heldPowder : powder, isOtherPowder };
   if ([heldGrains, grainsOfSome].includes(NOT_KNOWN)) return { ...told, charge: null, isUnknown: true };
-  if (isOther(knownGrains(grainsOfSome))) {
-    const most = greaterOf(grains || (mayHold && grainsOf(mayHold)), grainsOfSome);
-    return { ...told, charge: chargeOfGrains(most), isOfSome: true };
+  if (ofSome > 0 && !isSameCharge(ofAll, ofSome)) {
+    return { ...told, charge: chargeOfGrains(greaterOf(ofAll, ofSome)), isOfSome: true };
   }
   if (!isOtherCharge && !isOtherPowder) return null;
   return { ...told, charge: isOtherCharge ? chargeOfGrains(grains) : mayHold };
