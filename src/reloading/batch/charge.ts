@@ -61,6 +61,11 @@ export const greatestCharge = remembered((batch: ReloadRecordBatch): number | nu
   return summaryOf(charges)?.maximum ?? null;
 });
 
+/** What only some rounds hold says nothing of the others. */
+export const withoutSome = <Rounds extends Pick<ReloadRecordBatch, 'grainsOfSome'>>(
+  rounds: Rounds,
+): Rounds => (rounds.grainsOfSome ? { ...rounds, grainsOfSome: undefined } : rounds);
+
 /** What one of its rounds has, in grains, where that was weighed. */
 export function chargeOfRound(
   batch: ReloadRecordBatch,
@@ -80,7 +85,9 @@ const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
 export function chargeOfAll(batch: ReloadRecordBatch): number | null {
   const { ofRounds, ofSheet } = chargeCells(batch);
   const isWeighed = ofSheet.some((cell) => cell.fieldKey !== POWDER_CHARGE_KEY || isUnreviewed(cell));
-  const [charge = null, ...others] = new Set(Object.values(loadedCharges(batch)).flat());
+  const { ofSome, ...told } = loadedCharges(batch);
+  const [charge = null, ...others] = new Set(Object.values(told).flat());
+  others.push(...ofSome.filter((each) => each !== charge));
   return ofRounds.length > 0 || isWeighed || others.length > 0 ? null : charge;
 }
 

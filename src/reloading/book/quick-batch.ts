@@ -205,7 +205,8 @@ const FIELDS = [
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
     ...besideRounds(orHeld(notesDoubt, HELD)),
-    counted: ({ typed }: KnownOfQuick) => countedAs(HELD, ...typed),
+    counted: ({ typed: [ofAll, ofSome] }: KnownOfQuick) =>
+      ofAll === null ? undefined : countedAs(HELD, ofAll, ofSome),
   },
 ] as const;
 

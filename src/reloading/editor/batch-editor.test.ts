@@ -608,6 +608,15 @@ test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s�
   });
 });
 
+test('what some rounds hold doesn’t tell of the others, whose charge is cleared', () => {
+  const { editor } = open(entryProblems, { ...newBatch({ powderChargeGrains: 42 }), grainsOfSome: 41 });
+  editor.type(chargeOfBatch, '');
+  expect(editor.judge(chargeOfBatch)).toMatchObject({
+    answer: { label: 'THEY HOLD 42 GR' },
+    kept: 'NOBODY KNOWS WHAT THEY HOLD',
+  });
+});
+
 test.each(['350', ''])(
   'a weight that told of too much powder isn’t replaced unasked: “%s”',
   async (typed) => {

@@ -7,7 +7,7 @@ import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { notesInput } from './entry-form';
-import { heldIn } from './held-powder';
+import { heldIn, unknownCharges } from './held-powder';
 
 const fieldKey = 'powder_charge';
 const template = createReloadWorksheetTemplate({ layout: 'individual_rounds', builtInFieldKeys: [fieldKey] });
@@ -42,6 +42,16 @@ test.each<[what: string, batch: ReloadRecordBatch, counted: string, most: number
   const { upToGrains, powderChargeGrains } = asLoaded(row);
   expect(notesInput('').counted?.(batch)?.message).toContain(`count as ${counted} each`);
   expect([heldIn(row).grains, upToGrains ?? powderChargeGrains]).toEqual([most, most]);
+});
+
+test.each([
+  ['their load’s charge may be in the others', {}, 45, []],
+  ['nobody knows the others', { isChargeUnknown: true as const }, 42, ['powderChargeGrains']],
+])('what some rounds hold says nothing of those without a charge: %s', (_, said, most, unknown) => {
+  const stored = storedBatchFromRecord({ ...batchOf(0, 42), powderChargeGrains: null });
+  const loadSaid = { loadId: stored.loadId, powder: 'Harrier', powderChargeGrains: 45 };
+  const row = { ...stored, loadedAt: '2026-05-01', powder: 'Harrier', loadSaid, ...said } as ReloadBatchRow;
+  expect([heldIn(row).grains, unknownCharges(row)]).toEqual([most, unknown]);
 });
 
 test('so it does of a batch that was logged without a sheet', () => {

@@ -8,7 +8,7 @@ import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { chargeOfRound, greatestCharge } from '../batch/charge';
+import { chargeOfRound, greatestCharge, withoutSome } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import {
@@ -109,7 +109,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
-      isToldElsewhere: greatestCharge(batch) !== null,
+      isToldElsewhere:
+        greatestCharge(CHARGE_OF_BATCH.includes(input.key) ? withoutSome(batch) : batch) !== null,
       areUnknown: row && unknownCharges(row).some((member) => member === charge),
     };
   }
@@ -127,7 +128,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const document = latest();
     const grains = grainsIn(input);
     const isLeftOut = isBegun && input.key === 'powderChargeGrains' && text.trim() === '';
-    if (isLeftOut && greatestCharge(batch) === null) return leftOutDoubt(knownIn(document));
+    if (isLeftOut && greatestCharge(withoutSome(batch)) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (ofJar(input) ??

@@ -677,6 +677,10 @@ test('notes that no rule understands stand beside what the rounds count as, and 
   expect(counted('up to 41.7 gr')).not.toBeNull();
   type('Charge of some', '42');
   expect(counted('up to 42 gr')).not.toBeNull();
+  // Of the others, nobody has said anything then.
+  type('Powder charge', '');
+  expect(counted('up to 42 gr')).toBeNull();
+  type('Powder charge', '41.7');
   await press('THEY HOLD SOMETHING ELSE');
   await press('NOBODY KNOWS WHAT THEY HOLD');
   await press('SAVE QUICK BASIC BATCH');
