@@ -5,7 +5,7 @@ import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { findBatchRow } from '../batch/stored-batches';
-import { askedAtBatch, batchNotice, tooMuchNotice } from '../editor/batch-notices';
+import { askedAtBatch, batchNotice, dangerNotice } from '../editor/batch-notices';
 import { roundsLeft, roundsSpent } from './rounds-spent';
 import { reloadingStyles as styles } from './styles';
 import { WhichRecipe } from './WhichRecipe';
@@ -19,14 +19,14 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
   const notice = row ? batchNotice(row, document) : '';
   if (!row || notice === '') return null;
   const asked = askedAtBatch(row, document);
-  const isTooMuch = tooMuchNotice(row, document) !== '';
-  const areSpent = isTooMuch && areRoundsSpent(row, document);
+  const isDangerous = dangerNotice(row, document) !== '';
+  const areSpent = isDangerous && areRoundsSpent(row, document);
   return (
     <>
       <Text style={[areSpent ? textStyles.cardBody : styles.notice, { marginBottom: 8 }]}>
         {areSpent ? `None of these rounds are left. ${notice}` : notice}
       </Text>
-      {isTooMuch && (
+      {isDangerous && (
         <Button
           compact
           {...(areSpent ? roundsLeft(core, [batchId]) : roundsSpent(core, [batchId]))}
