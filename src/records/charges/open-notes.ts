@@ -32,8 +32,8 @@ export const openNotes = (texts: readonly string[], known: KnownBesideWords): Op
     return isAnswered ? [] : { words, message, kept, held };
   });
 
-/** "perhaps 45.1 gr", beside what was recorded of such rounds. */
-export function perhapsText({ heldGrains, heldPowder }: Held): string {
+/** What its rounds may hold by such a note: "45.1 gr", "Harrier". */
+export function heldByNote({ held: { heldGrains, heldPowder } }: Pick<OpenNote, 'held'>): string {
   const grains = knownGrains(heldGrains);
-  return `perhaps ${grains ? weighed(grains) : heldPowder || 'something else'}`;
+  return grains ? weighed(grains) : heldPowder || 'something else';
 }

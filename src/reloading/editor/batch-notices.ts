@@ -11,7 +11,7 @@ import { nobodyKnows, UNKNOWN_CHARGE } from '../../records/charges/held-rounds';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { saidWords } from '../../records/charges/maximum-in-words';
 import { shortened } from '../../records/charges/noted-rounds';
-import { type OpenNote, openNotes, perhapsText } from '../../records/charges/open-notes';
+import { heldByNote, type OpenNote, openNotes } from '../../records/charges/open-notes';
 import type { WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
@@ -125,7 +125,7 @@ const MAY_BE_MORE =
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
   if (isUnknown(row)) return { held: UNKNOWN_CHARGE, said: unknownText(row) };
   const [noted] = tooMuchNotice(row, document) ? [] : notedAtBatch(document, row);
-  if (noted) return { held: `${perhapsText(noted.held)} (“${shortened(noted.words)}”)`, said: MAY_BE_MORE };
+  if (noted) return { held: `perhaps ${heldByNote(noted)} (“${shortened(noted.words)}”)`, said: MAY_BE_MORE };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
   const { grains, byWeight } = heldIn(row);

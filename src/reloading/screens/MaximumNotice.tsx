@@ -1,14 +1,13 @@
 import { Text } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
-import { AsRecorded } from '../../records/screens/AsRecorded';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { findBatchRow } from '../batch/stored-batches';
 import { askedAtBatch, batchNotice, dangerNotice } from '../editor/batch-notices';
+import { BatchAnswers } from './BatchAnswers';
 import { roundsLeft, roundsSpent } from './rounds-spent';
 import { reloadingStyles as styles } from './styles';
-import { WhichRecipe } from './WhichRecipe';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
 export function MaximumNotice({ batchId }: { batchId: string }) {
@@ -34,8 +33,7 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
           variant="ghost"
         />
       )}
-      <AsRecorded documents={core.documents} named={asked} />
-      <WhichRecipe batchId={batchId} />
+      <BatchAnswers asked={asked} batchId={batchId} />
     </>
   );
 }
