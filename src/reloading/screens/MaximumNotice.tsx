@@ -25,6 +25,7 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
       <Text style={[areSpent ? textStyles.cardBody : styles.notice, { marginBottom: 8 }]}>
         {areSpent ? `None of these rounds are left. ${notice}` : notice}
       </Text>
+      <BatchAnswers asked={asked} batchId={batchId} />
       {isDangerous && (
         <Button
           compact
@@ -33,7 +34,6 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
           variant="ghost"
         />
       )}
-      <BatchAnswers asked={asked} batchId={batchId} />
     </>
   );
 }
