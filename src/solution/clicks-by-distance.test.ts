@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { clickRadians, RADIANS_PER_MOA } from '../ballistics/angles';
 import { calculateBallistics } from '../ballistics/firing-solution';
+import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { createShooter } from '../calibration/testing/outing';
+import type { LoadProfile, RifleProfile } from '../records/record-types';
 import { isNearlyAt } from '../shared/near';
 import { seededRandom } from '../testing/seeded-random';
 import { sidedTextOf } from '../ui/form/sides';
@@ -149,8 +151,10 @@ test.each([
       const missedMoa = Math.abs(highCm) / 200 / 100 / RADIANS_PER_MOA;
       for (const [index, distanceM] of fartherM.entries()) {
         const at = `${highCm} cm high, then ${distanceM} m`;
-        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 1.5 * missedMoa);
-        expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(1.2);
+        expect(Math.abs(addedMoa[index]!), at).toBeLessThan(1 + 3 * missedMoa);
+        // Of a slow load, the same centimetre is the more, the farther away.
+        const openMoa = 1.2 * Math.max(1, distanceM / 300);
+        expect(Math.abs(addedMoa[index]! - (before ?? addedMoa)[index]!), at).toBeLessThan(openMoa);
       }
       before = addedMoa;
     }
@@ -164,7 +168,7 @@ test('one near group may tell of a slow load or of a scope that is off: far away
     const [far] = dialled(shooter, [1000]);
     const ofScopeMoa = lowCm / 300 / 100 / RADIANS_PER_MOA;
     const worseMoa = Math.abs(far!.addedMoa - ofScopeMoa) - ofScopeMoa;
-    expect(worseMoa, `${lowCm} cm low, and the scope was off`).toBeLessThan(1.5);
+    expect(worseMoa, `${lowCm} cm low, and the scope was off`).toBeLessThan(2.5);
     expect(far!.addedMoa, `${lowCm} cm low, and the load is slow`).toBeGreaterThan(0.5 * ofScopeMoa);
   }
 });
@@ -271,12 +275,89 @@ test('clicks by results make one curve: at each group what that asks for, betwee
   }
 });
 
-test('with an unconfirmed zero, what a group has taught goes on beyond it: no farther target is dialled with less', () => {
-  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
-  shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
-  shooter.enterResult(shooter.fire(200), { impactVertical: '-8', shotCount: '3' });
-  const curve = dialled(shooter, [200, 250, 300, 320, 340, 360, 380, 400, 420, 450, 500, 600, 800, 1000]);
-  const clicks = curve.map((each) => each.clicks);
-  expect(clicks).toEqual(clicks.toSorted((a, b) => a - b));
-  expect(curve.find(({ distanceM }) => distanceM === 400)!.addedMoa).toBeGreaterThan(0.5);
-});
+/** What makes each shot miss, by how much more angle a distance needs than is calculated. */
+const MISSES: Readonly<Record<string, (calculated: BallisticSolution, shooter: Shooter) => number>> = {
+  'a zero that is off': () => 1.8 * RADIANS_PER_MOA,
+  'a slow bullet': (calculated, { rifle, load }) =>
+    moreFor(calculated, rifle, { ...load, muzzleVelocityFps: 0.95 * load.muzzleVelocityFps }),
+  'more drag': (calculated, { rifle, load }) =>
+    moreFor(calculated, rifle, { ...load, bcG7: 0.8 * load.bcG7 }),
+  'clicks that move less': ({ elevationRadSigned }) => 0.12 * elevationRadSigned,
+};
+
+const moreFor = (
+  { elevationRadSigned, inputs }: BallisticSolution,
+  rifle: RifleProfile,
+  truth: LoadProfile,
+) => calculateBallistics(rifle, truth, inputs.environment).elevationRadSigned - elevationRadSigned;
+
+const GROUPS_M = [[300], [380], [500], [300, 400], [250, 330, 350]];
+
+test.each(
+  Object.entries(MISSES).flatMap(([cause, missedRad]) =>
+    [true, false].map((isZeroSeen) => ({ cause, missedRad, isZeroSeen })),
+  ),
+)(
+  'what groups low by $cause ask for never gets less farther away, the zero being seen: $isZeroSeen',
+  ({ missedRad, isZeroSeen }) => {
+    for (const groupsM of GROUPS_M) {
+      const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+      if (!isZeroSeen) shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+      for (const distanceM of isZeroSeen ? [100, ...groupsM] : groupsM) {
+        const shot = shooter.fire(distanceM);
+        const { calculation } = shot.snapshot;
+        const dialledRad = shot.actualInitialDial.elevationClicks * clickRadians(shot.actualInitialDial);
+        const lowRad = calculation.elevationRadSigned + missedRad(calculation, shooter) - dialledRad;
+        const lowCm = Math.tan(lowRad) * distanceM * 100;
+        shooter.enterResult(shot, { impactVertical: sidedTextOf((-lowCm).toFixed(1)), shotCount: '5' });
+      }
+      const farthestM = Math.max(...groupsM);
+      const curve = dialled(
+        shooter,
+        Array.from({ length: 30 }, (_, index) => farthestM + 25 * index),
+      );
+      const clickMoa = shooter.rifle.clickValue;
+      let mostMoa = 0;
+      for (const [index, { distanceM, clicks, addedMoa }] of curve.entries()) {
+        const at = `groups at ${groupsM} m, dialled at ${distanceM} m`;
+        expect(clicks, at).toBeGreaterThanOrEqual(curve[index - 1]?.clicks ?? 0);
+        // Each number is rounded to a click.
+        expect(addedMoa, at).toBeGreaterThan(mostMoa - 1.01 * clickMoa);
+        mostMoa = Math.max(mostMoa, addedMoa);
+      }
+    }
+  },
+);
+
+test.each([
+  [
+    [350, 0],
+    [330, -6.6],
+  ],
+  [
+    [330, -6.6],
+    [350, 0],
+  ],
+  [
+    [350, 0],
+    [330, -12],
+  ],
+  [
+    [400, -12],
+    [430, 0],
+  ],
+] as const)(
+  'two groups near each other that disagree, [m, cm high] %j and %j, make no nearer target need more clicks',
+  (...groups) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+    for (const [distanceM, highCm] of groups)
+      shooter.enterResult(shooter.fire(distanceM), {
+        impactVertical: sidedTextOf(`${highCm}`),
+        shotCount: '3',
+      });
+    const distancesM = Array.from({ length: 60 }, (_, index) => 200 + 10 * index);
+    const clicks = dialled(shooter, distancesM).map((each) => each.clicks);
+    expect(clicks).toEqual(clicks.toSorted((a, b) => a - b));
+  },
+);

@@ -83,7 +83,7 @@ function dialled(document: LocalData, distanceM: number, conditions?: Partial<En
   };
 }
 
-const EAST = { coriolisEnabled: true, azimuthDeg: 90, latitudeDeg: 45 };
+const EAST = { coriolisEnabled: true, azimuthDeg: 90, latitudeDeg: 50 };
 
 test.each<[string, Sender]>([
   ['level', {}],

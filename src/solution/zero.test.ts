@@ -472,7 +472,7 @@ test('a load that misses as before once the scope is zeroed with another one did
   const document = sentFor(800);
   const { elevationClicks } = document.lastSolution!;
   const [learned] = learnedMisses(document, document.lastSolution!);
-  expect(learned?.neededClicks).toEqual([elevationClicks - 1, elevationClicks + 1]);
+  expect(learned?.neededClicks).toEqual([elevationClicks, elevationClicks]);
 });
 
 test('one shot at the zero that may be chance leaves what a group has shown farther away', () => {

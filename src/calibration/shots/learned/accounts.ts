@@ -5,7 +5,6 @@ import {
   type Belief,
   firstBelief,
   MOVED_ZERO_RAD,
-  OF_PLACE_RAD,
   OPEN_ZERO_RAD,
   type SeenMiss,
   SURE_ZERO_RAD,
@@ -14,7 +13,6 @@ import {
   WRONG_VELOCITY,
   withFormerZero,
 } from './causes-of-miss';
-import { type SeenThere, seenAgain } from './odd-places';
 import { SEVERAL, SHOTS_OF_GROUP } from './told-miss';
 
 /** A scope that is off by now. */
@@ -45,8 +43,6 @@ const IS_OF_VELOCITY = 1.3 ** 2;
 const IS_OF_CLICKS = 2.5 ** 2;
 /** The clicks of now are of any other size. */
 const IS_OF_ANY_SHARE = 2.75 ** 2;
-/** A place has a miss of its own. */
-const IS_OF_PLACE = 2.6 ** 2;
 /** All that tells of a move was shot at one distance. This comes on top of the move. */
 const IS_OF_ONE_PLACE = 1.75 ** 2;
 /** A shot or two were pulled, and tell nothing. */
@@ -78,21 +74,23 @@ export interface Account {
   smallerBy: number;
   /** Those of a former scope were. */
   hadOtherClicks: boolean;
-  /** Where groups of this zero were shot, and what they missed by where something makes the load do so there alone. */
-  places: readonly { distanceM: number; odd?: SeenThere }[];
+  /** Where groups of this zero were shot. */
+  placesM: readonly number[];
   /** Which zero each of them tells of; null for a fluke. */
   tells: readonly ('now' | 'former' | null)[];
 }
 
 /** What one more group teaches, if it is no fluke. */
-function learned(account: Account, seen: SeenMiss, ofPlaceRad = 0): Account {
-  const { isOfFormerZero, tells } = account;
+function learned(account: Account, seen: SeenMiss): Account {
+  const { isOfFormerZero, placesM, tells } = account;
   const missedRad = seen.missedRad - account.smallerBy * seen.formerDialRad;
-  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero, ofPlaceRad);
+  const { belief, oddness } = taught(account.belief, { ...seen, missedRad }, isOfFormerZero);
+  const isThere = placesM.some((placeM) => isNearlyAt(seen.distanceM, placeM));
   return {
     ...account,
     belief,
     oddness: account.oddness + oddness,
+    placesM: isThere ? placesM : [...placesM, seen.distanceM],
     tells: [...tells, isOfFormerZero ? 'former' : 'now'],
   };
 }
@@ -103,52 +101,20 @@ const passedOver = (account: Account, oddness: number): Account => ({
   tells: [...account.tells, null],
 });
 
-/**
- * The same where something may make the load miss at that place alone: then the other groups there tell of the same, and no more of rifle
- * and load.
- */
-function learnedThere(account: Account, seen: SeenMiss): Account[] {
-  const { places } = account;
-  const place = places.find(({ distanceM }) => isNearlyAt(seen.distanceM, distanceM));
-  if (place?.odd) {
-    const { odd, oddness } = seenAgain(place.odd, seen);
-    return [
-      {
-        ...account,
-        oddness: account.oddness + oddness,
-        places: places.map((each) => (each === place ? { ...place, odd } : each)),
-        tells: [...account.tells, account.isOfFormerZero ? 'former' : 'now'],
-      },
-    ];
-  }
-  const usual = learned(account, seen);
-  if (place || seen.isZeroedThere) return [usual];
-  const { distanceM } = seen;
-  const ofPlace = learned(account, seen, OF_PLACE_RAD);
-  return [
-    { ...usual, places: [...places, { distanceM }] },
-    {
-      ...ofPlace,
-      oddness: ofPlace.oddness + IS_OF_PLACE,
-      places: [...places, { distanceM, odd: seen }],
-    },
-  ];
-}
-
 /** What was shot before counts from another zero. */
 const beforeMove = (account: Account, zero: LikelyZero): Account => ({
   ...account,
   belief: withFormerZero(account.belief, zero.zeroRad),
   oddness: account.oddness + zero.oddness,
   isOfFormerZero: true,
-  places: [],
+  placesM: [],
   former: zero.former,
 });
 
 /** The same without anybody saying so, of which groups at several places tell better than those at one. */
 const movedSince = (account: Account, zero: LikelyZero): Account => {
   const moved = beforeMove(account, zero);
-  return account.places.length > 1 ? moved : { ...moved, oddness: moved.oddness + IS_OF_ONE_PLACE };
+  return account.placesM.length > 1 ? moved : { ...moved, oddness: moved.oddness + IS_OF_ONE_PLACE };
 };
 
 /** A former scope has the clicks of its record, or others that turrets usually have. */
@@ -190,10 +156,10 @@ function explained(
     const tellsNothing = oddnessOfNone(seen);
     accounts = leastOdd(
       accounts.flatMap((account) => [
-        ...learnedThere(account, seen),
+        learned(account, seen),
         ...(tellsNothing === null ? [] : [passedOver(account, tellsNothing)]),
         ...(mayBeMoved
-          ? zerosBefore(account.former).flatMap((zero) => learnedThere(movedSince(account, zero), seen))
+          ? zerosBefore(account.former).map((zero) => learned(movedSince(account, zero), seen))
           : []),
       ]),
     );
@@ -241,10 +207,8 @@ export function accountsOf(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   isDragInDoubt: boolean,
 ): readonly [Account, ...Account[]] {
-  // Beside a zero that nobody knows, a group tells little of the velocity: it may be any.
-  const velocities = now.isSure ? VELOCITIES : [{ share: WRONG_VELOCITY, oddness: 0 }];
   const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
-    velocities.map(
+    VELOCITIES.map(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
         oddness: oddness + velocity.oddness,
@@ -252,7 +216,7 @@ export function accountsOf(
         former,
         smallerBy: 0,
         hadOtherClicks: false,
-        places: [],
+        placesM: [],
         tells: [],
       }),
     ),

@@ -17,14 +17,12 @@ export interface SeenMiss extends Place {
   /** What was dialled for it on a scope that is off by now; 0 with that of now. */
   formerDialRad: number;
   shotCount: number;
-  /** What the place makes the load miss by itself is in a zero that was set there. */
-  isZeroedThere: boolean;
 }
 
 /**
  * What makes a load miss: its zero, alike at every distance; its velocity, by a share of the angle; its drag, by a share that grows
- * with the distance; its powder, by a share for each degree that it is colder; a crosswind, by a share of the usual lift; and now and
- * then something at that place alone, such as a distance that was measured wrongly. Each is likely to be off by so much.
+ * with the distance; its powder, by a share for each degree that it is colder; and a crosswind, by a share of the usual lift. Each is
+ * likely to be off by so much.
  */
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 /** A knock seldom moves a scope by more. */
@@ -46,10 +44,9 @@ const POWDER_SPREAD_PER_C = 0.0012;
 /** From none to one and a half times the usual lift. */
 const LIFTED = 0.75;
 const LIFTED_SPREAD = 0.5;
-export const OF_PLACE_RAD = RADIANS_PER_MOA;
 
 /** The truth is within these more often than not. */
-export const LIKELY_DEVIATIONS = 0.8;
+const LIKELY_DEVIATIONS = 0.8;
 
 /** Between which shares a crosswind lifts a bullet of which no group has told. */
 export const LIKELY_LIFT: readonly [least: number, most: number] = [
@@ -130,13 +127,13 @@ export function expected({ causes, spread }: Belief, place: Place, isOfFormerZer
  * How odd a group is: the square of how many times farther off it is than usual, and the more, the more would have been usual. What
  * explains any group has foretold none.
  */
-export const oddnessOf = (surpriseRad: number, variance: number, scatterRad: number): number =>
+const oddnessOf = (surpriseRad: number, variance: number, scatterRad: number): number =>
   surpriseRad ** 2 / variance + Math.log(variance / scatterRad ** 2);
 
-/** The same once a group was seen there, and how odd that was. `ofPlaceRad`: what that place alone may make it miss by. */
-export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean, ofPlaceRad = 0) {
+/** The same once a group was seen there, and how odd that was. */
+export function taught(belief: Belief, seen: SeenMiss, isOfFormerZero: boolean) {
   const { missedRad, variance, shared } = expected(belief, seen, isOfFormerZero);
-  const whole = variance + seen.scatterRad ** 2 + ofPlaceRad ** 2;
+  const whole = variance + seen.scatterRad ** 2;
   const surprise = seen.missedRad - missedRad;
   const learned = onceAsked(() => ({
     causes: belief.causes.map((cause, index) => cause + (shared[index]! * surprise) / whole),

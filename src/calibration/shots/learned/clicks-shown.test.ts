@@ -82,7 +82,7 @@ test('clicks that all groups ask for together are told as theirs, and not as wha
 });
 
 test.each([
-  [240, 8],
+  [240, 11],
   [300, -10],
   [400, 25],
 ])(

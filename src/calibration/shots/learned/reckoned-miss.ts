@@ -1,21 +1,24 @@
 import { type Account, accountsOf, HARDLY_ODDER, type SeenZero } from './accounts';
 import {
+  type Belief,
   expected,
-  LIKELY_DEVIATIONS,
   type Place,
   type SeenMiss,
   shownOfPowder,
   withFormerZero,
   withShownPowder,
 } from './causes-of-miss';
-import { oddAt, oddPlaces } from './odd-places';
 import { leastOf } from './told-miss';
 
 /** Of less, nobody knows yet what warmer or colder powder changes. */
 const MOSTLY_SHOWN = 0.75;
 
-/** What is farther from a hit is a miss, and no chance. */
-const SURE_DEVIATIONS = 1.9;
+/**
+ * So many times farther from a hit than usual, a miss may still be chance, and so many times, it hardly is. Between them, more and more of
+ * it counts: no centimetre on the target decides between all of a correction and none.
+ */
+const OF_CHANCE = 1.7;
+const BEYOND_CHANCE = 2;
 
 /**
  * What is told of the results: by the least odd way, unless that takes the scope for moved, and the likeliest one without that is hardly odder: what was shot before goes
@@ -39,16 +42,10 @@ export interface Known {
   openRad: number;
 }
 
-/** What the load misses at any place, in this way. */
-function knownBy({ belief, tells }: Account, groups: readonly SeenMiss[]) {
-  const odd = oddPlaces(
-    belief,
-    groups.filter((_, index) => tells[index] === 'now'),
-  );
-  return (place: Place, of = belief, isOfFormerZero = false): Known => {
-    const { missedRad, variance } = expected(of, place, isOfFormerZero);
-    return { missedRad: missedRad + oddAt(odd, place.distanceM), openRad: Math.sqrt(variance) };
-  };
+/** What the load misses at any place, by such causes. */
+function knownBy(belief: Belief, place: Place, isOfFormerZero = false): Known {
+  const { missedRad, variance } = expected(belief, place, isOfFormerZero);
+  return { missedRad, openRad: Math.sqrt(variance) };
 }
 
 /** Each way counts, the less the odder it is: a centimetre more or less on the target makes no leap from one to another. */
@@ -59,13 +56,20 @@ function meanOf(accounts: readonly Account[], of: (account: Account) => number):
   return accounts.reduce((sum, account, index) => sum + weights[index]! * of(account), 0) / whole;
 }
 
-function likelyMiss(accounts: readonly Account[], groups: readonly SeenMiss[], place: Place): Between {
-  const known = new Map(
-    accounts.map((account) => [account, knownBy(account, groups)(place, withShownPowder(account.belief))]),
-  );
-  const mean = (of: keyof Known) => meanOf(accounts, (account) => known.get(account)![of]);
-  const [missedRad, halfRad] = [mean('missedRad'), LIKELY_DEVIATIONS * mean('openRad')];
-  return [missedRad - halfRad, missedRad + halfRad];
+/**
+ * What to expect there, whatever the cause was. The least that any cause asks for would get less and less, the farther away the next shot
+ * goes, though none makes a load miss by less there.
+ */
+const likelyMissRad = (accounts: readonly Account[], place: Place): number =>
+  meanOf(accounts, ({ belief }) => expected(withShownPowder(belief), place).missedRad);
+
+/** So many times as far away as any group was shot, nobody knows how a miss goes on growing: from there on, it stays about that angle. */
+const KNOWN_AS_FAR = 2;
+
+function asFarAsKnown(place: Place, groups: readonly SeenMiss[]): Place {
+  const knownM = KNOWN_AS_FAR * Math.max(...groups.map(({ distanceM }) => distanceM));
+  const share = Math.min(1, knownM / place.distanceM);
+  return { ...place, distanceM: share * place.distanceM, askedRad: share * place.askedRad };
 }
 
 /** There, nothing but the zero makes a load miss. */
@@ -78,16 +82,14 @@ function surelyOffRad(accounts: readonly Account[]): number {
     const zero = expected(belief, AT_ZERO);
     return zero.variance + (zero.missedRad - missedRad) ** 2;
   });
-  return surenessOf({ missedRad, openRad: Math.sqrt(variance) }) > 1 ? missedRad : 0;
+  return deviationsOf({ missedRad, openRad: Math.sqrt(variance) }) > BEYOND_CHANCE ? missedRad : 0;
 }
-
-type Between = readonly [least: number, most: number];
 
 export interface Reckoned {
   /** How odd the results are by it, as the square of how far usual groups are off. */
   oddness: number;
-  /** By each of the likeliest ways in which the results may have come about. */
-  likely: readonly Between[];
+  /** What the next clicks lack, by each of the likeliest ways in which the results may have come about. */
+  likelyRads: readonly number[];
   /** What the next group is expected to miss by there, whether or not that asks for other clicks. It may agree with a last one that was passed over. */
   expected: readonly Known[];
   /** What the load misses where each group was shot, by all of them together. */
@@ -111,13 +113,21 @@ export interface ShownMiss {
 
 const NOTHING_SHOWN = { rad: 0, isSure: false, held: 0 };
 
-const surenessOf = ({ missedRad, openRad }: Known): number =>
-  Math.abs(missedRad) / (SURE_DEVIATIONS * openRad);
+/** How many times farther from a hit than usual that is. */
+const deviationsOf = ({ missedRad, openRad }: Known): number => Math.abs(missedRad) / openRad;
+
+/** How much of it is a miss, and no chance, from 0 to 1. */
+const shareShown = (known: Known): number =>
+  Math.min(1, Math.max(0, (deviationsOf(known) - OF_CHANCE) / (BEYOND_CHANCE - OF_CHANCE)));
 
 /** `held`: how much of it asks for clicks. The more of it the air of now may take away, the less that is: none of it goes at once. */
 function shownMiss(then: Known, now: Known): ShownMiss & { held: number } {
   const rad = leastOf([then.missedRad, now.missedRad]);
-  return { rad, isSure: surenessOf(then) > 1, held: Math.min(1, surenessOf(then), surenessOf(now)) };
+  return {
+    rad,
+    isSure: shareShown(then) > 0,
+    held: shareShown(then) * Math.min(1, deviationsOf(now) / BEYOND_CHANCE),
+  };
 }
 
 /** How warm the powder was by which groups tell of a velocity: the more, the more that changes their clicks. */
@@ -147,18 +157,18 @@ export function reckonedMiss(
   const isLastHeard = ({ tells }: Account) => tells[0] !== null;
   const otherwise = isLastHeard(likely[0]) ? undefined : accounts.find(isLastHeard);
   const { belief, tells } = likely[0];
-  const knownAt = knownBy(likely[0], now.groups);
   const likelyRads = likely.map(({ hadOtherClicks }) =>
-    likelyMiss(
+    likelyMissRad(
       accounts.filter((account) => account.hadOtherClicks === hadOtherClicks),
-      now.groups,
-      there,
+      asFarAsKnown(
+        there,
+        [now, ...formerZeros].flatMap(({ groups }) => groups),
+      ),
     ),
   );
-  const [least, most] = likelyRads[0]!;
   /** Of a group from a former zero, only what its flight missed by goes on. */
   const missedAt = (place: Place, isOfNow: boolean): Known =>
-    isOfNow ? knownAt(place) : knownAt(place, withFormerZero(belief, 0), true);
+    isOfNow ? knownBy(belief, place) : knownBy(withFormerZero(belief, 0), place, true);
   const inAirOfNow = (group: SeenMiss): SeenMiss => ({
     ...group,
     liftRad: there.liftRad,
@@ -171,13 +181,11 @@ export function reckonedMiss(
       if (tells[index] !== (isOfNow ? 'now' : 'former')) return NOTHING_SHOWN;
       return shownMiss(missedAt(group, isOfNow), missedAt(inAirOfNow(group), isOfNow));
     });
-  const held = Math.max(0, ...shown.map((miss) => (miss.rad * (least + most) > 0 ? miss.held : 0)));
+  const held = Math.max(0, ...shown.map((miss) => (miss.rad * likelyRads[0]! > 0 ? miss.held : 0)));
   return {
     oddness: likely[0].oddness,
-    likely: likelyRads.map(([least, most]) => [held * least, held * most]),
-    expected: [...likely, ...(otherwise ? [otherwise] : [])].map((account) =>
-      knownBy(account, now.groups)(there),
-    ),
+    likelyRads: likelyRads.map((rad) => held * rad),
+    expected: [...likely, ...(otherwise ? [otherwise] : [])].map((account) => knownBy(account.belief, there)),
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     offRad: surelyOffRad(accounts),

@@ -2,14 +2,13 @@ import { clickRadians } from '../../../ballistics/angles';
 import { liftOfShotRad } from '../../../ballistics/crosswind-lift';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { centreSpreadRad } from '../../../ballistics/group-centre';
-import { isNearlyAt } from '../../../shared/near';
 import { HARDLY_ODDER, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
 import { type Reckoned, reckonedMiss } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
 import { leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
-import { isOtherWind, type UnsolvedAir, unsolvedNow } from './unsolved-air';
+import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
 /** What is known of a load, beside its results. */
 export interface KnownOfLoad {
@@ -23,8 +22,6 @@ export interface KnownOfLoad {
 export interface ReckonedWays {
   /** For each likely way to read them. */
   ways: readonly Reckoned[];
-  /** Whether a result was shot in a crosswind like the one that they are for. */
-  isOfWind(result: ReadResult): boolean;
   /** What the load surely missed by where that was shot, whichever way is right; otherwise 0. */
   sureRadOf(result: ReadResult): number;
   /** By how much the scope is surely off, whichever way is right; otherwise 0. */
@@ -67,7 +64,7 @@ export function reckonedWays(
     const seen = zeros.map(
       ({ shot, ...zero }): SeenZero => ({
         ...zero,
-        groups: shot.map((result) => seenIn(way, { ...result, air: airThen(result) }, inputs.zeroDistanceM)),
+        groups: shot.map((result) => seenIn(way, { ...result, air: airThen(result) })),
       }),
     );
     return { way, ...reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt) };
@@ -82,7 +79,6 @@ export function reckonedWays(
   const inOrder = zeros.flatMap(({ shot }) => shot);
   return {
     ways,
-    isOfWind: (result) => !isOtherWind(solution, airThen(result), air),
     sureRadOf: (result) => {
       const index = inOrder.indexOf(result);
       const isSettled = ways.some(({ way }) => inWay(way, result).isSettled);
@@ -97,11 +93,10 @@ export function reckonedWays(
 }
 
 /** What is hardly believed any more differs the less: from one air to the next, no way to read results comes or goes at once. */
-function between(one: Reckoned, other: Reckoned, share: number): Pick<Reckoned, 'likely' | 'shown'> {
+function between(one: Reckoned, other: Reckoned, share: number): Pick<Reckoned, 'likelyRads' | 'shown'> {
   const mixed = (oneRad: number, otherRad: number) => oneRad + share * (otherRad - oneRad);
-  const ends = [Math.min, Math.max].map((endOf, end) => endOf(...one.likely.map((each) => each[end]!)));
   return {
-    likely: other.likely.map(([least, most]) => [mixed(ends[0]!, least), mixed(ends[1]!, most)]),
+    likelyRads: other.likelyRads.map((rad, index) => mixed(one.likelyRads[index] ?? one.likelyRads[0]!, rad)),
     shown: other.shown.map((miss, index) => ({ ...miss, rad: mixed(one.shown[index]!.rad, miss.rad) })),
   };
 }
@@ -109,9 +104,8 @@ function between(one: Reckoned, other: Reckoned, share: number): Pick<Reckoned, 
 /** What a result says the way that others are read which have more of them. */
 const inWay = (way: number, { readings }: ReadResult) => readings[way] ?? readings[0]!;
 
-function seenIn(way: number, result: ReadResult, zeroDistanceM: number): SeenMiss {
+function seenIn(way: number, result: ReadResult): SeenMiss {
   const { shot, observation, air } = result;
-  const zeroedM = [zeroDistanceM, shot.snapshot.calculation.inputs.zeroDistanceM];
   const { distanceM } = shot.target;
   const { askedRad, missedRad, warmerC } = inWay(way, result);
   return {
@@ -123,7 +117,6 @@ function seenIn(way: number, result: ReadResult, zeroDistanceM: number): SeenMis
     scatterRad: centreSpreadRad(observation.group, distanceM),
     formerDialRad: formerDialRad(result),
     shotCount: shotCountOf(result),
-    isZeroedThere: zeroedM.some((zeroM) => isNearlyAt(distanceM, zeroM)),
   };
 }
 

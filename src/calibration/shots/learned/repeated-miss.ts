@@ -3,10 +3,11 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { unroundedRad } from '../../../ballistics/unrounded';
 import type { LoadProfile } from '../../../records/record-types';
-import { beyondNear, isNearlyAt } from '../../../shared/near';
+import { isNearlyAt } from '../../../shared/near';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import { followedAdvice } from './followed-advice';
 import { missEverywhere } from './miss-everywhere';
+import type { Reckoned } from './reckoned-miss';
 import { formerDialRad, type KnownOfLoad, type ReckonedWays, reckonedWays } from './reckoned-ways';
 import { isAirOpen } from './result-by-now';
 import { type KnownOfResults, type ReadResult, tellingResults } from './telling-results';
@@ -20,7 +21,6 @@ import {
   speaksFor,
   toldMiss,
 } from './told-miss';
-import { isOtherWarmth, unsolvedNow } from './unsolved-air';
 
 /** All that is known beside the results. */
 export interface KnownNow extends KnownOfResults, KnownOfLoad {
@@ -41,15 +41,6 @@ const NOTHING_SAID: KnownNow = {
   isDragInDoubt: false,
   measured: { isMeasuredAbout: () => false, measuredAtC: () => null, measuredSince: () => undefined },
 };
-
-/** By how much the load misses, for each way: once, or between two angles. */
-type WaysMissed = readonly (readonly number[])[];
-
-/** Once its side is sure, the likeliest miss is worth telling. */
-function likeliest(missedRads: readonly number[]): readonly number[] {
-  const [least, most] = [Math.min(...missedRads), Math.max(...missedRads)];
-  return least * most > 0 ? [(least + most) / 2] : missedRads;
-}
 
 /** The clicks that results are held against. */
 interface Now extends Pick<Missing, 'solvedRad'> {
@@ -109,29 +100,13 @@ function missTold(
   now: Now,
   results: readonly ReadResult[],
   known: KnownNow,
-  { ways, isOfWind, sureRadOf, offRad, lastBeforeMove }: ReckonedWays,
+  { ways, sureRadOf, offRad, lastBeforeMove }: ReckonedWays,
 ): RepeatedMiss | null {
   const { distanceM, inputs } = now.solution;
   const ofNow = results.filter(({ formerZero }) => formerZero === null);
   const here = ofNow.filter(({ shot }) => isNearlyAt(shot.target.distanceM, distanceM));
-  /** Beside a former zero and other powder, a group leaves too much open. */
-  const isKnownHere = ({ formerZero, air, shot }: ReadResult) =>
-    !formerZero || (formerZero.isSure && !isOtherWarmth(now.solution, air, unsolvedNow(now.solution, shot)));
-  // Where some were shot, one number centres them: how far off it may be is their own chance. Beyond, it opens little by little.
-  const open = Math.min(
-    1,
-    ...results
-      .filter((result) => isOfWind(result) && isKnownHere(result))
-      .map(({ shot }) => beyondNear(distanceM, shot.target.distanceM)),
-  );
-  const waysMissed = ways.map(({ likely }) => {
-    const rads = likely.flatMap(([least, most]) => {
-      const [middle, half] = [(least + most) / 2, (open * (most - least)) / 2];
-      return half === 0 ? [middle] : [middle - half, middle + half];
-    });
-    return rads.length === 1 ? rads : [Math.min(...rads), Math.max(...rads)];
-  });
-  const likeliestRad = waysMissed[0]!.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
+  const [first] = ways as readonly [Reckoned, ...Reckoned[]];
+  const likeliestRad = first.likelyRads.reduce((sum, rad, _, { length }) => sum + rad / length, 0);
   const isAtKnownZero = known.isHitAtZero && isNearlyAt(distanceM, inputs.zeroDistanceM);
   // Groups from elsewhere speak against that only once the scope was surely moved.
   if (isAtKnownZero && Math.abs(likeliestRad) < LARGE_MISS_MOA * RADIANS_PER_MOA) return null;
@@ -145,9 +120,9 @@ function missTold(
   if (!told) return null;
   const nearest = nearestTo(distanceM, told);
   const held = Math.max(...missed.map((result) => result.held));
-  const waysTold = waysMissed.map((missedRads) => missedRads.map((rad) => held * rad));
+  const missedRads = ways.flatMap(({ likelyRads }) => likelyRads.map((rad) => held * rad));
   const isAlone = results.filter(isFarther).length < 2;
-  const missBy = (result: ReadResult) => missOf(now, result, waysTold, { told, isAlone });
+  const missBy = (result: ReadResult) => missOf(now, result, missedRads, { told, isAlone });
   const miss = agreeing(now, [nearest, ...told.filter((each) => each !== nearest)], missBy);
   const [last] = here;
   const movedSince = lastBeforeMove?.shot.usedAt ?? '';
@@ -162,7 +137,7 @@ function missTold(
     miss && {
       ...miss,
       ...(last && last.shot !== miss.shot && isNoGroup(last) && { laterOfFew: last }),
-      warmerC: ways[0]!.warmerC,
+      warmerC: first.warmerC,
       ...(movedSince && { movedSince }),
       ...(everywhere && { everywhere }),
     }
@@ -198,24 +173,24 @@ const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
 function missOf(
   { solution, solvedRad, isOfOtherZero }: Now,
   result: ReadResult,
-  waysMissed: WaysMissed,
+  missedRads: readonly number[],
   { told, isAlone }: { told: readonly ReadResult[]; isAlone: boolean },
 ): RepeatedMiss | null {
   // Observed clicks have in them what a load misses, from this zero.
   const observedRad =
     result.formerZero === null ? unroundedRad(solution).elevation - solution.elevationRadSigned : 0;
-  const ways = waysMissed.map((missedRads) => missedRads.map((missedRad) => missedRad - observedRad));
+  const lackedRads = missedRads.map((missedRad) => missedRad - observedRad);
   const isHere = isNearlyAt(result.shot.target.distanceM, solution.distanceM);
   const shotCount = told.reduce((sum, each) => sum + shotCountOf(each), 0);
   // Nobody dials by so few shots: what is told of them is what their shooter reckons from the same hit.
   const isToldAsShot = isAlone && isHere && shotCount < SHOTS_OF_GROUP;
   const neededRads = isToldAsShot
     ? result.readings.map(({ missedRad }) => missedRad - observedRad)
-    : ways.flat();
+    : lackedRads;
   const miss = toldMiss(result, solution, {
     turret: 'elevation',
     solvedRad,
-    missedRads: ways.flatMap(likeliest),
+    missedRads: lackedRads,
     neededRads,
     isOfOtherZero,
     shotCount,

@@ -135,9 +135,9 @@ test('10 m farther, the clicks by results change by no more than the trajectory 
         ? leastToDial(miss.neededClicks, miss.side)
         : solution.elevationClicks;
       const added = dialled - solution.elevationRadSigned / clickRadians(solution.inputs);
-      // Both numbers are rounded, too.
+      // A quarter of a minute is the least that is told, which is two of these clicks. Both numbers are rounded, too.
       const jump = Math.abs(added - (before ?? added));
-      expect(jump, `seed ${seed}: a group at ${groupM} m, on the way to ${distanceM} m`).toBeLessThan(2.1);
+      expect(jump, `seed ${seed}: a group at ${groupM} m, on the way to ${distanceM} m`).toBeLessThan(3);
       before = added;
     }
   }
