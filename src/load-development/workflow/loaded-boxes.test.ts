@@ -23,6 +23,7 @@ import {
   notedOfRun,
   notedOfRuns,
   noticeOfWords,
+  notToFire,
   roundsByNow,
   saidOfCharges,
   textsOnBoxes,
@@ -123,6 +124,10 @@ test.each([
       `${noted} · PERHAPS ${held}, AND TOO MUCH`,
       expect.stringContaining(`5 rounds with 41 gr, and “${note}” is written there, which may mean ${held}`),
     ]);
+    const loaded = requirePlace('run', workbench.place());
+    expect(notToFire(loaded, loaded.step!, loaded.run)).toMatchObject({
+      [point.id]: `PERHAPS ${held}, AND TOO MUCH`,
+    });
     const { doubt } = askedOfNote(
       { ...requirePlace('run', workbench.place()), step: first.step! },
       note,
