@@ -71,7 +71,9 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
   return roundsInBoxes(boxes, snapshot).flatMap(({ run, loadedBy, held }) => {
     const above = held.filter(({ told }) => told);
     const lines = above.map(({ rounds, told }) => `${rounds}, and ${told}`);
-    return above.length > 0 ? [{ run, loadedBy, lines, held: above.map(asHeldRounds) }] : [];
+    // Notes are read only where nothing surely speaks against the rounds.
+    const danger = above.every(({ note }) => note) ? ('perhaps above' as const) : ('above' as const);
+    return above.length > 0 ? [{ run, loadedBy, lines, danger, held: above.map(asHeldRounds) }] : [];
   });
 }
 

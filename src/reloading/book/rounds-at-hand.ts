@@ -55,17 +55,19 @@ export interface RunAbove {
   id: string;
   plan: string;
   lines: readonly string[];
+  /** The gravest of them. */
+  danger: 'above' | 'perhaps above';
 }
 
-export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
-  if (runs.length === 0) return [];
-  const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
-  return [
-    {
-      ...TOLD.above.look,
+export function cautionsOfRuns(all: readonly RunAbove[]): RoundsCaution[] {
+  return [...grouped(all, ({ danger }) => danger)].map(([danger, runs]) => {
+    const { look, lineOf, titleOf } = TOLD[danger];
+    const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
+    return {
+      ...look,
       runIds: runs.map(({ id }) => id),
-      title: 'Don’t fire these boxes',
-      line: TOLD.above.lineOf(`boxes of ${inShort(plans, 'plans')}`),
+      title: titleOf('these boxes'),
+      line: lineOf(`boxes of ${inShort(plans, 'plans')}`),
       message: [
         ...plans.map((plan) =>
           [
@@ -73,10 +75,12 @@ export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
             ...runs.flatMap((run) => (`“${run.plan}”` === plan ? run.lines.map((line) => `• ${line}`) : [])),
           ].join('\n'),
         ),
-        'Once they are taken apart, press NO ROUNDS LEFT there.',
+        danger === 'above'
+          ? 'Once they are taken apart, press NO ROUNDS LEFT there.'
+          : 'Say there what they hold before you fire them.',
       ].join('\n\n'),
-    },
-  ];
+    };
+  });
 }
 
 /** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
