@@ -60,7 +60,8 @@ export function meantTooMuchText(grains: number, known: KnownCharge): string {
   return slip?.answer ? factOf(slip) : '';
 }
 
-const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
+/** The same where it is no question. */
+export const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || meantTooMuchText(grains, known);
 
 /** Why so much is too much, or may be, by what is published; empty where it isn't. */
