@@ -51,11 +51,13 @@ test('notes on all boxes stand beside what these count as, for as long as that i
   const workbench = await phone.start();
   const { revision, step, run } = requirePlace('run', workbench.place());
   const counted = (...unknown: number[]) => {
-    const results = run.results.map((result, i): DevelopmentPointResult => ({
-      ...result,
-      actualShotsFired: 1,
-      heldGrains: unknown.includes(i) ? NOT_KNOWN : null,
-    }));
+    const results = run.results.map(
+      (result, i): DevelopmentPointResult => ({
+        ...result,
+        actualShotsFired: 1,
+        heldGrains: unknown.includes(i) ? NOT_KNOWN : null,
+      }),
+    );
     const opened = openedContent({ ...run, results }, [], null);
     return countedBesideNotes(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
   };
