@@ -26,14 +26,14 @@ const withGroupLeft = (group: string): Question => ({
   cancel: 'LEAVE ALL HERE',
 });
 
-const ANY_LEFT: Question = {
-  title: 'Are rounds left in the box?',
+const anyLeft = (point: number): Question => ({
+  title: `Are rounds left in the box of point ${point}?`,
   message:
     'All of its shots stand elsewhere now. Its rounds were found to hold another charge than planned, and those that are left still do.',
   confirm: 'NONE ARE LEFT',
   cancel: 'SOME ARE LEFT',
   isCancelFirst: true,
-};
+});
 
 /** To another test point; with null, they were no shots. True once that is saved. */
 export type Move = (
@@ -52,9 +52,12 @@ export function useMoveShots({ run, snapshot }: Pick<Places['run'], 'run' | 'sna
   /** Shots that come to a test point whose own rounds are all fired held what was planned there. */
   async function settleBoxes(shots: readonly DevelopmentShot[]): Promise<void> {
     const { run: moved, snapshot } = place();
-    const left = moved ? otherBoxesLeft(moved, shots, takenBackShots(snapshot.dispositions)) : [];
-    if (left.length > 0 && (await isConfirmed(dialogs, ANY_LEFT)))
-      await bench.saveRun((stored) => withHeld(stored, left, NONE_OTHERWISE));
+    if (!moved) return;
+    const points = moved.results.map(({ testPointId }) => testPointId);
+    for (const left of otherBoxesLeft(moved, shots, takenBackShots(snapshot.dispositions))) {
+      if (await isConfirmed(dialogs, anyLeft(points.indexOf(left) + 1)))
+        await bench.saveRun((stored) => withHeld(stored, [left], NONE_OTHERWISE));
+    }
   }
 
   return async (shots, testPointId, note) => {
