@@ -13,7 +13,8 @@ import { askedOfNote } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
-const NONE_OTHERWISE: Held = { heldGrains: null, grainsOfSome: null, heldPowder: '' };
+/** They hold what was planned. */
+export const NONE_OTHERWISE: Held = { heldGrains: null, grainsOfSome: null, heldPowder: '' };
 
 /** What the rounds of a run really hold, where that isn't what was planned. */
 export function useHeldRounds(place: Places['run']) {
