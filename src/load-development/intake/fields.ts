@@ -13,9 +13,9 @@ import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import type { ControlledIntake, IntakeRow, IntakeValues } from '../model/records/intake-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { angleDoubt } from '../run-editor/impossible-results';
-import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
 

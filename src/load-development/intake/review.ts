@@ -2,17 +2,13 @@ import { placesAmong, untimedRounds } from '../../chronograph/same-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
 import { rememberedBeside } from '../../shared/remembered';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
+import type { ControlledIntake, IntakeRow, IntakeValues, RowReview } from '../model/records/intake-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
 import { isRowStanding } from '../run-editor/without-files';
-import {
-  type ControlledIntake,
-  type IntakeRow,
-  type IntakeValues,
-  proposalStatus,
-  type RowReview,
-} from './controlled-intake';
+import { proposalStatus } from './controlled-intake';
+import { isRowKnown } from './rounds-in-runs';
 
 /** Keeps the owner's verdict on a row, and what they corrected in it. What was read stays as it was. */
 export function reviewDevelopmentIntakeRow(
@@ -95,6 +91,16 @@ export function isInRun(
     (row.proposed.velocitiesFps.length === 0 || results.some(({ shots }) => shots.some(isOfIntake)))
   );
 }
+
+/** What waits for the button that applies it. */
+export const rowsToApply = (
+  intake: ControlledIntake,
+  run: DevelopmentRun,
+  inRuns: ReadonlySet<string> = new Set(),
+): IntakeRow[] =>
+  intake.rows.filter(
+    (row) => isAccepted(row) && !isInRun(run, intake, row) && !isRowKnown(intake, row, inRuns),
+  );
 
 /** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */
 function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {

@@ -2,14 +2,15 @@ import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units-in-text';
+import { counted } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
 import { misreadText } from '../../intake/misread';
+import type { IntakeRow } from '../../model/records/intake-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
@@ -17,9 +18,13 @@ import { FieldPairs } from '../FieldPairs';
 import { MeasuredInput } from '../MeasuredInput';
 import { usePointName } from '../point-name';
 import { ListedPart } from '../runs/ListedPart';
+import { ALL_IN_RUNS } from '../runs/RunsWithRounds';
 
 const CLOSED =
   'This row is in the run. To leave a shot out, or to move it to another test point, open the run and use SHOT DISPOSITIONS.';
+
+const someKnownText = (known: number, all: number) =>
+  `${known} of its ${counted(all, 'round')} ${known === 1 ? 'is' : 'are'} in your runs already. Only the others are added.`;
 
 const knownText = (run: string) =>
   `“${run}” holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.`;
@@ -31,6 +36,8 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
+  /** How many of its rounds are shots already, in whichever run. */
+  knownRounds: number;
   /** Velocities that won't count. */
   misreadFps: readonly number[];
   /** The run that has its velocities already, or some of them. */
@@ -55,6 +62,7 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     label,
     place,
     isInRun,
+    knownRounds,
     misreadFps,
     heldBy,
     children,
@@ -76,7 +84,12 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
   const isBlank =
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
-  const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
+  const isKnown = knownRounds > 0 && knownRounds === velocitiesFps.length;
+  const state = isInRun
+    ? 'IN THE RUN'
+    : isKnown
+      ? 'IN YOUR RUNS'
+      : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
   const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
   return (
     <ListedPart
@@ -85,12 +98,13 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
       summary={[state, shots].filter(Boolean).join('\n')}
       title={`${place} · ${label}`}
     >
-      {isInRun ? (
-        <Text style={common.text}>{CLOSED}</Text>
+      {isInRun || isKnown ? (
+        <Text style={common.text}>{isInRun ? CLOSED : ALL_IN_RUNS}</Text>
       ) : (
         <>
           {[
             ...(heldBy !== undefined ? [knownText(heldBy)] : []),
+            ...(knownRounds > 0 ? [someKnownText(knownRounds, velocitiesFps.length)] : []),
             ...(misreadFps.length > 0 ? [withChosenUnits(misreadText(misreadFps), units)] : []),
             ...warnings,
           ].map((warning) => (

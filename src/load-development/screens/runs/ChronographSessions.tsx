@@ -40,7 +40,7 @@ import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePlannedPowder, useWrittenWords } from '../written-words';
 import { TakeBackRounds } from './OutlivedSessions';
-import { RunsWithRounds } from './RunsWithRounds';
+import { ALL_IN_RUNS, RunsWithRounds } from './RunsWithRounds';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 import { useIsFiredHere, useOtherLoads } from './use-other-loads';
@@ -311,9 +311,9 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       }),
     [run, step, snapshot, powder, importData, told, typed],
   );
-  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, sighters, doubt, missed } = shared;
+  const { session, order, planned, otherOrder, rounds, files, otherRuns, isTold, sighters, doubt, missed } =
+    shared;
   const waiting = rounds.filter(({ isCounted }) => !isCounted);
-  const added = rounds.flatMap(({ id, isCounted, testPointId }) => (isCounted && testPointId ? id : []));
   const elsewhere = rounds.filter(
     ({ isCounted, testPointId, otherCharge }) => isCounted && testPointId && otherCharge,
   );
@@ -365,7 +365,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       <RunsWithRounds runs={otherRuns} snapshot={snapshot} />
       {waiting.length === 0 ? (
         <>
-          {otherRuns.length === 0 && <Text style={common.text}>All of its rounds are in your runs.</Text>}
+          {otherRuns.length === 0 && <Text style={common.text}>{ALL_IN_RUNS}</Text>}
           {otherOrder && <LdNotice warning>{misplacedText(otherOrder)}</LdNotice>}
           {elsewhere.length > 0 && <LdNotice>{atOtherCharge(elsewhere)}</LdNotice>}
         </>
@@ -418,7 +418,9 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
           primary
         />
       )}
-      {added.length > 0 && <TakeBackRounds importId={session.id} rounds={added.length} />}
+      {[...files].map(([id, count]) => (
+        <TakeBackRounds importId={id} key={id} rounds={count} />
+      ))}
     </>
   );
 }

@@ -1,10 +1,11 @@
 import { packOfRun } from '../../documents/targets/pack-manifest';
 import { applyReviewedDevelopmentIntake } from '../../intake/apply';
-import type { ControlledIntake } from '../../intake/controlled-intake';
 import { isAccepted } from '../../intake/review';
+import { roundsInRuns } from '../../intake/rounds-in-runs';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
+import type { ControlledIntake } from '../../model/records/intake-types';
 import { isOfRun } from '../../model/records/run-scope';
 import { timeAfter } from '../../model/values/newest';
 import { saidBefore, withAllCounted } from '../../run-editor/said-of-shots';
@@ -19,6 +20,7 @@ export const EVIDENCE_OPERATIONS = {
     const applied = applyReviewedDevelopmentIntake(run, intake, {
       targetPacks,
       takenBack: takenBackShots(snapshot.dispositions),
+      inRuns: roundsInRuns(intake, snapshot),
     });
     if (applied === run) return {};
     const evidence = createDevelopmentEvidenceEnvelope({
