@@ -1,7 +1,10 @@
 import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/rounds/length-doubts';
+import { type AllUnits, onTargetText } from '../../../shared/units';
 import { listed } from '../../../shared/words';
+import { ofGroupsText } from '../../model/analysis/group-shots';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { type DevelopmentQuantity, quantityText } from '../../model/values/quantity';
 
 export type GridCell = readonly [label: string, value: string];
@@ -21,6 +24,13 @@ export function exactShown(
 
 const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
+
+/** How large the group of a test point counts by now, whatever was written down of it before; empty where nobody knows. */
+export function groupText(result: DevelopmentPointResult, units: AllUnits): string {
+  const { groupSizeMm, groupSizeMoa } = result;
+  if (groupSizeMm !== null) return `group ${onTargetText(groupSizeMm, units)}${ofGroupsText(result)}`;
+  return groupSizeMoa === null ? '' : `group ${twoDecimalText(groupSizeMoa)} MOA${ofGroupsText(result)}`;
+}
 
 /** What was the same for every test point, or in which steps it wasn't. */
 export function recipeCells(revision: DevelopmentRevision): GridCell[] {

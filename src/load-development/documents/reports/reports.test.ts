@@ -364,7 +364,13 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
       sourceObservationId: `round-${i + 1}`,
     }),
   );
-  const measured = { ...run, results: [{ ...first!, shots: asRead }, second!] };
+  const measured = {
+    ...run,
+    results: [
+      { ...first!, shots: asRead },
+      { ...second!, testPointLabel: 'Point 2', groupSizeMm: 36 },
+    ],
+  };
   const shot = (place: number) => measured.results[0]!.shots[place]!;
   const moved = withMovedShots(measured, [shot(3)], second!.testPointId, new Set([shot(3).id]));
   const dispositions = [
@@ -373,12 +379,13 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
     { ...exclusionOf(run, 'shot_all', shot(3).id), ...TAKEN_BACK },
     // Noted twice, and fired once.
     { ...exclusionOf(run, 'shot_all', shot(4).id), ...TAKEN_BACK },
+    { ...exclusionOf(run, 'point_group', second!.id), reason: 'called_shooter_error' } as const,
   ];
   const stepId = run.stepId;
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];
-  const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(
-    resultsOf({ runs: [moved], dispositions, analyses }),
-  )!;
+  const html = resultsOf({ runs: [moved], dispositions, analyses });
+  expect(html).toMatch(/<b>Point 2 .*?<\/b> · 1 fired · left out: group 36\u00a0mm, 2705 fps/);
+  const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(html)!;
   expect(
     told
       .split('<li>')
@@ -387,5 +394,7 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
   ).toEqual([
     expect.stringMatching(/velocity of shot 2 · 2710 fps .* · other · “Pulled it”$/),
     expect.stringMatching(/velocity of shot 3 · 1200 fps .* · data entry error · not among the raw values/),
+    expect.stringMatching(/group 36.mm .* · called shooter error$/),
+    expect.stringMatching(/velocity of shot 1 · 2705 fps .* · called shooter error$/),
   ]);
 });
