@@ -207,6 +207,7 @@ function atTheirPoints(
     const inTurn = charge && possible.length === 1 ? possible[0] : due && isHere(due) ? due : undefined;
     // Whoever names a single round has fired it in the turn that it had.
     const followed = isAlone ? inTurn : pointId === null ? undefined : (chosen ?? inTurn);
+    if (chosen && !isAlone && !isCounted) turns.goOnAt(results.indexOf(chosen));
     if (followed) turns.take(results.indexOf(followed), round);
 
     if (pointId === null) return told(null, isCounted ? 'confirmed' : 'rejected');
