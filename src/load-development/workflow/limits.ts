@@ -26,6 +26,7 @@ import {
 } from '../model/plans/powder';
 import { isMore, type LatestLimits, limitsText, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
+import { powdersCalledAt } from '../model/plans/same-charge';
 import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
@@ -46,7 +47,7 @@ import {
   revisionsOf,
 } from './plan-words';
 import { kinFor } from './powder-kin';
-import { countingInstead, lowestOf } from './published-for-plans';
+import { countingInstead, lowestOf, powdersBeside } from './published-for-plans';
 import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
 // What rounds are held to by now, whenever they were planned.
@@ -166,7 +167,12 @@ export function latestLimits(place: RevisionAtHand) {
   };
   return (step: DevelopmentStep, round: RoundCharge): LatestLimits | undefined => {
     if (round.isBought) return undefined;
-    const own = ofPowder(step, round);
+    const called = publishedForCalled(place, step, round)?.latest;
+    const planned = ofPowder(step, round);
+    const own =
+      called && (!planned || mostIn(called.safetyEnvelope) < mostIn(planned.safetyEnvelope))
+        ? called
+        : planned;
     const other = publishedForBullet(place, step, round);
     if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
       const safetyEnvelope = { publishedStartCharge: null, publishedMaxCharge: other.maximum };
@@ -230,7 +236,7 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
   };
 }
 
-/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own. */
+/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own, and all powders. */
 export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan): Plan {
   const published = publishedIn(plan);
   const limitsOf = (powder: Powder): ChargeLimits => {
@@ -247,6 +253,7 @@ export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan
   };
   return {
     ...plan,
+    knownPowders: powdersBeside(place.snapshot, plan.fixedRecipe),
     safetyEnvelope: { ...plan.safetyEnvelope, ...limitsOf(plan.fixedRecipe) },
     steps: plan.steps.map((step) => ({
       ...step,
@@ -312,6 +319,27 @@ export function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: Acce
   // Earlier releases loaded rounds of a powder without a name, which only their load says.
   const shot = isNamed(fixedRecipe) ? fixedRecipe : named(recipe.powder.label);
   return limitsOfRecipe(place, { fixedRecipe: { ...fixedRecipe, ...shot } });
+}
+
+/**
+ * The powder that a point is called after, and what that is held to, where it is the least of those: its rounds may hold it, whatever else the
+ * plan has for them.
+ */
+export function publishedForCalled(
+  place: RevisionAtHand,
+  step: DevelopmentStep,
+  { point, instead }: RoundCharge,
+): { called: string; latest: LatestLimits } | undefined {
+  const { revision, snapshot } = place;
+  // Most points name nothing, and whoever has said which powder is in the rounds has answered it.
+  if (instead?.isOtherPowder || ownWords([point]).length === 0) return undefined;
+  const knownPowders = powdersBeside(snapshot, revision.fixedRecipe);
+  return powdersCalledAt(step, point, { ...revision, knownPowders })
+    .flatMap((called) => {
+      const latest = limitsOfNamed(place, called);
+      return latest ? { called, latest } : [];
+    })
+    .sort((a, b) => mostIn(a.latest.safetyEnvelope) - mostIn(b.latest.safetyEnvelope))[0];
 }
 
 /** A step may compare bullets, and the plan's limits are those of its own. */
