@@ -37,9 +37,7 @@ test.each<[string, string, Partial<DevelopmentStep>]>([
     const { plan, revision } = place;
     const state = withStandingAnswers(editingStateOf(plan, revision));
     const { question, confirmed } = chargeQuestion(heldByNow(place, state))!;
-    expect(question.title).toBe(
-      '41.5 gr N 150 in each of these rounds, though Tuva 200 is written there?',
-    );
+    expect(question.title).toBe('41.5 gr N 150 in each of these rounds, though Tuva 200 is written there?');
     const answered = confirmed(state);
     expect(chargeQuestion(heldByNow(place, answered))).toBeNull();
     const settled = { ...place, revision: { ...revision, steps: answered.steps } };
