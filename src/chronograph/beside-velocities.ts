@@ -1,5 +1,6 @@
 import { isSold } from '../records/charges/names/made-powders';
-import { numberNamed } from '../records/charges/numbers/charge-names';
+import { namesNothing } from '../records/charges/names/which-powder';
+import { isPowderHead, numberNamed } from '../records/charges/numbers/charge-names';
 import { weightsIn } from '../records/charges/numbers/weights-in-words';
 import { namedVelocityUnit, type VelocityUnit } from './export-units';
 
@@ -27,6 +28,9 @@ const MOST_GRAINS = 100;
 const tellsOfPowder = (cell: string): boolean =>
   isSold(cell) || weightsIn(cell).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
 
+/** No list has the names of all powders: what stands in a column of theirs is one. */
+const isPowderName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !namesNothing(cell);
+
 /**
  * Reads the lines below these headers: whether somebody has said that a shot doesn't count, in which unit its velocity is, and what else they have
  * written of it. `pointAt`: the column that names its test point, which may be a charge.
@@ -37,7 +41,7 @@ export function besideVelocities(header: readonly string[], pointAt = -1) {
   const notesAt = names.findIndex((name) => NOTES.test(name));
   const powderColumns = header.flatMap((name, at) =>
     at !== pointAt && at !== notesAt && isAboutPowder(name)
-      ? [{ at, unit: / (?:grams?|g)$/.test(names[at]!) ? 'g' : 'gr' }]
+      ? [{ at, unit: / (?:grams?|g)$/.test(names[at]!) ? 'g' : 'gr', isOfNames: isPowderHead(name) }]
       : [],
   );
   // Some chronographs name no column but those with numbers.
@@ -49,14 +53,17 @@ export function besideVelocities(header: readonly string[], pointAt = -1) {
       cells.map((cell, column) => (mayNameUnit(column) ? namedVelocityUnit(cell) : null)).find(Boolean) ??
       null,
     notesAt,
+    /** "N150", where a column names it. */
+    powderNamed: (cells: readonly string[]): string =>
+      powderColumns.map(({ at, isOfNames }) => (isOfNames ? cellAt(cells, at) : '')).find(isPowderName) ?? '',
     /** "43.0 gr N150", or nothing. */
     powderOf: (cells: readonly string[]): string =>
       powderColumns
-        .map(({ at, unit }) => {
+        .flatMap(({ at, unit, isOfNames }) => {
           const cell = cellAt(cells, at);
-          return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
+          const told = /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
+          return tellsOfPowder(told) || (isOfNames && isPowderName(told)) ? told : [];
         })
-        .filter(tellsOfPowder)
         .join(' '),
   };
 }

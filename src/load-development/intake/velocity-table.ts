@@ -58,6 +58,8 @@ interface TableRow {
   notes: string;
   /** What the line says that the round was loaded with. */
   charge: string;
+  /** Its powder, where a column names that. */
+  powder: string;
   isSummary: boolean;
   /** Its day; empty where it has no column for that. */
   date: string;
@@ -106,6 +108,7 @@ function readRows(
       point: cells[pointAt] ?? '',
       notes: cells[beside.notesAt] ?? '',
       charge: beside.powderOf(cells),
+      powder: beside.powderNamed(cells),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
       date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
       group: cells[groupAt] ?? '',
@@ -130,7 +133,12 @@ interface PointShots {
 
 /** Every velocity of a table with the test point that it seems to belong to. */
 export function readVelocityTable(
-  { run, firingOrder, randomSource }: Pick<RangeFile, 'run' | 'firingOrder' | 'randomSource'>,
+  {
+    run,
+    firingOrder,
+    powderInstead,
+    randomSource,
+  }: Pick<RangeFile, 'run' | 'firingOrder' | 'powderInstead' | 'randomSource'>,
   table: VelocityTable,
   parserId: string,
 ): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[]; isOfOneDay: boolean } {
@@ -156,6 +164,10 @@ export function readVelocityTable(
       continue;
     }
     const { fps, mapping, doubt } = read;
+    const planned = row.powder && powderInstead?.(row.powder, mapping.testPointId);
+    const otherPowder = planned
+      ? `In the file, these rounds have ${row.powder}, and this test point has ${planned}.`
+      : null;
     const otherCharge = chargeDoubt(run, mapping, row.charge);
     const point = points.get(mapping.testPointId) ?? {
       velocities: [],
@@ -179,8 +191,13 @@ export function readVelocityTable(
     if (row.notes) point.notes.push(row.notes);
     if (row.charge && !point.notes.includes(row.charge)) point.notes.push(row.charge);
     if (row.point) point.names.add(row.point);
-    point.confidence = Math.min(point.confidence, mapping.confidence, doubt || otherCharge ? DOUBTED : 1);
-    for (const warning of [mapping.warning, doubt, otherCharge]) if (warning) point.warnings.add(warning);
+    point.confidence = Math.min(
+      point.confidence,
+      mapping.confidence,
+      doubt || otherCharge || otherPowder ? DOUBTED : 1,
+    );
+    for (const warning of [mapping.warning, doubt, otherCharge, otherPowder])
+      if (warning) point.warnings.add(warning);
   }
   const readTo = table.headerAt + 1 + rows.length;
   const unread = table.lines.length - readTo;

@@ -21,7 +21,7 @@ async function comparing(values: readonly string[], members: Partial<Development
   const content = { ...withChargesSaid({ fixedRecipe, steps: [ladder(values, members)] }), safetyEnvelope };
   expect(await workbench.do.commitRevision(content, 'Compared')).toBe(true);
   hearOfPowder(workbench, 'Tuva 200', 41);
-  return requirePlace('plan', workbench.place());
+  return workbench;
 }
 
 test.each<[string, string, Partial<DevelopmentStep>]>([
@@ -30,7 +30,8 @@ test.each<[string, string, Partial<DevelopmentStep>]>([
 ])(
   'a point of a step that compares %s is held to the powder that it is called after',
   async (_, called, members) => {
-    const place = await comparing(['N 150', called], members);
+    const workbench = await comparing(['N 150', called], members);
+    const place = requirePlace('plan', workbench.place());
     expect(saidOfCharges(place)).toEqual({ 'point-2': 'ABOVE THE PUBLISHED 41 gr' });
     expect(noticeOfCharges(place)).toMatch(/^“Tuva 200” is written at test point 2 .* 41 gr is the most/);
 
@@ -40,7 +41,13 @@ test.each<[string, string, Partial<DevelopmentStep>]>([
     expect(question.title).toBe('41.5 gr N 150 in each of these rounds, though Tuva 200 is written there?');
     const answered = confirmed(state);
     expect(chargeQuestion(heldByNow(place, answered))).toBeNull();
-    const settled = { ...place, revision: { ...revision, steps: answered.steps } };
-    expect([saidOfCharges(settled), noticeOfCharges(settled)]).toEqual([{}, '']);
+    // What is said in the current revision holds for the runs of the former one.
+    const { steps, fixedRecipe, safetyEnvelope } = answered;
+    expect(await workbench.do.commitRevision({ steps, fixedRecipe, safetyEnvelope }, 'Said')).toBe(true);
+    const { snapshot } = workbench.place();
+    expect([saidOfCharges({ ...place, snapshot }), noticeOfCharges({ ...place, snapshot })]).toEqual([
+      {},
+      '',
+    ]);
   },
 );

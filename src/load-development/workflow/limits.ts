@@ -26,7 +26,7 @@ import {
 } from '../model/plans/powder';
 import { isMore, type LatestLimits, limitsText, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
-import { powdersCalledAt } from '../model/plans/same-charge';
+import { isSettled, powdersCalledAt } from '../model/plans/same-charge';
 import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
@@ -326,17 +326,23 @@ export function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: Acce
  * plan has for them.
  */
 export function publishedForCalled(
-  place: RevisionAtHand,
+  { plan, revision, snapshot }: RevisionAtHand,
   step: DevelopmentStep,
   { point, instead }: RoundCharge,
 ): { called: string; latest: LatestLimits } | undefined {
-  const { revision, snapshot } = place;
-  // Most points name nothing, and whoever has said which powder is in the rounds has answered it.
+  // Most points name nothing, and whoever has found another powder in the rounds knows which.
   if (instead?.isOtherPowder || ownWords([point]).length === 0) return undefined;
   const knownPowders = powdersBeside(snapshot, revision.fixedRecipe);
-  return powdersCalledAt(step, point, { ...revision, knownPowders })
+  const found = powdersCalledAt(step, point, { ...revision, knownPowders });
+  if (found.length === 0) return undefined;
+  // A run stays with its revision, and its owner answers in the current one.
+  const versions = revisionsOf(snapshot.revisions)(plan).flatMap(({ steps }) =>
+    steps.filter(({ id }) => id === step.id),
+  );
+  return found
+    .filter((called) => !versions.some((version) => isSettled(version, called)))
     .flatMap((called) => {
-      const latest = limitsOfNamed(place, called);
+      const latest = limitsOfNamed({ plan, snapshot }, called);
       return latest ? { called, latest } : [];
     })
     .sort((a, b) => mostIn(a.latest.safetyEnvelope) - mostIn(b.latest.safetyEnvelope))[0];

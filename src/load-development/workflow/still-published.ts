@@ -129,7 +129,7 @@ function assertPublishedForCalled(place: RevisionAtHand, step: DevelopmentStep, 
   const maximum = latest?.safetyEnvelope.publishedMaxCharge;
   if (!maximum || !mayHold || !isMore(mayHold, maximum)) return;
   throw new Error(
-    `“${called}” is written at test point ${point.order + 1} of “${step.name}”, which gets ${heldText(round)}, and ${chargeText(maximum)} is the most that is published for ${called}. In the plan’s current revision, choose at that step that its values are powders, or say there that all get ${round.powder || 'the same powder'}, and begin a new run.`,
+    `“${called}” is written at test point ${point.order + 1} of “${step.name}”, which gets ${heldText(round)}, and ${chargeText(maximum)} is the most that is published for ${called}. If they hold it, choose THE VALUES ARE POWDERS at that step of the plan’s current revision, and begin a new run. If all of them get ${round.powder || 'one powder'}, say so there.`,
   );
 }
 

@@ -124,7 +124,8 @@ function isSameChargeSaid(step: DevelopmentStep, plan?: Powders): boolean {
 /** Among what they stand by: a tuner's 44 is no charge, whatever the recipe's becomes. */
 const noCharge = (word: string): string => `not ${word}`;
 
-const isSettled = ({ sameChargeBeside }: DevelopmentStep, word: string): boolean =>
+/** Whether the owner has said that such a word is neither the charge nor the powder of these rounds. */
+export const isSettled = ({ sameChargeBeside }: DevelopmentStep, word: string): boolean =>
   sameChargeBeside?.split(SEPARATOR).includes(noCharge(word)) === true;
 
 /** Which powders a point is called after that is to get the recipe's, until its owner has said that they aren't in it. */

@@ -40,3 +40,7 @@ export function isChargeHead(head: string): boolean {
   const name = head.replace(UNIT_LAST, '').trim();
   return isChargeName(name) || (name !== head.trim() && POWDER_ALONE.test(name));
 }
+
+/** Whether a column tells which powder was used, or how much of it: "Powder", "Krut", and "Powder name". */
+export const isPowderHead = (head: string): boolean =>
+  POWDER_ALONE.test(head.replace(/[\s_-]+(?:name|type|used)$/i, '').trim());

@@ -77,6 +77,18 @@ test('a file is applied once, however often it is pressed or picked, and found a
   expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
 });
 
+test('a file that names another powder than the plan says so at its rows', async () => {
+  const phone = await createPhone();
+  phone.file.text = 'Charge,Velocity (fps),Powder\n41,2700,N150 new tin\n41.5,2720,Tuva 200';
+  const { desk, rows } = await phone.start();
+  await desk.choose();
+  expect(rows().map(({ proposed }) => proposed.notes)).toEqual(['N150 new tin', 'Tuva 200']);
+  expect(rows().map(({ warnings }) => warnings.filter((text) => text.includes('rounds have')))).toEqual([
+    [],
+    ['In the file, these rounds have Tuva 200, and this test point has N 150.'],
+  ]);
+});
+
 test('what a chronograph may have misread counts in the run until its owner says otherwise', async () => {
   const phone = await createPhone();
   phone.file.text = ['Charge,Velocity (fps)', ...[2705, 2703, 2805, 2717].map((fps) => `41,${fps}`)].join(

@@ -28,6 +28,7 @@ import { runWithout, takenBackShots } from '../../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
+import { otherPowderAt } from '../../../workflow/loaded-boxes';
 import { requirePlace } from '../../place';
 import { requireDone } from '../../writes/require-done';
 import { type PhotographedTargetPorts, whoseTarget } from '../targets/photographed-target';
@@ -137,8 +138,10 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       sha256: hash,
       bytes,
     };
-    const { firingOrder } = requirePlace('run', workbench.place()).step ?? {};
-    return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder });
+    const place = requirePlace('run', workbench.place());
+    const { firingOrder } = place.step ?? {};
+    const powderInstead = (name: string, testPointId: string) => otherPowderAt(place, name, testPointId);
+    return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder, powderInstead });
   }
 
   /** Without the shots that were taken back: their rows can enter it again. */
