@@ -263,7 +263,7 @@ export function chargeQuestion(
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
       : arePowders
-        ? 'If they are to get that powder, choose at their step that the values are powders, or name it at its test point: every powder has a maximum of its own.'
+        ? `If some of them get ${doubt}, choose THE VALUES ARE POWDERS at that step: every powder has a maximum of its own.`
         : !doubt && steps.every(hasOnlyLengths)
           ? 'If one of them gets another powder, name it at that test point.'
           : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { obstaclesOf } from '../model/plans/executable';
 import type { DevelopmentStep } from '../model/records/plan-types';
-import { ladder, withChargesSaid } from '../model/testing/plan-fixture';
+import { createReadyPlan, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { editingStateOf } from '../plan-editor/editing-state';
 import { chargeQuestion, withStandingAnswers } from '../plan-editor/same-charge-question';
 import { requirePlace } from '../workbench/place';
@@ -51,3 +52,15 @@ test.each<[string, string, Partial<DevelopmentStep>]>([
     ]);
   },
 );
+
+test.each([
+  [['N 150', 'Björk 220'], 'Björk 220'],
+  [['Lapua', 'Norma, Varget'], 'Varget'],
+  [['Lapua with N 150', 'Norma with N 150'], undefined],
+  [['CCI 450', 'Fed 215M'], undefined],
+])('of %j nobody loads any before the powder is said: %s', (values, named) => {
+  const { plan, revision, acknowledgement } = createReadyPlan([ladder(values, { variable: 'primer' })]);
+  const { question } = chargeQuestion(withStandingAnswers(editingStateOf(plan, revision))) ?? {};
+  expect(question?.title).toEqual(named && expect.stringContaining(`though ${named} is written there?`));
+  expect(obstaclesOf(revision, acknowledgement)).toHaveLength(named ? 1 : 0);
+});

@@ -1,4 +1,5 @@
 import { otherPowdersCalled } from '../../../records/charges/names/called-powders';
+import { isSurelyOne } from '../../../records/charges/names/powder-names';
 import { textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
@@ -163,6 +164,12 @@ export function otherPowdersIn(text: string, plan: Powders): string[] {
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
   return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
 }
+
+/** Whether something is called after the recipe's powder, and nothing else. */
+export const isOwnPowder = (name: string, { fixedRecipe, knownPowders }: Powders): boolean =>
+  isNamed(fixedRecipe) &&
+  /\p{L}/u.test(name) &&
+  [powderText(fixedRecipe), ...(knownPowders?.own ?? [])].some((own) => isSurelyOne(name, own));
 
 /** Which other powder than the recipe's something is called after, whoever makes it: "Tuva 200" beside N 150. */
 export function otherPowdersNamed(name: string, { fixedRecipe, knownPowders }: Powders): string[] {

@@ -14,6 +14,7 @@ import { isOfGrams } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
 import {
+  isOwnPowder,
   otherPowders,
   otherPowdersIn,
   otherPowdersNamed,
@@ -128,17 +129,19 @@ const noCharge = (word: string): string => `not ${word}`;
 export const isSettled = ({ sameChargeBeside }: DevelopmentStep, word: string): boolean =>
   sameChargeBeside?.split(SEPARATOR).includes(noCharge(word)) === true;
 
+/** Whatever its owner calls what is compared: where one point is called after the plan's own powder, the others have others. */
+const comparesPowders = ({ testPoints }: DevelopmentStep, plan: Powders): boolean =>
+  testPoints.some((point) => isOwnPowder(shownAt(point)[0]!, plan));
+
 /** Which powders a point is called after that is to get the recipe's, until its owner has said that they aren't in it. */
-export const powdersCalledAt = (
-  step: DevelopmentStep,
-  point: DevelopmentTestPoint,
-  plan: Powders,
-): string[] =>
-  step.variable === 'powder' || powderNamedAt(step, point) !== ''
-    ? []
-    : shownAt(point)
-        .flatMap((name) => otherPowdersNamed(name, plan))
-        .filter((name) => !isSettled(step, name));
+export function powdersCalledAt(step: DevelopmentStep, point: DevelopmentTestPoint, plan: Powders): string[] {
+  if (step.variable === 'powder' || powderNamedAt(step, point) !== '') return [];
+  const [value = ''] = shownAt(point);
+  const known = shownAt(point).flatMap((name) => otherPowdersNamed(name, plan));
+  const isAmongPowders =
+    known.length === 0 && /\p{L}/u.test(value) && comparesPowders(step, plan) && !isOwnPowder(value, plan);
+  return (isAmongPowders ? [value.trim()] : known).filter((name) => !isSettled(step, name));
+}
 
 /** The same of all its points. */
 export const powdersCalledIn = (step: DevelopmentStep, plan: Powders): string[] =>
