@@ -138,8 +138,9 @@ export function powdersCalledAt(step: DevelopmentStep, point: DevelopmentTestPoi
   if (step.variable === 'powder' || powderNamedAt(step, point) !== '') return [];
   const [value = ''] = shownAt(point);
   const known = shownAt(point).flatMap((name) => otherPowdersNamed(name, plan));
-  const isAmongPowders =
-    known.length === 0 && /\p{L}/u.test(value) && comparesPowders(step, plan) && !isOwnPowder(value, plan);
+  // What has a weight is a bullet, or says a charge.
+  const mayBePowder = /\p{L}/u.test(value) && weightsIn(value).length === 0 && !isOwnPowder(value, plan);
+  const isAmongPowders = known.length === 0 && mayBePowder && comparesPowders(step, plan);
   return (isAmongPowders ? [value.trim()] : known).filter((name) => !isSettled(step, name));
 }
 
