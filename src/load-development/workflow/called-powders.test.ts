@@ -9,7 +9,7 @@ import { planRoute } from '../workbench/route/route';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { saysYes } from '../workbench/testing/says-yes';
-import { heldByNow } from './limits';
+import { heldByNow, publishedFor } from './limits';
 import { saidOfCharges } from './loaded-boxes';
 import { noticeOfCharges } from './still-published';
 
@@ -37,6 +37,10 @@ test.each<[string, string, Partial<DevelopmentStep>]>([
     expect(noticeOfCharges(place)).toMatch(/^“Tuva 200” is written at test point 2 .* 41 gr is the most/);
 
     const { plan, revision } = place;
+    expect(publishedFor(place, revision.steps[0]!)).toEqual([
+      expect.stringMatching(/^Published for N 150.*: 40 gr to 42.5 gr/),
+      expect.stringMatching(/^Published for Tuva 200.*: up to 41 gr/),
+    ]);
     const state = withStandingAnswers(editingStateOf(plan, revision));
     const { question, confirmed } = chargeQuestion(heldByNow(place, state))!;
     expect(question.title).toBe('41.5 gr N 150 in each of these rounds, though Tuva 200 is written there?');

@@ -167,12 +167,10 @@ export function latestLimits(place: RevisionAtHand) {
   };
   return (step: DevelopmentStep, round: RoundCharge): LatestLimits | undefined => {
     if (round.isBought) return undefined;
-    const called = publishedForCalled(place, step, round)?.latest;
     const planned = ofPowder(step, round);
-    const own =
-      called && (!planned || mostIn(called.safetyEnvelope) < mostIn(planned.safetyEnvelope))
-        ? called
-        : planned;
+    const called = publishedForCalled(place, step, round);
+    const isLess = called && (!planned || mostIn(called.safetyEnvelope) < mostIn(planned.safetyEnvelope));
+    const own = isLess ? called : planned;
     const other = publishedForBullet(place, step, round);
     if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
       const safetyEnvelope = { publishedStartCharge: null, publishedMaxCharge: other.maximum };
@@ -199,14 +197,20 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
     own && step.testPoints.some((point) => mayBeOtherBullet(step, point, bulletOf(own)));
   const told = roundCharges(withPowderByNow(revision, snapshot.powders), step).flatMap((round) => {
     if (unloadedText(round)) return [];
-    const { safetyEnvelope, lowerElsewhere: other, revisionNumber } = latestOf(step, round) ?? {};
+    const latest = latestOf(step, round);
+    const {
+      safetyEnvelope,
+      lowerElsewhere: other,
+      revisionNumber,
+      called: powder = round.powder,
+    } = latest ?? {};
     const limits = safetyEnvelope ?? round.limits;
     if (!limits.publishedMaxCharge) return [];
     const saying = ofPlan.find((each) => each.revisionNumber === revisionNumber) ?? revision;
     const source = other ? sayerOf(other) : saying.safetyEnvelope.publishedDataReference.trim();
     // Above several bullets, the limits of one would read as those of all.
     const behind = comparesBullets ? ` behind ${other?.behind ?? bulletName(own)}` : '';
-    const ofPowder = `Published${round.powder && ` for ${round.powder}`}${behind}: ${limitsText(limits)}`;
+    const ofPowder = `Published${powder && ` for ${powder}`}${behind}: ${limitsText(limits)}`;
     return [ofPowder, source].filter(Boolean).join(' · ');
   });
   return [...new Set(told)];
@@ -329,7 +333,7 @@ export function publishedForCalled(
   { plan, revision, snapshot }: RevisionAtHand,
   step: DevelopmentStep,
   { point, instead }: RoundCharge,
-): { called: string; latest: LatestLimits } | undefined {
+): (LatestLimits & { called: string }) | undefined {
   // Most points name nothing, and whoever has found another powder in the rounds knows which.
   if (instead?.isOtherPowder || ownWords([point]).length === 0) return undefined;
   const knownPowders = powdersBeside(snapshot, revision.fixedRecipe);
@@ -343,9 +347,9 @@ export function publishedForCalled(
     .filter((called) => !versions.some((version) => isSettled(version, called)))
     .flatMap((called) => {
       const latest = limitsOfNamed({ plan, snapshot }, called);
-      return latest ? { called, latest } : [];
+      return latest ? { ...latest, called } : [];
     })
-    .sort((a, b) => mostIn(a.latest.safetyEnvelope) - mostIn(b.latest.safetyEnvelope))[0];
+    .sort((a, b) => mostIn(a.safetyEnvelope) - mostIn(b.safetyEnvelope))[0];
 }
 
 /** A step may compare bullets, and the plan's limits are those of its own. */

@@ -45,14 +45,19 @@ const allPowders = remembered((snapshot: Plans): string[] => [
 ]);
 
 /** What the account calls powders, beside the one of a recipe. What may be the same one is no other. */
-export function powdersBeside(snapshot: Plans, recipe: Powder): KnownPowders {
-  const kinOf = kinFor(snapshot);
-  const known = allPowders(snapshot).map((name) => ({ name, kin: kinOf(recipe, named(name)) }));
-  return {
-    own: known.flatMap(({ name, kin }) => (kin === 'same' ? name : [])),
-    others: known.flatMap(({ name, kin }) => (kin === 'same' || kin === 'alike' ? [] : name)),
-  };
-}
+const powdersFor = remembered((snapshot: Plans) =>
+  rememberedText((recipe): KnownPowders => {
+    const kinOf = kinFor(snapshot);
+    const known = allPowders(snapshot).map((name) => ({ name, kin: kinOf(named(recipe), named(name)) }));
+    return {
+      own: known.flatMap(({ name, kin }) => (kin === 'same' ? name : [])),
+      others: known.flatMap(({ name, kin }) => (kin === 'same' || kin === 'alike' ? [] : name)),
+    };
+  }),
+);
+
+export const powdersBeside = (snapshot: Plans, recipe: Powder): KnownPowders =>
+  powdersFor(snapshot)(powderText(recipe));
 
 const heldByPowder = remembered((snapshot: Plans) =>
   grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),

@@ -125,9 +125,9 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
 
 /** Rounds that are called after another powder may hold it, until their owner has said that they don't. */
 function assertPublishedForCalled(place: RevisionAtHand, step: DevelopmentStep, round: RoundCharge): void {
-  const { called = '', latest } = publishedForCalled(place, step, round) ?? {};
+  const { called = '', safetyEnvelope } = publishedForCalled(place, step, round) ?? {};
   const { mayHold, point } = round;
-  const maximum = latest?.safetyEnvelope.publishedMaxCharge;
+  const maximum = safetyEnvelope?.publishedMaxCharge;
   if (!maximum || !mayHold || !isMore(mayHold, maximum)) return;
   throw new Error(
     `“${called}” is written at test point ${point.order + 1} of “${step.name}”, which gets ${heldText(round)}, and ${chargeText(maximum)} is the most that is published for ${called}. If they hold it, choose THE VALUES ARE POWDERS at that step of the plan’s current revision, and begin a new run. If all of them get ${round.powder || 'one powder'}, say so there.`,

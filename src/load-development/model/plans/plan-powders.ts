@@ -1,5 +1,4 @@
-import { otherPowdersCalled } from '../../../records/charges/names/called-powders';
-import { isSurelyOne } from '../../../records/charges/names/powder-names';
+import { isNameOfOwn, otherPowdersCalled } from '../../../records/charges/names/called-powders';
 import { textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
@@ -165,16 +164,14 @@ export function otherPowdersIn(text: string, plan: Powders): string[] {
   return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
 }
 
+const ownNames = ({ fixedRecipe, knownPowders }: Powders): string[] =>
+  isNamed(fixedRecipe) ? [powderText(fixedRecipe), ...(knownPowders?.own ?? [])] : [];
+
 /** Whether something is called after the recipe's powder, and nothing else. */
-export const isOwnPowder = (name: string, { fixedRecipe, knownPowders }: Powders): boolean =>
-  isNamed(fixedRecipe) &&
-  /\p{L}/u.test(name) &&
-  [powderText(fixedRecipe), ...(knownPowders?.own ?? [])].some((own) => isSurelyOne(name, own));
+export const isOwnPowder = (name: string, plan: Powders): boolean => isNameOfOwn(name, ownNames(plan));
 
 /** Which other powder than the recipe's something is called after, whoever makes it: "Tuva 200" beside N 150. */
-export function otherPowdersNamed(name: string, { fixedRecipe, knownPowders }: Powders): string[] {
-  const { own = [], others = [] } = knownPowders ?? {};
-  return isNamed(fixedRecipe) && /\p{L}/u.test(name)
-    ? otherPowdersCalled(name, [powderText(fixedRecipe), ...own], others)
-    : [];
+export function otherPowdersNamed(name: string, plan: Powders): string[] {
+  const own = ownNames(plan);
+  return own.length > 0 ? otherPowdersCalled(name, own, plan.knownPowders?.others ?? []) : [];
 }
