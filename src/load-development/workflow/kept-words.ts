@@ -42,11 +42,11 @@ const isNoteOf = (value: Stored, member: string): boolean =>
 
 /**
  * An answer repeats the words that it was given to, or names the maximum by its id, whose letters and digits may read like a weight. The
- * recipe's charge is one itself, and the app makes the codes of boxes. A source gives its own maximum, which another one may have replaced: its
- * field compares the two.
+ * recipe's charge is one itself. The app makes the codes of boxes, and its warnings of a file repeat what that says. A source gives its own
+ * maximum, which another one may have replaced: its field compares the two.
  */
 const NO_WORDS: ReadonlySet<string> = new Set([
-  ...['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode'],
+  ...['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode', 'warnings'],
   'publishedDataReference',
 ]);
 
