@@ -8,7 +8,7 @@ import {
   isWrittenKnowingly,
   knownOfStored,
   loadNotice,
-  namedAtLoad,
+  notedAtLoad,
   slipAtLoad,
 } from './charges/load-notices';
 import type { WordsNotice } from './charges/words';
@@ -77,8 +77,8 @@ export const chargeCautions = rememberedBeside<Held, LoadProfile, LoadCaution[]>
     const isToCompare = !above.message || above.isForLoading || known.similar?.inDoubt;
     return [
       above,
-      ...namedAtLoad(load, document).map(({ message }) =>
-        caution('Its name or notes name another powder or bullet.', COMPARE, message),
+      ...notedAtLoad(load, document).map(({ message }) =>
+        caution('Its name or notes may mean more powder, or another one.', COMPARE, message),
       ),
       ...slipAtLoad(load, document).map(({ message }) =>
         caution('Its powder charge looks like a slip.', COMPARE, message),

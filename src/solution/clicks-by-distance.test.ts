@@ -161,6 +161,20 @@ test.each([
   },
 );
 
+test('one far group of a slow load is not taken for a scope that is off: near targets are still hit', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.rifle = { ...shooter.rifle, remountedAt: shooter.now() };
+  const truth = { ...shooter.load, muzzleVelocityFps: 0.953 * shooter.load.muzzleVelocityFps };
+  const missedMoa = (distanceM: number) =>
+    moreFor(shooter.calculate(distanceM).solution, shooter.rifle, truth) / RADIANS_PER_MOA;
+  const lowCm = Math.tan(missedMoa(800) * RADIANS_PER_MOA) * 800 * 100;
+  shooter.enterResult(shooter.fire(800), { impactVertical: `-${lowCm.toFixed(0)}`, shotCount: '5' });
+  for (const { distanceM, addedMoa } of dialled(shooter, [100, 200, 300, 400, 500, 600, 700])) {
+    const at = `${addedMoa.toFixed(2)} MOA more at ${distanceM} m, ${missedMoa(distanceM).toFixed(2)} needed`;
+    expect(Math.abs(addedMoa - missedMoa(distanceM)), at).toBeLessThan(1.5);
+  }
+});
+
 test('one near group may tell of a slow load or of a scope that is off: far away, the clicks are for neither alone', () => {
   for (let lowCm = 4; lowCm <= 12; lowCm++) {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });

@@ -550,6 +550,25 @@ test.each<[PersonalItemKind, object]>([
   expect(warningWith(41.2)).toMatch(/^“41,4 gr” is written here, and 41\.2 gr is the most/);
 });
 
+test('of some rounds that were recorded with too much, nobody may know any more what they hold', () => {
+  const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
+  const rounds = { loadId: 'load', powder: 'N 150', powderChargeGrains: 41, grainsOfSome: 44 };
+  const document = workspace({
+    loads: [{ id: 'load', ...recipe, powderChargeGrains: 41 }],
+    reloadBatches: [{ id: 'reloadBatch', ...rounds }],
+    publishedCharges: [{ planId: 'p', plan: 'Winter', ...recipe, mostGrains: 42 }],
+  });
+  const stored = baselineOf(document, own('reloadBatch'));
+  const fields = fieldsIn(editForm(document, own('reloadBatch'), stored)!.lines);
+  const asked = (grainsOfSome: string) => {
+    const field = fields.find(({ key }) => key === 'grainsOfSome')!;
+    const item = editedItem(document, own('reloadBatch'), { ...stored, grainsOfSome });
+    return field.doubt!(field.read!(grainsOfSome), item)?.message;
+  };
+  expect(asked('')).toContain('recorded with 44 gr');
+  expect(asked('not known')).toBeUndefined();
+});
+
 test('what a batch’s notes say of its rounds can be their charge', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const document = workspace({

@@ -2,7 +2,7 @@ import { useCore } from '../../core/core-context';
 import type { PersonalItemRef } from '../../document/items/kinds';
 import type { WordsNotice } from '../../records/charges/words';
 import { AsRecorded } from '../../records/screens/AsRecorded';
-import { WhichRecipe } from '../../reloading/screens/WhichRecipe';
+import { BatchAnswers } from '../../reloading/screens/BatchAnswers';
 
 interface RecordAnswersProps {
   record: PersonalItemRef;
@@ -10,12 +10,10 @@ interface RecordAnswersProps {
 }
 
 /** Beneath what is asked of a record's rounds. */
-export const RecordAnswers = ({ record: { kind, id }, asked }: RecordAnswersProps) => (
-  <>
-    {asked.length > 0 && <WordsAnswers asked={asked} />}
-    {kind === 'reloadBatch' && <WhichRecipe batchId={id} />}
-  </>
-);
+export function RecordAnswers({ record: { kind, id }, asked }: RecordAnswersProps) {
+  if (kind === 'reloadBatch') return <BatchAnswers asked={asked} batchId={id} />;
+  return asked.length > 0 && <WordsAnswers asked={asked} />;
+}
 
 function WordsAnswers({ asked }: Pick<RecordAnswersProps, 'asked'>) {
   const { documents } = useCore();

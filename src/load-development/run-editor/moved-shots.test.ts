@@ -87,7 +87,7 @@ test('of a box that held another charge, the group goes with a chronograph’s r
   const [box, ...rest] = fired.results;
   const swapped = { ...fired, results: [{ ...box!, shots: rounds, heldGrains: 41.4 }, ...rest] };
   const moved = withMovedShots(swapped, rounds, 'point-2', new Set());
-  expect([sizes(moved), moved.results[0]!.heldGrains]).toEqual([[null, 25, null], null]);
+  expect([sizes(moved), moved.results[0]!.heldGrains]).toEqual([[null, 25, null], 41.4]);
   const leftBy = (...some: typeof rounds) => groupLeftBy(swapped, some, 'point-2', new Set());
   expect([leftBy(...rounds), leftBy(rounds[0]!)]).toEqual(['', 'a group of 25 mm']);
 });

@@ -97,7 +97,7 @@ function withTold(
 /**
  * The run as it was really fired, once these shots are taken back: they stand at another test point, or with null at none.
  * Their group goes with all of them where somebody typed them, and what was written of them always: it is of the charge that they had.
- * Holes stay where they are, since a target shows whose they are.
+ * Holes stay where they are, since a target shows whose they are. So does what was found in rounds: some may be left in their box.
  */
 export function withMovedShots(
   run: DevelopmentRun,
@@ -149,7 +149,6 @@ export function withMovedShots(
       {
         ...emptied(typed),
         ...(doNotesLeave ? { notes: '' } : {}),
-        ...(doesAllLeave && isOtherBox ? { heldGrains: null, grainsOfSome: null } : {}),
       },
       testPointId === null ? { wentWith: { shotIds: leaving.map(({ id }) => id), sizes: typed } } : {},
     );
@@ -223,6 +222,22 @@ export function groupLostWith(...[run, ...move]: Parameters<typeof withMovedShot
     }),
   );
 }
+
+/** The test points that these shots were the last to leave, though their rounds held another charge than planned. */
+export const otherBoxesLeft = (
+  { results }: DevelopmentRun,
+  shots: readonly DevelopmentShot[],
+  takenBack: TakenBack,
+): string[] =>
+  results
+    .filter(
+      (result) =>
+        heldOtherCharge(result) &&
+        result.actualShotsFired === 0 &&
+        result.shots.every(({ id }) => takenBack.has(id)) &&
+        result.shots.some(({ id }) => shots.some((shot) => shot.id === id)),
+    )
+    .map(({ testPointId }) => testPointId);
 
 /** What stays with others where these shots were, though its rounds held another charge: then it is of that one, as they are. */
 export function groupLeftBy(...[run, shots, ...to]: Parameters<typeof withMovedShots>): string {

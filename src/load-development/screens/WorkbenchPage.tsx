@@ -19,6 +19,7 @@ import { ScopeBar } from './ScopeBar';
 import { LinkedTargetScan } from './targets/LinkedTargetScan';
 import { LoadDevelopmentExportCentre } from './targets/LoadDevelopmentExportCentre';
 import { OfflinePlanTargetCentre } from './targets/OfflinePlanTargetCentre';
+import { WhatTheyHold } from './WhatTheyHold';
 import { WorkflowHeader } from './workflow/WorkflowHeader';
 import { ScopePicker } from './workspaces/ScopePicker';
 import { TemplateLibrary } from './workspaces/TemplateLibrary';
@@ -96,6 +97,7 @@ export function WorkbenchPage() {
           <Screen place={place} />
         </RecordBoundary>
       </FormPage>
+      <WhatTheyHold />
     </>
   );
 }

@@ -131,7 +131,7 @@ test.each([
     expect(place.run).toMatchObject({ notes, results: [{}, held, held] });
     expect(place.run.results[0]).not.toMatchObject(held);
     // Nobody may fire them, and each box says so.
-    expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
+    expect(Object.keys(notToFire(place, place.step!, place.run))).toEqual(
       place.step!.testPoints.slice(1).map(({ id }) => id),
     );
   },

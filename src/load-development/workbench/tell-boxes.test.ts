@@ -17,6 +17,7 @@ import { createDevelopmentId } from '../model/values/ids';
 import { requirePlace } from './place';
 import { planRoute, runRoute } from './route/route';
 import { tellBoxes } from './tell-boxes';
+import { hearOfPowder } from './testing/hear-of-powder';
 import { phoneWithRun } from './testing/phone-with-run';
 
 const OWN = { id: 'own', rifle: 'Modern', mostGrains: 43 };
@@ -82,6 +83,22 @@ test('whoever fires is warned of loaded boxes once less is published than they h
   expect(opened).toEqual([`${run.id} ammunition`]);
   stop();
   expect(told()).toEqual([]);
+});
+
+test('whoever fires is asked what boxes hold whose notes may mean too much by now', async () => {
+  const { workbench, box, told, warned } = await loadedBoxes();
+  await workbench.do.confirmBatch(box.id, 5, 'two got 0.4 more');
+  expect(told()).toEqual([]);
+  hearOfPowder(workbench, 'N 150', 42.2);
+  expect(told()).toMatchObject([
+    {
+      title: 'What is in these boxes?',
+      line: expect.stringMatching(/^More powder than the maximum may be in boxes of /),
+    },
+  ]);
+  const { elsewhere = [] } = workbench.getState().snapshot;
+  const document = { ...normalizeData({}), publishedCharges: [...elsewhere] };
+  expect(allAbove(warned().runs, document)).toMatchObject([{ id: box.id, grains: 42.4, mostGrains: 42.2 }]);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { mayBeFiredIn } from '../../records/cartridges/load-fit';
 import { saidElsewhere } from '../../records/charges/published/published-charges';
 import { createWarnedRounds } from '../../records/charges/warned-rounds';
-import { cautionOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
+import { cautionsOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { allBoxesAbove, boxesLoaded, heldInBox } from '../workflow/shelf';
 import { whereFired } from '../workflow/where-fired';
@@ -17,13 +17,14 @@ const boxesIn = remembered(boxesLoaded);
 
 /** Where somebody fires, they are asked for with every change. */
 const aboveIn = remembered((snapshot: BenchSnapshot) =>
-  allBoxesAbove(snapshot).map(({ run, loadedBy, lines }) => {
+  allBoxesAbove(snapshot).map(({ run, loadedBy, lines, danger }) => {
     const rifle = snapshot.profiles.find(({ id }) => id === loadedBy.rifleProjectileProfileId)?.rifle;
     return {
       madeFor: { rifleId: rifle?.id ?? '', cartridge: rifle?.calibre ?? '' },
       id: run.id,
       plan: loadedBy.title,
       lines,
+      danger,
     };
   }),
 );
@@ -74,7 +75,7 @@ export function tellBoxes(
       open,
       cautionsFor(inUse) {
         const isFitting = mayBeFiredIn(inUse, snapshot.rifles ?? []);
-        return cautionOfRuns(
+        return cautionsOfRuns(
           aboveWhereFired(snapshot)(inUse.rifleId).filter(({ madeFor }) => isFitting(madeFor)),
         );
       },

@@ -102,7 +102,7 @@ export function tellRuns(
           open: (sessionId) =>
             void navigation.goTo(
               { tab: 'development' },
-              () => void stages.openRun(run, 'results', sessionId),
+              () => void stages.openRun(run, 'results', { sessionId }),
             ),
         }));
       },

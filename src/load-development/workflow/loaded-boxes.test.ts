@@ -23,6 +23,7 @@ import {
   notedOfRun,
   notedOfRuns,
   noticeOfWords,
+  notToFire,
   roundsByNow,
   saidOfCharges,
   textsOnBoxes,
@@ -90,42 +91,60 @@ test('rounds that held another charge than planned are told with that, and held 
   ]);
 });
 
-test('what was noted at a box is held to a maximum that is lowered later, until its owner has kept it beside that', async () => {
+test.each([
+  ['these got 41.8', 'N 150', 41.6, '41.8 gr'],
+  ['two got 0.8 more', 'N 150', 41.6, '41.8 gr'],
+  ['used N 140 for two', 'N 140', 40.5, 'N 140'],
+])(
+  'a note at a box is read again once a maximum is known, until its owner has answered: %s',
+  async (note, powder, most, held) => {
+    const phone = await phoneWithRun();
+    const workbench = await phone.start();
+    const first = requirePlace('run', workbench.place());
+    const { point } = roundsByNow(first, first.step!)[0]!;
+    hearOfPowder(workbench, powder, 46);
+    workbench.standBy(note);
+    await workbench.do.createBatches();
+    const box = workbench
+      .getState()
+      .snapshot.developmentBatches.find((each) => each.testPointId === point.id)!;
+    await workbench.do.confirmBatch(box.id, 5, note);
+    const told = () => {
+      const { snapshot } = workbench.getState();
+      const { plan, run } = requirePlace('run', workbench.place());
+      return [
+        namesOfRun(run, snapshot)!.get(point.id),
+        ...boxesAbove(plan, snapshot).flatMap(({ lines }) => lines),
+      ];
+    };
+    const noted = `41 gr · NOTED: “${note}”`;
+    expect(told()).toEqual([noted]);
+    hearOfPowder(workbench, powder, most);
+    expect(told()).toEqual([
+      `${noted} · PERHAPS ${held}, AND TOO MUCH`,
+      expect.stringContaining(`5 rounds with 41 gr, and “${note}” is written there, which may mean ${held}`),
+    ]);
+    const loaded = requirePlace('run', workbench.place());
+    expect(notToFire(loaded, loaded.step!, loaded.run)).toMatchObject({
+      [point.id]: `PERHAPS ${held}, AND TOO MUCH`,
+    });
+    const { doubt } = askedOfNote(
+      { ...requirePlace('run', workbench.place()), step: first.step! },
+      note,
+      point.id,
+    )!;
+    workbench.hear({ answers: [answerTo(doubt.message, note)] });
+    expect(told()).toEqual([noted]);
+  },
+);
+
+test('a note at a box tells what its rounds hold, also where that may be loaded', async () => {
   const phone = await phoneWithRun();
-  const workbench = await phone.start();
-  const note = 'these got 41.8';
-  const first = requirePlace('run', workbench.place());
-  // 41 gr are planned, and 41.8 may be loaded: that field is for what was.
-  const { point } = roundsByNow(first, first.step!)[0]!;
-  expect(askedOfNote({ ...first, step: first.step! }, note, point.id)?.held).toEqual({ heldGrains: 41.8 });
-  workbench.standBy(note);
-  await workbench.do.createBatches();
-  const box = workbench.getState().snapshot.developmentBatches.find((each) => each.testPointId === point.id)!;
-  await workbench.do.confirmBatch(box.id, 5, note);
-  const told = () => {
-    const { snapshot } = workbench.getState();
-    const { plan, run } = requirePlace('run', workbench.place());
-    return [
-      namesOfRun(run, snapshot)!.get(point.id),
-      ...boxesAbove(plan, snapshot).flatMap(({ lines }) => lines),
-    ];
-  };
-  const noted = '41 gr · NOTED: “these got 41.8”';
-  expect(told()).toEqual([noted]);
-  hearOfPowder(workbench, 'N 150', 41.6);
-  expect(told()).toEqual([
-    `${noted} · “41.8” IS ABOVE THE PUBLISHED 41.6 gr`,
-    expect.stringMatching(
-      /5 rounds with 41 gr, and “41\.8” is written there, and 41\.6 gr is the most by now$/,
-    ),
-  ]);
-  const { doubt } = askedOfNote(
-    { ...requirePlace('run', workbench.place()), step: first.step! },
-    note,
-    point.id,
-  )!;
-  workbench.hear({ answers: [answerTo(doubt.message, note)] });
-  expect(told()).toEqual([noted]);
+  const { place } = await phone.start();
+  const at = requirePlace('run', place());
+  const { point } = roundsByNow(at, at.step!)[0]!;
+  const asked = askedOfNote({ ...at, step: at.step! }, 'these got 41.8', point.id);
+  expect(asked?.held).toEqual({ heldGrains: 41.8 });
 });
 
 test('rounds that turned out to hold another powder are told with that, and held to its own maximum', async () => {

@@ -1,6 +1,7 @@
 import { besideNickname, saidWords } from '../../records/charges/maximum-in-words';
 import { asOtherBullet, asSameBullet } from '../../records/charges/names/bullet-question';
 import { HOT } from '../../records/charges/numbers/charge-words';
+import { heldByNote, type OpenNote, openNotes } from '../../records/charges/open-notes';
 import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import type { KeptAnswer } from '../../ui/form/fields';
@@ -18,6 +19,7 @@ import {
   joinedWarnings,
   type RoundCharge,
   roundCharges,
+  unloadedText,
 } from '../model/plans/round-charge';
 import { moreInWords, weightAboveMaximum } from '../model/plans/same-charge';
 import type { DevelopmentPlan, DevelopmentRevision, DevelopmentStep } from '../model/records/plan-types';
@@ -93,13 +95,19 @@ function dangerOf(round: RoundCharge): string {
 }
 
 /** The same of all rounds of a step, or as they were loaded for a run of it, by test point. */
-export const notToFire = (...given: Parameters<typeof roundsByNow>): ChargeWarnings =>
-  Object.fromEntries(
-    roundsByNow(...given).flatMap((round) => {
+export const notToFire = (
+  place: RevisionAtHand & { snapshot: Noted },
+  step: DevelopmentStep,
+  run?: OfRun,
+): ChargeWarnings => ({
+  ...(run && openTexts(place.snapshot, run)),
+  ...Object.fromEntries(
+    roundsByNow(place, step, run?.results).flatMap((round) => {
       const danger = dangerOf(round);
       return danger ? [[round.point.id, danger]] : [];
     }),
-  );
+  ),
+});
 
 interface Warned {
   warning: string;
@@ -143,23 +151,30 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
 }
 
 /**
- * What was noted of rounds, at their box or their results, and gives more powder than is published by now, by test point: it may have been allowed
- * when it was written. What their owner has kept beside this maximum is something else.
+ * What was noted of rounds, at their box or their results, and may mean more than is published by now, by test point: it may have been allowed when
+ * it was written. Where they surely hold too much, nothing hangs on it.
  */
-export function notedAbove(snapshot: Noted, run: OfRun): ReadonlyMap<string, WrittenAbove> {
+export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, OpenNote> {
   const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
-  const noted = [...boxes, ...run.results].filter(({ notes }) => /\d/.test(notes));
+  const noted = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
   const { place, rounds = [] } = (noted.length > 0 && roundsOfRun(snapshot, run)) || {};
   const own = place && profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
   return new Map(
     noted.flatMap(({ testPointId, notes }) => {
-      const round = rounds.find(({ point, instead }) => point.id === testPointId && !instead);
-      const above = round && printedAbove([notes], (said) => knownBeside(said, [round], testPointId, known));
-      return above && !isKeptBy(snapshot.answers ?? [], above) ? [[testPointId, above] as const] : [];
+      const round = rounds.find(({ point }) => point.id === testPointId);
+      if (!round || dangerOf(round) || unloadedText(round)) return [];
+      const beside = { ...knownBeside(notes, rounds, testPointId, known), isFound: !!round.instead };
+      return openNotes([notes], beside).map((note) => [testPointId, note] as const);
     }),
   );
 }
+
+/** Why nobody may fire them before their owner has answered that. Beside results, it tells of fired ones. */
+const openText = (note: OpenNote): string => `PERHAPS ${heldByNote(note)}, AND TOO MUCH`;
+
+const openTexts = (snapshot: Noted, run: OfRun): ChargeWarnings =>
+  Object.fromEntries([...openNotesOf(snapshot, run)].map(([id, note]) => [id, openText(note)]));
 
 const toldInstead = (round: RoundCharge, instead: HeldInstead): string =>
   [`LOADED WITH ${heldInsteadText(instead)}`, dangerOf(round)].filter(Boolean).join(', ');
@@ -167,7 +182,7 @@ const toldInstead = (round: RoundCharge, instead: HeldInstead): string =>
 const notedAtBoxesOf = (snapshot: Noted, run: OfRun): ChargeWarnings =>
   joinedWarnings(
     notedOfBoxes(snapshot.developmentBatches.filter(({ runId }) => runId === run.id)),
-    Object.fromEntries([...notedAbove(snapshot, run)].map(([id, above]) => [id, writtenText(above)])),
+    openTexts(snapshot, run),
   );
 
 /** What was said of one run's rounds, by test point. */

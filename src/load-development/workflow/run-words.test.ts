@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import type { DevelopmentRun } from '../model/records/run-types';
+import { NOT_KNOWN } from '../../records/charges/held-rounds';
+import { roundCharges } from '../model/plans/round-charge';
+import type { DevelopmentPointResult, DevelopmentRun } from '../model/records/run-types';
 import { openedContent, withEntries } from '../run-editor/draft';
 import { type EditorField, fieldDoubt, ofRun } from '../run-editor/fields';
-import { pointFields, type RunField } from '../run-editor/run-fields';
+import { pointFields, RUN_DETAILS, type RunField } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { askedOfNote, runWordsDoubt } from './run-words';
+import { askedOfNote, countedBesideNotes, runWordsDoubt } from './run-words';
 
 test('whoever writes what the scale has shown can say that these rounds held it, and isn’t asked once more', async () => {
   const phone = await phoneWithRun();
@@ -42,6 +44,28 @@ test('what came on top of several charges is another one in each box, and no ans
   expect(heldBy(words)).toEqual({});
   expect(heldBy(words, at.run.results[0]!.testPointId)).toEqual({ heldGrains: 43.5 });
   expect(heldBy('really 43.8 gr')).toEqual({ heldGrains: 43.8 });
+});
+
+test('notes on all boxes stand beside what these count as, for as long as that is known of one of them', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const { revision, step, run } = requirePlace('run', workbench.place());
+  const counted = (...unknown: number[]) => {
+    const results = run.results.map(
+      (result, i): DevelopmentPointResult => ({
+        ...result,
+        actualShotsFired: 1,
+        heldGrains: unknown.includes(i) ? NOT_KNOWN : null,
+      }),
+    );
+    const opened = openedContent({ ...run, results }, [], null);
+    return countedBesideNotes(roundCharges(revision, step!), opened, RUN_DETAILS.notes.key);
+  };
+  expect(counted(0)).toMatchObject({
+    message: expect.stringContaining('its own charge'),
+    pointIds: run.results.map(({ testPointId }) => testPointId),
+  });
+  expect(counted(0, 1, 2)).toBeUndefined();
 });
 
 test('whoever writes that another powder was in the bottle can say so of the rounds there', async () => {

@@ -76,9 +76,9 @@ export function countedBesideNotes(planned: readonly RoundCharge[], content: Run
   const rounds = roundsAsHeld(planned, withEntries(content).results).filter(
     (round) => pointIds.includes(round.point.id) && unloadedText(round) === '',
   );
+  if (!rounds.some(({ mayHold }) => mayHold)) return undefined;
   const [round, ...others] = rounds;
-  if (!round?.mayHold) return undefined;
-  return { message: others.length > 0 ? EACH_AS_ITS_OWN : countedText(heldText(round)), pointIds };
+  return { message: others.length > 0 ? EACH_AS_ITS_OWN : countedText(heldText(round!)), pointIds };
 }
 
 const EACH_AS_ITS_OWN = 'Whatever is written here, each box counts with its own charge.';

@@ -1,6 +1,9 @@
 import type { OtherBox } from '../../cabinet/other-boxes';
 import type { LocalData } from '../../document/local-data';
+import { greaterOf } from '../../records/charges/held-rounds';
 import { isAboveMaximum } from '../../records/charges/known-charge';
+import { shortened } from '../../records/charges/noted-rounds';
+import { heldByNote } from '../../records/charges/open-notes';
 import type { HeldRounds } from '../../records/charges/warned-rounds';
 import { formerRecord } from '../../records/names/former-records';
 import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
@@ -21,7 +24,7 @@ import type { DevelopmentBatch, DevelopmentRun } from '../model/records/run-type
 import { roundsLeft } from '../model/runs/reload-batches';
 import { codeOnBox, isTakenFrom } from '../model/runs/taken-over';
 import { chargeText, grainsOf } from '../model/values/quantity';
-import { aboveMaximum, loadedFrom, notedAbove, type Records, roundsByNow } from './loaded-boxes';
+import { aboveMaximum, loadedFrom, openNotesOf, type Records, roundsByNow } from './loaded-boxes';
 import { lotInBox } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
 import { tooMuchForLot } from './powder-as-lot';
@@ -68,7 +71,9 @@ function boxesOfRuns(boxes: readonly DevelopmentBatch[], snapshot: Records) {
   return roundsInBoxes(boxes, snapshot).flatMap(({ run, loadedBy, held }) => {
     const above = held.filter(({ told }) => told);
     const lines = above.map(({ rounds, told }) => `${rounds}, and ${told}`);
-    return above.length > 0 ? [{ run, loadedBy, lines, held: above.map(asHeldRounds) }] : [];
+    // Notes are read only where nothing surely speaks against the rounds.
+    const danger = above.every(({ note }) => note) ? ('perhaps above' as const) : ('above' as const);
+    return above.length > 0 ? [{ run, loadedBy, lines, danger, held: above.map(asHeldRounds) }] : [];
   });
 }
 
@@ -80,24 +85,24 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     const loadedBy = snapshot.plans.find(({ id }) => id === run?.planId);
     if (!run || !loadedBy || !revision || !step) return [];
     const place = { plan: loadedBy, revision, snapshot };
-    const noted = notedAbove(snapshot, run);
+    const noted = openNotesOf(snapshot, run);
     const held = roundsByNow(place, step, run.results).flatMap((round) => {
       const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === round.point.id;
       const box = ofRun.find(isOfPoint);
       const left = box ? roundsLeft(box, run.results.find(isOfPoint)) : 0;
       if (!box || left === 0) return [];
       const above = aboveMaximum(round);
-      const written = noted.get(round.point.id);
+      const note = noted.get(round.point.id);
       const told = above
         ? `${above.most} is the most by now`
         : round.instead?.isUnknown
           ? 'nobody may fire them'
-          : written
-            ? `“${written.charge}” is written there, and ${written.most} is the most by now`
+          : note
+            ? `“${shortened(note.words)}” is written there, which may mean ${heldByNote(note)}`
             : box.powderLot && tooMuchForLot(box.powderLot, round, place);
       const code = codeOnBox(box, snapshot.developmentBatches);
       const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
-      return { place, box, round, rounds, told };
+      return { place, box, round, note, rounds, told };
     });
     return [{ run, loadedBy, held }];
   });
@@ -105,9 +110,9 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
 
 type RoundsInBox = ReturnType<typeof roundsInBoxes>[number]['held'][number];
 
-function asHeldRounds({ place, box, round, rounds, told }: RoundsInBox): HeldRounds {
+function asHeldRounds({ place, box, round, note, rounds, told }: RoundsInBox): HeldRounds {
   const profile = profileOf(place);
-  const grains = round.mayHold ? grainsOf(round.mayHold) : 0;
+  const grains = greaterOf(round.mayHold && grainsOf(round.mayHold), note?.held.heldGrains);
   const { publishedMaxCharge: most } = round.limits;
   const madeFor = profile ? roundsOf(profile, place.snapshot) : NOTHING_MADE;
   return {

@@ -70,3 +70,12 @@ test.each([
   if (mostGrains) expect(notice).toContain(`and ${mostGrains} gr is the most that is published`);
   else expect(notice).toBe('');
 });
+
+test('a load’s notes on what came on top of its charge are read again once its maximum is lowered', () => {
+  const { load, document } = openLoad(46, 'Two with half a grain more');
+  const [published] = document.publishedCharges;
+  const askedBeside = (mostGrains: number) =>
+    askedAtLoad(load, { ...document, publishedCharges: [{ ...published!, mostGrains }] });
+  expect(askedBeside(47)).toEqual([]);
+  expect(askedBeside(46.2)).toMatchObject([{ words: load.notes, kept: 'THE CHARGE IS 46 GR' }]);
+});

@@ -18,15 +18,9 @@ import {
   type Maxima,
   type Recipe,
 } from './known-charge';
+import { openNotes } from './open-notes';
 import type { PublishedCharge } from './published/published-charges';
-import {
-  aboveNotice,
-  mostFor,
-  namedNotices,
-  type WordsNotice,
-  withPowderOfWords,
-  writtenAbove,
-} from './words';
+import { aboveNotice, mostFor, type WordsNotice, withPowderOfWords, writtenAbove } from './words';
 
 // What stands at a load wherever somebody may load or fire by it, and what its owner has compared.
 
@@ -95,10 +89,13 @@ const besideAnswers = (
   answers,
 });
 
-/** What a load’s words name in place of its own powder or bullet, though it holds too much for that. */
-export const namedAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) =>
-  namedNotices([load.name, load.notes].map(textOf), besideAnswers(load, document)),
-);
+/** What a load’s words may mean: more powder than is published, or another powder or bullet, for which it has too much. */
+export const notedAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
+  const known = besideAnswers(load, document);
+  // A charge that is plainly written there is told, and compared, by itself.
+  const words = [load.name, load.notes].map(textOf).filter((text) => !writtenAbove([text], known));
+  return openNotes(words, known);
+});
 
 /** A charge that looks like a slip, and that nobody was asked about. */
 export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChanges'], (load, document) => {
@@ -115,7 +112,7 @@ export const slipAtLoad = rememberedOfLoad(['publishedCharges', 'confirmedChange
 
 /** All that stands at a load until its owner has said that it is as recorded. */
 export const askedAtLoad = (load: NamedLoad, document: Held): WordsNotice[] => [
-  ...namedAtLoad(load, document),
+  ...notedAtLoad(load, document),
   ...slipAtLoad(load, document),
 ];
 

@@ -97,8 +97,9 @@ export type Kept = Record<keyof WarnedRounds, Pick<RoundsKept, 'above'>>;
 /** The rounds that hold too much in one document, and not in another one. */
 const onlyAboveIn = (document: LocalData, other: LocalData, { batches, runs }: Kept): HeldRounds[] =>
   [LOADS, batches, runs].flatMap((kept) => {
-    const there = allAbove(kept, other).map(({ line }) => line);
-    return allAbove(kept, document).filter(({ line }) => !there.includes(line));
+    // What is told of them may be another thing by then.
+    const there = new Set(allAbove(kept, other).map(({ id }) => id));
+    return allAbove(kept, document).filter(({ id }) => !there.has(id));
   });
 
 /** A document after a change, with what is published then. */

@@ -1,18 +1,8 @@
 import { expect, test } from 'vitest';
-import { answerTo } from '../called-right';
 import { knownCharge, type Recipe } from './known-charge';
 import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
-import {
-  bareNotices,
-  chargeByWords,
-  nameDoubt,
-  namedNotices,
-  notesDoubt,
-  partDoubt,
-  powderByWords,
-  powderDoubt,
-} from './words';
+import { chargeByWords, nameDoubt, notesDoubt, partDoubt, powderByWords, powderDoubt } from './words';
 
 const RECIPE: Recipe = {
   rifleId: 'rifle-1',
@@ -61,7 +51,20 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['Double charged two of them', 'Double charged', 'Double charged'],
   ['The scale was off all evening', 'scale was off', 'scale was off'],
   ['Two of them got a second throw', 'second throw', 'second throw'],
+  ['One had a second throw in the wind', 'second throw', 'second throw'],
   ['Powder from two jars', 'two jars', 'two jars'],
+  ['Two drops of powder in one', 'Two drops', 'Two drops'],
+  ['Topped up the last three', 'Topped up', 'Topped up'],
+  ['Two of them loaded twice', 'loaded twice', 'loaded twice'],
+  ['Zwei Hülsen zweimal geladen', 'zweimal geladen', 'zweimal geladen'],
+  ['Brass double charged', 'double charged', 'double charged'],
+  // The same words of other things than a charge.
+  ['Brass loaded twice', null, null],
+  ['New primers. Hülsen zweimal geladen', null, null],
+  ['Cases from two tins', null, null],
+  ['Wind dropped twice, second drop in temperature', null, null],
+  ['Two drops of oil, topped up the tumbler, two bottles of water', null, null],
+  ['Every second throw weighed, scale was not off', null, null],
   ['Fyllde på i de sista tre', 'Fyllde på', 'Fyllde på'],
   ['Vågen drog iväg', 'Vågen drog iväg', 'Vågen drog iväg'],
   ['Skaal was af', 'Skaal was af', 'Skaal was af'],
@@ -305,17 +308,14 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
 });
 
-test('another powder or bullet that is named there is held to its own maximum, until its owner has answered', () => {
+test('another powder or bullet that is named there is held to its own maximum', () => {
   const told = (words: string) => notesDoubt(words, KNOWN)?.message ?? '';
   expect(told('Kestrel was out, used Harrier')).toMatch(
     /^“Harrier” is .* no more than 41 gr .* Is it Kestrel after all\?$/,
   );
   expect(told('Karoo Hybrid in these')).toContain('no more than 40 gr is published');
   expect(notesDoubt('used Harrier', { ...KNOWN, ofLoad: 40.9 })).toBeUndefined();
-  const [notice] = namedNotices(['used Harrier'], KNOWN);
-  expect(notice?.kept).toBe('YES, IT IS KESTREL');
-  const answers = [answerTo(notice!.message, 'used Harrier')];
-  expect(namedNotices(['used Harrier'], { ...KNOWN, answers })).toEqual([]);
+  expect(notesDoubt('used Harrier', KNOWN)?.kept).toBe('YES, IT IS KESTREL');
 });
 
 test.each([
@@ -396,13 +396,6 @@ test('a day is no charge, also where so little powder is loaded', () => {
   );
   for (const charge of ['Went to 28. Rounds stick', '28 may be too much', 'Ten 30s'])
     expect(asked(charge)).toBe(true);
-});
-
-test('what a number without a unit measures is asked at its rounds until their owner has said it', () => {
-  const [notice] = bareNotices(['Paid 44.90 in Basel', 'Went to 44 gr'], KNOWN);
-  expect(notice).toMatchObject({ words: 'Paid 44.90 in Basel', kept: 'THE CHARGE IS 41.7 GR' });
-  const answers = [answerTo(notice!.message, notice!.words)];
-  expect(bareNotices(['Paid 44.90 in Basel', 'Went to 44 gr'], { ...KNOWN, answers })).toEqual([]);
 });
 
 test('neither a date nor a temperature is a charge of a small case', () => {

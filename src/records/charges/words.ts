@@ -2,7 +2,6 @@ import { roundTo } from '../../shared/numbers';
 import { isOfGrams, weighed } from '../../shared/units';
 import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
-import { answerTo } from '../called-right';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
 import { saidWords } from './maximum-in-words';
 import { isSold } from './names/made-powders';
@@ -360,25 +359,3 @@ export interface WordsNotice {
   /** Where the question isn't whether they are right. */
   answers?: Doubt['answers'];
 }
-
-const noticesOf =
-  (judge: (words: string, known: KnownBesideWords) => Doubt | undefined) =>
-  (texts: readonly string[], known: KnownBesideWords): WordsNotice[] =>
-    texts.flatMap((text) => {
-      const words = text.trim();
-      const { message, kept } = judge(words, known) ?? {};
-      return message && !known.answers?.includes(answerTo(message, words)) ? { words, message, kept } : [];
-    });
-
-/**
- * What stands at rounds whose words name another powder or bullet, of which less is published than they hold, until their owner has said that
- * it is their own: a maximum may become known long after the words were written.
- */
-export const namedNotices = noticesOf(namedDoubt);
-
-/** The same of a number without a unit that is more than the maximum: "Paid 52.90" measures something else, and only their owner knows. */
-export const bareNotices = noticesOf((words, known) =>
-  writtenAbove([words], known) && !writtenAbove([words], { ...known, onlyWithUnit: true })
-    ? aboveDoubt(words, known)
-    : undefined,
-);

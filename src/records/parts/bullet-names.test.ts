@@ -40,6 +40,14 @@ test.each([' Copper', ' Bonded', ' Pro', ' Plus lead-free', ' BT', ' HPBT, old b
   },
 );
 
+test.each(['Tipped ', 'Fielding Hunting ', 'Flat '])(
+  'so may one with “%s” in front of its name, which is no maker',
+  (more) => {
+    const both = [bullet('Brenn 120', 120), bullet(`${more}Brenn 120`, 120)] as const;
+    expect([isOneBullet(...both), mayBeOneBullet(...both)]).toEqual([false, true]);
+  },
+);
+
 test.each<[verdict: 'maybe one' | 'of one weight' | 'others', pairs: [string, string, number?][]]>([
   [
     'maybe one',

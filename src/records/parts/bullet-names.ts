@@ -88,6 +88,9 @@ function isOtherModel(...both: [Bullet, Bullet]): boolean {
 const OF_SHAPE =
   /^(?:bt|fb|hp|sp|fp|rn|tip|tipped|(?:hp|sp|fmj)bt|bthp|otm|fmj|hollow|point|soft|boat|tail|boattail|flat|base|moly|coated)$/;
 
+/** "Hunting VLD" and "Target VLD" are two bullets. */
+const OF_USE = /^(?:hunt(?:er|ing)|target|varmint|tactical|bonded|solid|copper)$/;
+
 /** What is written of a box behind a bullet's name, and makes no other bullet of it. */
 const BESIDE_NAME = /^(?:bullets?|projectiles?|cal(?:iber|ibre)?|gr|grains?|lot|old|new|box|\d{2,})$/;
 
@@ -110,12 +113,18 @@ const wordsOfModel = ({ bullet, bulletWeightGrains }: Bullet): string[] =>
 
 /**
  * Whether the whole of one name stands in the other, with only its maker in front, and behind it what makes no other bullet: "Match King" and
- * "Fielding MatchKing, old box". Any other word there, and any letter more, may do so: "Brenn Flat Copper", "Brenn Flats".
+ * "Fielding MatchKing, old box". Any other word there, and any letter more, may do so: "Brenn Flat Copper", "Brenn Flats". In front, any word may
+ * be a maker but those that tell of a shape or a use.
  */
 function isNamedFully(both: [Bullet, Bullet], makesNoOther: (word: string) => boolean): boolean {
   const names = both.map(wordsOfModel).map((words) => ({ words, bare: words.join('') }));
   const [{ bare }, { words }] = names.sort((a, b) => a.bare.length - b.bare.length) as [Name, Name];
-  const isUpTo = (end: number) => words.some((_, from) => words.slice(from, end).join('') === bare);
+  const isUpTo = (end: number) =>
+    words.some(
+      (_, from) =>
+        words.slice(from, end).join('') === bare &&
+        !words.slice(0, from).some((word) => OF_SHAPE.test(word) || OF_USE.test(word)),
+    );
   return bare !== '' && words.some((_, at) => isUpTo(at + 1) && words.slice(at + 1).every(makesNoOther));
 }
 

@@ -11,12 +11,13 @@ interface AsRecordedProps {
   documents: Pick<DocumentStore, 'update'>;
 }
 
-/** Stands beneath what is said of rounds whose words name another powder or bullet: their owner knows what they hold. */
+/** Stands beneath what is asked of words on rounds, or on a load: their owner knows what these hold. */
 export function AsRecorded({ named, documents }: AsRecordedProps) {
   const all = named.flatMap(
     ({ words, message, kept, answers = kept ? [{ label: kept, keeps: [message] }] : [] }) =>
-      answers.map(({ label, keeps }, at) => ({
+      answers.map(({ label, keeps, leads }, at) => ({
         label,
+        leads,
         kept: keeps.map((each) => answerTo(each, words)),
         isLast: at === answers.length - 1,
       })),
@@ -32,7 +33,11 @@ export function AsRecorded({ named, documents }: AsRecordedProps) {
           compact
           key={label}
           label={label}
-          onPress={() => documents.update(withConfirmed(said.flatMap(({ kept }) => kept)))}
+          onPress={() => {
+            const kept = said.flatMap((each) => each.kept);
+            if (kept.length > 0) documents.update(withConfirmed(kept));
+            for (const { leads } of said) leads?.();
+          }}
           variant="ghost"
         />
       )}

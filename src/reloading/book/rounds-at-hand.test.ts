@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
 import { normalizeData } from '../../document/normalize';
-import { withConfirmed } from '../../records/called-right';
+import { answerTo, withConfirmed } from '../../records/called-right';
 import { endedWarnings, readBefore, saidOfEnded, seenAboveIn } from '../../records/charges/ended-warnings';
 import { powderQuestion } from '../../records/charges/names/powder-question';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
@@ -15,7 +15,8 @@ import { membersOf } from '../../shared/stored-values';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { setManualReloadRoundValue } from '../batch/manual-entry';
 import { withRoundsSpent } from '../batch/spent-rounds';
-import { withRecordBatch } from '../batch/stored-batches';
+import { findBatchRow, withRecordBatch } from '../batch/stored-batches';
+import { askedAtBatch } from '../editor/batch-notices';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { BATCHES, type BoxAtHand, cautionsAtHand } from './rounds-at-hand';
@@ -280,4 +281,30 @@ test('who fills a jar with another powder is asked which one is in its former ro
   const answered = answers.map(({ change }) => seen(normalizeData(change(refilled))));
   expect(answered.map(above)).toEqual([[43], []]);
   for (const document of answered) expect(endedWarnings(document, warned)).toEqual([]);
+});
+
+test.each([
+  ['two got 0.5 more', 'perhaps 43.3 gr'],
+  ['de sista två låg på 43,3', 'perhaps 43.3 gr'],
+  ['last two 43.3 gr', 'perhaps 43.3 gr'],
+  ['used N 150 for two', 'perhaps N 150'],
+])('notes on rounds are read again once a maximum is entered or lowered: %s', (notes, held) => {
+  const load = { ...LOAD, powder: 'N 140' };
+  const box = recordWith({ powder: 'N 140', powderChargeGrains: 42.8, notes }, [load]);
+  const most = (mostGrains: number, powder: string) => ({ ...PUBLISHED, mostGrains, powder });
+  const publishedCharges = [most(43, 'N 140'), most(42, 'N 150')] as never;
+  const told = (document: LocalData) => [
+    ...cautionsAtHand(load, document, undefined).flatMap(({ batchId, line }) => (batchId ? line : [])),
+    ...allAbove(BATCHES, document).map(({ line }) => line),
+  ];
+  expect(told({ ...box, publishedCharges: [most(46, 'N 140')] as never })).toEqual([]);
+  const lowered = { ...box, publishedCharges };
+  expect(told(lowered)).toEqual([
+    'More powder than the maximum may be in “Box”.',
+    `The batch “Box”: ${held} (“${notes}”)`,
+  ]);
+  const asked = askedAtBatch(findBatchRow(lowered, 'box')!, lowered);
+  expect(asked).toHaveLength(1);
+  const answers = asked.map(({ message, words }) => answerTo(message, words));
+  expect(told(withConfirmed(answers)(lowered))).toEqual([]);
 });

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { DocumentChange } from '../../document/document-store';
 import type { LocalData } from '../../document/local-data';
 import { type Made, mayBeFiredIn } from '../../records/cartridges/load-fit';
-import { nobodyKnows } from '../../records/charges/held-rounds';
+import { greaterOf, nobodyKnows } from '../../records/charges/held-rounds';
 import { publishedWhereFired } from '../../records/charges/published/rifle-maxima';
 import type { HeldRounds, RoundsKept } from '../../records/charges/warned-rounds';
 import { cautionsBesideCharge, firingCautions, type LoadCaution } from '../../records/load-cautions';
@@ -22,7 +22,7 @@ import type { ReloadBatchRow } from '../batch/batch-row';
 import { knownForRounds } from '../batch/known-rounds';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow } from '../batch/stored-batches';
-import { batchNotice, isOnlyInDoubt, tooMuchInShort, tooMuchNotice } from '../editor/batch-notices';
+import { batchNotice, type Danger, dangerOf, notedAtBatch, tooMuchInShort } from '../editor/batch-notices';
 import { heldIn, isUnknown } from '../editor/held-powder';
 import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
@@ -55,17 +55,19 @@ export interface RunAbove {
   id: string;
   plan: string;
   lines: readonly string[];
+  /** The gravest of them. */
+  danger: 'above' | 'perhaps above';
 }
 
-export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
-  if (runs.length === 0) return [];
-  const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
-  return [
-    {
-      ...ABOVE.look,
+export function cautionsOfRuns(all: readonly RunAbove[]): RoundsCaution[] {
+  return [...grouped(all, ({ danger }) => danger)].map(([danger, runs]) => {
+    const { look, lineOf, titleOf } = TOLD[danger];
+    const plans = [...new Set(runs.map(({ plan }) => `“${plan}”`))];
+    return {
+      ...look,
       runIds: runs.map(({ id }) => id),
-      title: 'Don’t fire these boxes',
-      line: ABOVE.lineOf(`boxes of ${inShort(plans, 'plans')}`),
+      title: titleOf('these boxes'),
+      line: lineOf(`boxes of ${inShort(plans, 'plans')}`),
       message: [
         ...plans.map((plan) =>
           [
@@ -73,10 +75,12 @@ export function cautionOfRuns(runs: readonly RunAbove[]): RoundsCaution[] {
             ...runs.flatMap((run) => (`“${run.plan}”` === plan ? run.lines.map((line) => `• ${line}`) : [])),
           ].join('\n'),
         ),
-        'Once they are taken apart, press NO ROUNDS LEFT there.',
+        danger === 'above'
+          ? 'Once they are taken apart, press NO ROUNDS LEFT there.'
+          : 'Say there what they hold before you fire them.',
       ].join('\n\n'),
-    },
-  ];
+    };
+  });
 }
 
 /** What each box is judged by: every key that is typed elsewhere makes a new document, and every batch that is logged. */
@@ -88,8 +92,8 @@ const JUDGED_BY = [
   'confirmedChanges',
 ] as const satisfies (keyof LocalData)[];
 
-const aboveNotice = rememberedBeside<LocalData, ReloadBatchRow, string>(JUDGED_BY, (document, row) =>
-  tooMuchNotice(row, document),
+const dangerAt = rememberedBeside<LocalData, ReloadBatchRow, Danger | undefined>(JUDGED_BY, (document, row) =>
+  dangerOf(row, document),
 );
 
 const boxesByLoad = remembered((reloadBatches: LocalData['reloadBatches']) =>
@@ -105,34 +109,42 @@ const whereFired = (document: LocalData, { rifleId }: InUse): LocalData => ({
 });
 
 /** Why boxes are not to be fired, as that is told of them. */
-interface Danger {
+interface ToldDanger {
   look: Pick<RoundsCaution, 'onPaper' | 'aloud'>;
   lineOf(boxes: string): string;
   titleOf(boxes: string): string;
 }
 
 const dontFire = (boxes: string): string => `Don’t fire ${boxes}`;
+const COMPARE = { onPaper: 'COMPARE THEIR CHARGE FIRST', aloud: { doubt: 'load' } } as const;
 
-const ABOVE: Danger = {
-  look: { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } },
-  lineOf: (boxes) => `More powder than the maximum is in ${boxes}.`,
-  titleOf: dontFire,
+const TOLD: Readonly<Record<Danger | 'another', ToldDanger>> = {
+  above: {
+    look: { onPaper: 'ABOVE THE MAXIMUM', aloud: { doubt: 'box above maximum' } },
+    lineOf: (boxes) => `More powder than the maximum is in ${boxes}.`,
+    titleOf: dontFire,
+  },
+  'perhaps above': {
+    look: COMPARE,
+    lineOf: (boxes) => `More powder than the maximum may be in ${boxes}.`,
+    titleOf: (boxes) => `What is in ${boxes}?`,
+  },
+  unknown: {
+    look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
+    lineOf: nobodyKnows,
+    titleOf: dontFire,
+  },
+  'whose maximum': {
+    look: COMPARE,
+    lineOf: (boxes) => `Say whether the published maximum is for what is in ${boxes}.`,
+    titleOf: (boxes) => `Whose maximum is it for ${boxes}?`,
+  },
+  another: {
+    look: { onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
+    lineOf: (boxes) => `A warning stands at ${boxes}.`,
+    titleOf: dontFire,
+  },
 };
-const UNKNOWN: Danger = {
-  look: { onPaper: 'CHARGE NOT KNOWN', aloud: { doubt: 'load' } },
-  lineOf: nobodyKnows,
-  titleOf: dontFire,
-};
-const IN_DOUBT: Danger = {
-  look: { onPaper: 'COMPARE THEIR CHARGE FIRST', aloud: { doubt: 'load' } },
-  lineOf: (boxes) => `Say whether the published maximum is for what is in ${boxes}.`,
-  titleOf: (boxes) => `Whose maximum is it for ${boxes}?`,
-};
-
-function dangerOf(row: ReloadBatchRow, document: LocalData): Danger {
-  if (isUnknown(row)) return UNKNOWN;
-  return isOnlyInDoubt(row, document) ? IN_DOUBT : ABOVE;
-}
 
 const nameOf = (row: ReloadBatchRow, document: LocalData): string => `“${batchName(row, document)}”`;
 
@@ -151,13 +163,8 @@ export function cautionOfBox(batchId: string, inUse: InUse, known: LocalData): R
   const row = findBatchRow(document, batchId);
   const message = row && batchNotice(row, document);
   if (!message) return undefined;
-  const { look, lineOf } = dangerOf(row, document);
-  return aboveNotice(document, row)
-    ? { ...look, batchId, message, line: lineOf(nameOf(row, document)) }
-    : {
-        ...{ batchId, message, line: `A warning stands at ${nameOf(row, document)}.` },
-        ...{ onPaper: 'CHECK THESE ROUNDS', aloud: { doubt: 'load' } },
-      };
+  const { look, lineOf } = TOLD[dangerAt(document, row) ?? 'another'];
+  return { ...look, batchId, message, line: lineOf(nameOf(row, document)) };
 }
 
 interface BoxAbove {
@@ -189,19 +196,21 @@ const boxesAbove = rememberedBeside<LocalData, Made & Partial<Pick<LoadProfile, 
         const cartridge = textOf(row.cartridge) || madeFor.cartridge;
         const fits = isFitting(madeFor) || isFitting({ ...madeFor, cartridge });
         // Most boxes of years are fired: what is written of those keeps nobody waiting.
-        if (!fits || areRoundsSpent(row, document) || !aboveNotice(document, row)) return [];
+        const danger = !fits || areRoundsSpent(row, document) ? undefined : dangerAt(document, row);
+        if (!danger) return [];
         const name = nameOf(row, document);
         const { held: charge, said } = tooMuchInShort(row, document);
         const ofLoad = loadId === inUse.id ? '' : ` of “${linkedName(document, 'load', loadId)}”`;
         const told = `${name}${ofLoad}: ${charge}`;
-        return { id: row.id, loadId, name, told, said, danger: dangerOf(row, document) };
+        return { id: row.id, loadId, name, told, said, danger };
       });
     });
   },
 );
 
 const cautionsOfBoxes = (boxes: readonly BoxAbove[]): RoundsCaution[] =>
-  [...grouped(boxes, ({ danger }) => danger)].map(([{ look, lineOf, titleOf }, alike]) => {
+  [...grouped(boxes, ({ danger }) => danger)].map(([danger, alike]) => {
+    const { look, lineOf, titleOf } = TOLD[danger];
     const message = [...grouped(alike, ({ said }) => said)]
       .map(([said, each]) => [said, ...each.map(({ told }) => `• ${told}`)].join('\n'))
       .join('\n\n');
@@ -224,7 +233,10 @@ function heldByBatch(row: ReloadBatchRow, document: LocalData): HeldRounds | und
     of && {
       id: row.id,
       line: `The batch ${nameOf(row, document)}: ${tooMuchInShort(row, document).held}`,
-      grains: heldIn(row).grains,
+      grains: greaterOf(
+        heldIn(row).grains,
+        ...notedAtBatch(document, row).map(({ held }) => held.heldGrains),
+      ),
       recipe: of.recipe,
       mostGrains: published?.mostGrains,
       isWarnedOf: batchNotice(row, document) !== '',
@@ -247,7 +259,7 @@ export const BATCHES: Omit<RoundsKept, 'open'> = {
   *above(document) {
     for (const row of batchRows(document)) {
       const isAbove =
-        !areRoundsSpent(row, document) && aboveNotice(document, row) && dangerOf(row, document) === ABOVE;
+        !areRoundsSpent(row, document) && ['above', 'perhaps above'].includes(dangerAt(document, row) ?? '');
       yield (isAbove && heldByBatch(row, document)) || null;
     }
   },
@@ -317,8 +329,7 @@ export function toldBoxes(choices: readonly Choice[], inUse: InUse, known: Local
   const document = whereFired(known, inUse);
   return choices.map((choice) => {
     const row = findBatchRow(document, choice.value);
-    return row && aboveNotice(document, row)
-      ? { ...choice, label: `${choice.label} · ${dangerOf(row, document).look.onPaper}` }
-      : choice;
+    const danger = row && dangerAt(document, row);
+    return danger ? { ...choice, label: `${choice.label} · ${TOLD[danger].look.onPaper}` } : choice;
   });
 }

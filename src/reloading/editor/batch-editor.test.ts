@@ -27,7 +27,7 @@ import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { type BatchProblems, createBatchEditor } from './batch-editor';
 import { batchNotice, comparedAtBatch } from './batch-notices';
 import { inputText } from './editor-state';
-import { ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
+import { CHARGES, ENTRY_HEADER, ENTRY_REFERENCES, entryProblems, entryValueInput } from './entry-form';
 import type { BatchInput } from './inputs';
 import { REVIEW_HEADER, reviewProblems, reviewValueInputs } from './review-form';
 import { besideUsualDoubt } from './value-doubts';
@@ -617,6 +617,20 @@ test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s�
     message: expect.stringMatching(/^These rounds were recorded with 45 gr\. .* Is that wrong\?$/),
     answer: { label: 'THEY HOLD 45 GR', enters: '45' },
   });
+});
+
+test('of some rounds that were recorded with too much, nobody may know any more what they hold', () => {
+  const { editor, documents } = open(entryProblems, {
+    ...newBatch({ powderChargeGrains: 42 }),
+    grainsOfSome: 44,
+  });
+  const parts = { powder: 'Harrier', bullet: 'Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  documents.update((document) => withMaximumOfBook(load, 43)({ ...document, loads: [load] }));
+  editor.type(CHARGES.ofSome, '');
+  expect(editor.judge(CHARGES.ofSome)?.message).toContain('recorded with 44 gr');
+  editor.type(CHARGES.ofSome, 'not known');
+  expect(editor.judge(CHARGES.ofSome)).toBeUndefined();
 });
 
 test('what some rounds hold doesn’t tell of the others, whose charge is cleared', () => {

@@ -10,7 +10,9 @@ import {
 import { nobodyKnows, UNKNOWN_CHARGE } from '../../records/charges/held-rounds';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { saidWords } from '../../records/charges/maximum-in-words';
-import { bareNotices, namedNotices, type WordsNotice } from '../../records/charges/words';
+import { shortened } from '../../records/charges/noted-rounds';
+import { heldByNote, type OpenNote, openNotes } from '../../records/charges/open-notes';
+import type { WordsNotice } from '../../records/charges/words';
 import { rememberedBeside, rememberedFor, rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -24,7 +26,7 @@ import { loadSince } from '../batch/load-since';
 import { bulletText } from '../batch/loaded-with';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { batchRows, findBatchRow, recordBatchOf } from '../batch/stored-batches';
-import { meantTooMuchText, tooMuchText } from './charge-of-rounds';
+import { meantTooMuchText, surelyTooMuchText, tooMuchText } from './charge-of-rounds';
 import { heldIn, isUnknown, sourceText, unknownCharges } from './held-powder';
 import { isWholeNumber, measurementText } from './inputs';
 import { differences } from './meet-edits';
@@ -50,14 +52,20 @@ function wordsOf(row: ReloadBatchRow): string[] {
 const unknownText = (row: ReloadBatchRow): string =>
   `${nobodyKnows(unknownCharges(row).includes('powderChargeGrains') ? 'these rounds' : 'some of these rounds')} Do not fire them: take them apart.`;
 
+const JUDGED_BY = [
+  'loads',
+  'publishedCharges',
+  'formerRecords',
+  'components',
+  'confirmedChanges',
+] as const satisfies (keyof Held)[];
+
 /** Whoever fires has the boxes of years judged, and those of one load mostly hold the same. */
-const tooMuchIn = rememberedFor(
-  ['loads', 'publishedCharges', 'formerRecords', 'components', 'confirmedChanges'],
-  (document: Held) =>
-    knownForAlike((rounds) => {
-      const known = knownForRounds(rounds, document);
-      return { known, noticeOf: rememberedText((grains) => tooMuchText(Number(grains), known)) };
-    }),
+const tooMuchIn = rememberedFor([...JUDGED_BY], (document: Held) =>
+  knownForAlike((rounds) => {
+    const known = knownForRounds(rounds, document);
+    return { known, noticeOf: rememberedText((grains) => tooMuchText(Number(grains), known)) };
+  }),
 );
 
 const tooMuchFor = (row: ReloadBatchRow, document: Held) => tooMuchIn(document)(row);
@@ -72,14 +80,33 @@ export function tooMuchNotice(row: ReloadBatchRow, document: Held): string {
   return notice && [sourceText(row), notice].filter(Boolean).join(' ');
 }
 
-/** Whether nothing speaks against its rounds but a maximum of which only its owner knows whether it is theirs. */
-export function isOnlyInDoubt(row: ReloadBatchRow, document: Held): boolean {
-  const { published, similar } = tooMuchFor(row, document).known;
-  return (
-    !isUnknown(row) &&
-    similar?.inDoubt !== undefined &&
-    !(published && isAboveMaximum(heldIn(row).grains, published.mostGrains))
-  );
+/** What is written of its rounds, and may mean more than they should have. Where they surely have too much, nothing hangs on it. */
+export const notedAtBatch = rememberedBeside<Held, ReloadBatchRow, OpenNote[]>(JUDGED_BY, (document, row) => {
+  const { known } = tooMuchFor(row, document);
+  const { grains } = heldIn(row);
+  const isAbove = known.published && isAboveMaximum(grains, known.published.mostGrains);
+  return isUnknown(row) || isAbove
+    ? []
+    : openNotes(wordsOf(row), { ...known, ofLoad: grains, isFound: !!row.grainsOfSome });
+});
+
+/** Why nobody should fire its rounds as they are recorded; empty where they may. */
+export const dangerNotice = (row: ReloadBatchRow, document: Held): string =>
+  tooMuchNotice(row, document) ||
+  notedAtBatch(document, row)
+    .map(({ message }) => message)
+    .join(' ');
+
+/** Why its rounds are not to be fired: they surely hold too much, or may; or nobody knows what is in them, or whether a maximum is theirs. */
+export type Danger = 'above' | 'perhaps above' | 'unknown' | 'whose maximum';
+
+/** Undefined where nothing speaks against them. */
+export function dangerOf(row: ReloadBatchRow, document: Held): Danger | undefined {
+  if (isUnknown(row)) return 'unknown';
+  if (dangerNotice(row, document) === '') return undefined;
+  const { known } = tooMuchFor(row, document);
+  if (surelyTooMuchText(heldIn(row).grains, known)) return 'above';
+  return known.similar?.inDoubt && tooMuchNotice(row, document) ? 'whose maximum' : 'perhaps above';
 }
 
 /** The same for whoever may fire them: what is spent bursts no rifle. */
@@ -87,13 +114,18 @@ export const notToFire = (
   row: ReloadBatchRow,
   document: Held & Pick<LocalData, 'chronographSessions'>,
 ): string => {
-  const notice = tooMuchNotice(row, document);
+  const notice = dangerNotice(row, document);
   return notice && areRoundsSpent(row, document) ? '' : notice;
 };
+
+const MAY_BE_MORE =
+  'What is written of these rounds may mean more powder than is published, or another one. Say what they hold before you fire them.';
 
 /** What such rounds hold, and what says that it is too much: boxes of one powder share that. */
 export function tooMuchInShort(row: ReloadBatchRow, document: Held): { held: string; said: string } {
   if (isUnknown(row)) return { held: UNKNOWN_CHARGE, said: unknownText(row) };
+  const [noted] = tooMuchNotice(row, document) ? [] : notedAtBatch(document, row);
+  if (noted) return { held: `perhaps ${heldByNote(noted)} (“${shortened(noted.words)}”)`, said: MAY_BE_MORE };
   const { known, noticeOf } = tooMuchFor(row, document);
   const { published } = known;
   const { grains, byWeight } = heldIn(row);
@@ -116,7 +148,7 @@ function rememberedOfBatch<Told>(work: (row: ReloadBatchRow, document: Held) => 
 
 /**
  * What stands at it until its owner has said that it is as recorded: the weight of a round speaks of another charge, a similar recipe
- * has less as its maximum, or its words name another powder or bullet, for which it holds too much.
+ * has less as its maximum, or its words may mean more powder, or another one.
  */
 export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => {
   const known = knownForRounds(row, document);
@@ -126,7 +158,7 @@ export const askedAtBatch = rememberedOfBatch((row, document): WordsNotice[] => 
   return [
     ...(batch && !isTooMuch ? weightNotices(batch, known) : []),
     ...[uncomparedNotice(grains, known) ?? []].flat(),
-    ...[namedNotices, bareNotices].flatMap((notices) => notices(wordsOf(row), { ...known, ofLoad: grains })),
+    ...notedAtBatch(document, row),
   ];
 });
 
@@ -179,11 +211,13 @@ export const batchNotice = rememberedOfBatch((row, document): string =>
 export function chargeNotice(row: ReloadBatchRow, document: Held): string {
   const { grains } = heldIn(row);
   const known = knownForRounds(row, document);
+  const notices = askedAtBatch(row, document);
+  const isAsked = (text: string) => notices.some(({ words }) => words === text.trim());
+  const settled = wordsOf(row).filter((text) => !isAsked(text));
   const above = isUnknown(row)
     ? unknownText(row)
-    : maximumNotice(grains, { ...known, onlyWithUnit: true }, wordsOf(row)) ||
-      meantTooMuchText(grains, known);
-  const asked = askedAtBatch(row, document).map(({ message }) => message);
+    : maximumNotice(grains, { ...known, onlyWithUnit: true }, settled) || meantTooMuchText(grains, known);
+  const asked = notices.map(({ message }) => message);
   return [tooMuchNotice(row, document) && sourceText(row), above, ...asked, loadSinceNotice(row, document)]
     .filter(Boolean)
     .join(' ');

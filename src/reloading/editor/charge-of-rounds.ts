@@ -6,7 +6,13 @@ import {
   uncomparedNotice,
 } from '../../records/charges/charge-doubts';
 import { farLessDoubt, isNoChargeOf, openSlip, withSoundOffer } from '../../records/charges/charge-slips';
-import { heldLabel, NOBODY_KNOWS, NOT_KNOWN, recordedWith } from '../../records/charges/held-rounds';
+import {
+  type HeldGrains,
+  heldLabel,
+  NOBODY_KNOWS,
+  NOT_KNOWN,
+  recordedWith,
+} from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { isOneName } from '../../records/charges/names/powder-names';
 import { saidOfNames } from '../../records/charges/names/powder-question';
@@ -60,7 +66,8 @@ export function meantTooMuchText(grains: number, known: KnownCharge): string {
   return slip?.answer ? factOf(slip) : '';
 }
 
-const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
+/** The same where it is no question. */
+export const surelyTooMuchText = (grains: number, known: KnownCharge): string =>
   maximumNotice(grains, known) || meantTooMuchText(grains, known);
 
 /** Why so much is too much, or may be, by what is published; empty where it isn't. */
@@ -153,7 +160,9 @@ interface OfRounds {
 }
 
 /** Why a charge that somebody types for rounds looks like a slip, or takes a warning away. */
-export function typedChargeDoubt(grains: number, rounds: OfRounds): Doubt | undefined {
+export function typedChargeDoubt(grains: HeldGrains, rounds: OfRounds): Doubt | undefined {
+  // Then nobody is to fire them: no warning is worth more.
+  if (grains === NOT_KNOWN) return undefined;
   if (grains <= 0) return emptiedDoubt(rounds);
   const doubt =
     loweredDoubt(grains, rounds) ?? chargeDoubt(grains, rounds.known, rounds.ofBatch, rounds.saidOfOthers);

@@ -1,6 +1,7 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
+import { readHeldGrains } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { namesNothing } from '../../records/charges/names/which-powder';
@@ -152,7 +153,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))
             : undefined))
-      : (typedChargeDoubt(0, ofRounds(input)) ??
+      : (typedChargeDoubt(readHeldGrains(text, () => 0)!, ofRounds(input)) ??
           reweighedDoubt(input, storedBatch() ?? opened, batch, knownIn(document)) ??
           input.besideLoad?.(input.read(text), knownIn(document), batch));
   }

@@ -1,14 +1,13 @@
 import { Text } from 'react-native';
 import { useCore, useDocument } from '../../core/core-context';
-import { AsRecorded } from '../../records/screens/AsRecorded';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { areRoundsSpent } from '../batch/spent-rounds';
 import { findBatchRow } from '../batch/stored-batches';
-import { askedAtBatch, batchNotice, tooMuchNotice } from '../editor/batch-notices';
+import { askedAtBatch, batchNotice, dangerNotice } from '../editor/batch-notices';
+import { BatchAnswers } from './BatchAnswers';
 import { roundsLeft, roundsSpent } from './rounds-spent';
 import { reloadingStyles as styles } from './styles';
-import { WhichRecipe } from './WhichRecipe';
 
 /** Stands at a batch as it is stored: what is being typed is asked about beside its field. */
 export function MaximumNotice({ batchId }: { batchId: string }) {
@@ -19,14 +18,15 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
   const notice = row ? batchNotice(row, document) : '';
   if (!row || notice === '') return null;
   const asked = askedAtBatch(row, document);
-  const isTooMuch = tooMuchNotice(row, document) !== '';
-  const areSpent = isTooMuch && areRoundsSpent(row, document);
+  const isDangerous = dangerNotice(row, document) !== '';
+  const areSpent = isDangerous && areRoundsSpent(row, document);
   return (
     <>
       <Text style={[areSpent ? textStyles.cardBody : styles.notice, { marginBottom: 8 }]}>
         {areSpent ? `None of these rounds are left. ${notice}` : notice}
       </Text>
-      {isTooMuch && (
+      <BatchAnswers asked={asked} batchId={batchId} />
+      {isDangerous && (
         <Button
           compact
           {...(areSpent ? roundsLeft(core, [batchId]) : roundsSpent(core, [batchId]))}
@@ -34,8 +34,6 @@ export function MaximumNotice({ batchId }: { batchId: string }) {
           variant="ghost"
         />
       )}
-      <AsRecorded documents={core.documents} named={asked} />
-      <WhichRecipe batchId={batchId} />
     </>
   );
 }

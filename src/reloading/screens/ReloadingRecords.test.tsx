@@ -329,6 +329,30 @@ test.each([50, 41])(
   },
 );
 
+test.each([
+  ['THE CHARGE IS 41.5 GR', { powderChargeGrains: 41.5 }, 0],
+  ['THEY HOLD 42 GR', { powderChargeGrains: 42 }, 1],
+  ['SOME HOLD 42 GR', { powderChargeGrains: 41.5, grainsOfSome: 42 }, 1],
+  ['NOBODY KNOWS WHAT THEY HOLD', { powderChargeGrains: 41.5, grainsOfSome: 'not known' }, 1],
+])(
+  'a batch whose notes may mean too much by now takes each true answer: %s',
+  async (answer, held, isWarnedOf) => {
+    const { documents } = openPage(newBatch({ powderChargeGrains: 41.5, notes: 'two got 0.5 more' }));
+    const [load] = documents.latest().loads;
+    const made = { ...load!, powder: 'N 140', bullet: 'Hawk Match', bulletWeightGrains: 140 };
+    await act(async () =>
+      documents.update((document) => withMaximumOfBook(made, 41.8)({ ...document, loads: [made] })),
+    );
+    screen.getByText(/“0.5 more” is written here, which may mean 42 gr, and 41.8 gr is the most/);
+    await press(answer);
+    expect(documents.latest().reloadBatches).toMatchObject([held]);
+    expect(screen.queryByText(/“0.5 more” is written here/)).toBeNull();
+    expect(cautionsAtHand(made, documents.latest()).filter(({ batchId }) => batchId)).toHaveLength(
+      isWarnedOf,
+    );
+  },
+);
+
 test('a load whose charge stands only in its notes is warned of where its rounds are written down', async () => {
   const { documents } = openPage();
   const [load] = documents.latest().loads;

@@ -68,14 +68,14 @@ const chargeDoubt =
     const row = findBatchRow(document, textOf(batch.id));
     const recorded = knownGrains(row?.[member]);
     const emptied = editReloadBatchRow({ ...row }, { [member]: null }, '');
-    const grains = numberOr(value, 0);
+    const held = readHeldGrains(value) ?? 0;
     const rounds = {
       known: knownOfBatch(batch, document),
       recorded: { grains: recorded, text: textOf(row?.[member]) },
       isToldElsewhere: numberOr(emptied.powderChargeGrains, 0) > 0,
       areUnknown: row && unknownCharges(row).includes(member),
     };
-    return askedOfCharge(typedChargeDoubt(grains, rounds), grains, rounds);
+    return askedOfCharge(typedChargeDoubt(held, rounds), knownGrains(held), rounds);
   };
 
 export const BATCH: EditKind = {

@@ -9,6 +9,7 @@ import {
   type SeenMiss,
   SURE_ZERO_RAD,
   taught,
+  UNSEEN_ZERO_RAD,
   USUAL_VELOCITY,
   WRONG_VELOCITY,
   withFormerZero,
@@ -35,6 +36,8 @@ export interface SeenZero {
 
 /** The scope was moved without a word. */
 export const IS_MOVED = 2.2 ** 2;
+/** Nobody has zeroed the scope, or it is far off all the same. */
+const IS_NOT_ZEROED = 1.5 ** 2;
 /** The scope comes from another rifle. */
 const IS_OF_OTHER = 4 ** 2;
 /** The velocity is quite another one. */
@@ -188,7 +191,8 @@ const zerosBefore = (former: FormerZero): LikelyZero[] => [
 /** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
 function zerosOf({ isSure }: SeenZero): LikelyZero[] {
   const sure: FormerZero = { zeroRad: SURE_ZERO_RAD, oddness: 0 };
-  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: 0 };
+  const unseen: FormerZero = { zeroRad: UNSEEN_ZERO_RAD, oddness: 0 };
+  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_NOT_ZEROED };
   const ofOther: FormerZero = { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER };
   return isSure
     ? [
@@ -197,6 +201,7 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
         { ...ofOther, former: sure },
       ]
     : [
+        { ...unseen, former: UNKNOWN_BEFORE },
         { ...open, former: UNKNOWN_BEFORE },
         { ...ofOther, former: open },
       ];

@@ -27,6 +27,8 @@ export interface SeenMiss extends Place {
 export const SURE_ZERO_RAD = 0.25 * RADIANS_PER_MOA;
 /** A knock seldom moves a scope by more. */
 export const MOVED_ZERO_RAD = 2 * RADIANS_PER_MOA;
+/** Another load, or a scope that was mounted anew and zeroed, mostly hits within this. */
+export const UNSEEN_ZERO_RAD = 1.25 * RADIANS_PER_MOA;
 export const OPEN_ZERO_RAD = 6 * RADIANS_PER_MOA;
 /** A scope that comes from another rifle may be off by any angle. */
 export const ANY_ZERO_RAD = 60 * RADIANS_PER_MOA;

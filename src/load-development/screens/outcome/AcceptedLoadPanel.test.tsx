@@ -96,6 +96,33 @@ test('comments on an accepted load lead to where it is said what its rounds held
   expect(comments().value).toBe('two got a second throw');
 });
 
+test('whoever is asked about words away from the run can say there what its rounds hold, or type it at the run', async () => {
+  const { core, answer, workbench } = await chosenLadder();
+  workbench.goTo({ ...workbench.place().route, view: 'next_decision' });
+  renderIn(core, <LoadDevelopmentTab />);
+  const { route } = workbench.place();
+  async function sayOfFirst(value: string, name: string) {
+    await act(() => vi.waitUntil(() => !workbench.getState().isResting));
+    fireEvent.change(screen.getByLabelText('Analysis note'), { target: { value } });
+    fireEvent.click(screen.getByRole('button', { name: 'SAVE ANALYSIS NOTE' }));
+    await act(() => vi.waitUntil(() => workbench.getState().busy === ''));
+    await act(async () => answer('THEY HOLD SOMETHING ELSE'));
+    fireEvent.click(await screen.findByLabelText('Point 1'));
+    await act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+  }
+  await sayOfFirst('two got a double charge', 'SOME HOLD ANOTHER CHARGE');
+  const field = await screen.findByLabelText(/Charge of some of these rounds/);
+  await act(() => vi.waitUntil(() => document.activeElement === field));
+  expect(workbench.place().route.view).toBe('run');
+
+  await act(async () => workbench.goTo(route));
+  await sayOfFirst('the first had 43.8 gr', 'THEY HOLD 43.8 GR');
+  await act(() => vi.waitUntil(() => workbench.getState().snapshot.evidence.length === 1));
+  const held = workbench.place().run?.results.map(({ heldGrains }) => heldGrains);
+  expect(held).toEqual([43.8, undefined, undefined]);
+  expect(workbench.place().route).toEqual(route);
+});
+
 test('bought rounds are asked for no powder: they come among the loads by name, bullet and velocity', async () => {
   const { core, workbench } = await chosenLadder('Calm', ofBoughtRounds);
   renderIn(core, <LoadDevelopmentTab />);

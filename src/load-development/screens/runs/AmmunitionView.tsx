@@ -25,7 +25,7 @@ import { currentInstead, type Places } from '../../workbench/place';
 import { withCharges } from '../../workflow/box-questions';
 import { boxesBefore } from '../../workflow/boxes-before';
 import { publishedFor } from '../../workflow/limits';
-import { mistakableFor, saidOfCharges, textsOnBoxes } from '../../workflow/loaded-boxes';
+import { mistakableFor, openNotesOf, saidOfCharges, textsOnBoxes } from '../../workflow/loaded-boxes';
 import { plannedPowder } from '../../workflow/loaded-lots';
 import { withLandsOfBarrel, withLandsSince } from '../../workflow/measured-lands';
 import { newLotNotice } from '../../workflow/new-lot';
@@ -58,7 +58,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
   const isLocked = useIsLocked();
   const { planEditors, stages } = useBench();
   const telling = useTelling();
-  const { isNoteSettled, loadAnew } = useHeldRounds(place);
+  const { isNoteSettled, settleNote, loadAnew } = useHeldRounds(place);
   const { guide } = useFormState();
   const { dialogs } = useCore().platform;
   const editor = useRunEditor();
@@ -84,6 +84,7 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
       )
     : [];
   const onBoxes = step ? textsOnBoxes(place, step, place.run) : undefined;
+  const openNotes = openNotesOf(snapshot, place.run);
   const all = snapshot.developmentBatches;
   const before = step ? boxesBefore({ revision, step, snapshot }) : [];
   /** The box of a former run with the rounds that this one waits for. */
@@ -237,9 +238,11 @@ export function AmmunitionView({ place }: { place: Places['run'] }) {
           onBox={onBoxes?.get(batch.testPointId) ?? batch.testPointLabel}
           onConfirmed={goOn}
           onLoadedAnew={(round) => void loadAnew(round, batch)}
+          onSettleNote={(note) => void settleNote(batch.testPointId, note)}
           onToggle={() => setChosen(batch.id === openId ? null : batch.id)}
           place={i + 1}
           plannedLot={step ? plannedPowder(revision, step, batch.testPointId).lot : ''}
+          openNote={openNotes.get(batch.testPointId)}
           overruled={overruledAt(batch)}
           round={roundOf(batch)}
           seated={seatedAt(batch)}

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask, isConfirmed } from '../../../core/asking';
 import { useCore } from '../../../core/core-context';
 import { withLot } from '../../../records/charges/names/powder-names';
+import type { OpenNote } from '../../../records/charges/open-notes';
 import { localTimeText } from '../../../shared/times';
 import { counted, inWords } from '../../../shared/words';
 import { FormInput } from '../../../ui/form/FormInput';
@@ -124,6 +125,9 @@ interface BatchPartProps {
   seated: string;
   /** What the limits that hold by now have against that. */
   overruled: string;
+  /** What was noted of its rounds, and may mean too much by now. */
+  openNote: OpenNote | undefined;
+  onSettleNote: (note: OpenNote) => void;
   isOpen: boolean;
   onToggle: () => void;
   onConfirmed: () => void;
@@ -148,6 +152,8 @@ export function BatchPart(props: BatchPartProps) {
     bullet,
     seated,
     overruled,
+    openNote,
+    onSettleNote,
     isOpen,
     onToggle,
     onConfirmed,
@@ -199,6 +205,7 @@ export function BatchPart(props: BatchPartProps) {
   const isOfPlannedLot = isPowdered && plannedLot !== '' && lot.trim() === '' && !result?.heldPowder;
   const lotOnBox = otherLot || (isOfPlannedLot && withLot('powder', plannedLot));
   const left = roundsLeft(batch, result);
+  const toSettle = left > 0 ? openNote : undefined;
   const isOtherwise = !!round && !!result && !result.actualShotsFired && heldInstead(result, round) !== null;
 
   async function empty() {
@@ -253,12 +260,23 @@ export function BatchPart(props: BatchPartProps) {
     <ListedPart
       isOpen={isOpen}
       onToggle={onToggle}
-      summary={`${overruled && 'CHECK ITS CHARGE · '}${isTouched ? 'TYPED, NOT CONFIRMED · ' : ''}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
+      summary={`${overruled || toSettle ? 'CHECK ITS CHARGE · ' : ''}${isTouched ? 'TYPED, NOT CONFIRMED · ' : ''}Planned ${intendedRounds} · allocated ${allocation?.plannedRoundCount ?? 'missing'} · actual ${actualRoundsLoaded ?? 'not confirmed'} · ${otherLot && `${otherLot} · `}${stateOfBox(batch, result, isTaken)}`}
       title={`POINT ${place} · ${result ? nameOf(result) : testPointLabel}`}
     >
       {round && <Text style={common.subheading}>{`POWDER · ${chargeLine(round)}`}</Text>}
       {seated !== '' && <Text style={common.text}>{`Seated to: ${seated}`}</Text>}
       {overruled !== '' && <LdNotice warning>{overruled}</LdNotice>}
+      {toSettle && (
+        <>
+          <LdNotice warning>{toSettle.message}</LdNotice>
+          <LdButton
+            compact
+            disabled={isLocked || isConfirming}
+            label="SAY WHAT THEY HOLD"
+            onPress={() => onSettleNote(toSettle)}
+          />
+        </>
+      )}
       <Text style={common.text}>
         {`On the box: ${[onBox, lotOnBox, bullet, code].filter(Boolean).join(' · ')}`}
       </Text>

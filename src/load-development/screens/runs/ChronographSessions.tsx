@@ -223,7 +223,7 @@ function useWantedSession() {
   useEffect(() => {
     if (!asked) return;
     setWanted(({ visits }) => ({ sessionId: asked, visits: visits + 1 }));
-    stages.roundsShown();
+    stages.arrive();
     onceDrawn(() => part.current && page?.scrollTo(part.current, false));
   }, [asked, stages, page]);
   return { ...wanted, part };

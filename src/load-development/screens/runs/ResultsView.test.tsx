@@ -632,6 +632,26 @@ test.each(['DON’T CONFIRM', 'LOADED, NOT TO BE FIRED'])(
   },
 );
 
+test.each([
+  ['THE CHARGE IS 41 GR', /^POINT 1 · 41 gr · NOTED: “two got 0\.8 more”$/],
+  ['SOME HOLD 41.8 GR', /^POINT 1 · 41 gr · LOADED WITH up to 41\.8 gr, ABOVE THE PUBLISHED 41\.6 gr/],
+])('a loaded box whose note means too much by now asks what its rounds hold: %s', async (said, told) => {
+  const { workbench, answer, runs, show } = await openRuns();
+  show(runs[0], 'ammunition');
+  await act(() => workbench.do.createBatches());
+  const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, runs[0]!);
+  await act(() => workbench.do.confirmBatch(box!.id, 5, 'two got 0.8 more'));
+  act(() => hearOfPowder(workbench, 'N 150', 41.6));
+  fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 .* PERHAPS 41\.8 gr, AND TOO MUCH/ }));
+  await pressButton('SAY WHAT THEY HOLD');
+  if (said.startsWith('SOME')) {
+    await act(async () => answer(SOMETHING_ELSE));
+    await pressButton(said);
+  } else await act(async () => answer(said));
+  await screen.findByText(told);
+  expect(screen.queryByRole('button', { name: 'SAY WHAT THEY HOLD' })).toBeNull();
+});
+
 test('whoever notes at a box that a bottle held another powder can say so of all that was loaded from it', async () => {
   const { workbench, answer, runs, show } = await openRuns();
   show(runs[0], 'ammunition');

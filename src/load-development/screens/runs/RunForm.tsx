@@ -13,13 +13,12 @@ import type { RunEditor } from '../../run-editor/run-editor';
 import type { Places } from '../../workbench/place';
 import { orReleased } from '../../workflow/released-rounds';
 import { countedBesideNotes, runWordsDoubt } from '../../workflow/run-words';
-import { useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
+import { useBench, useIsLocked, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { usePlannedPowder } from '../written-words';
 import { RunBody } from './RunBody';
 import { RunEditorContext, useSaveButton } from './run-context';
 import { useHeldRounds } from './use-held-rounds';
-import { WhatTheyHold } from './WhatTheyHold';
 
 const OVERTAKEN = 'Another phone saved something else meanwhile: see the top of this page before you save.';
 
@@ -89,6 +88,15 @@ export function RunForm({ editor, place, step }: RunFormProps) {
     access,
   );
 
+  const { stages } = useBench();
+  const wantedKey = useStore(stages, ({ fieldKey }) => fieldKey);
+  const { guide } = form;
+  useEffect(() => {
+    if (!wantedKey) return;
+    stages.arrive();
+    guide.goTo(wantedKey);
+  }, [wantedKey, stages, guide]);
+
   const save = useSaveButton(editor, form);
   const status = isSaving
     ? 'Saving run changes…'
@@ -118,7 +126,6 @@ export function RunForm({ editor, place, step }: RunFormProps) {
         form={form}
       >
         <RunBody place={place} step={step} />
-        <WhatTheyHold />
       </Form>
     </RunEditorContext>
   );

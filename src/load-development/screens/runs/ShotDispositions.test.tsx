@@ -38,20 +38,21 @@ async function openedRun({
   const workbench = createWorkbench({ ownerUserId: ACCOUNT, database, secureStore: memorySecureStore() });
   await workbench.open();
   workbench.goTo(runRoute(run));
+  const { core, answer } = signedInApp();
   renderIn(
-    signedInApp().core,
+    core,
     <BenchContext value={{ workbench } as OwnersBench}>
       <Page />
     </BenchContext>,
   );
-  const press = async (name: string) => {
+  const press = async (name: string | RegExp) => {
     const button = await screen.findByRole('button', { name });
     await act(() => vi.waitUntil(() => !workbench.getState().isResting));
     fireEvent.click(button);
   };
   await press('Show SHOT DISPOSITIONS');
-  await press('Show POINT 1 · 41 gr');
-  return { press, workbench };
+  await press(/^Show POINT 1 · 41 gr/);
+  return { press, workbench, answer };
 }
 
 test('a shot that was left out with its whole run comes back with it, and can be left out alone', async () => {
@@ -82,6 +83,21 @@ test('whoever moves a shot reads in its log why', async () => {
       { ...TAKEN_BACK, note: 'wrong batch: “boxes mixed up”' },
     ]),
   );
+});
+
+test.each([
+  ['SOME ARE LEFT', 43.8],
+  ['NONE ARE LEFT', null],
+])('what was found in rounds stays known until all of them are gone: %s', async (label, grainsOfSome) => {
+  const found = { ...velocities(2700), actualShotsFired: 1, grainsOfSome: 43.8 };
+  const { press, workbench, answer } = await openedRun({ shot: [found] });
+  await press('MOVE OR TAKE BACK');
+  await press('41.5 gr');
+  const results = () => workbench.place().run!.results;
+  await act(() => vi.waitUntil(() => results()[1]!.shots.length === 1 && workbench.getState().busy === ''));
+  await act(async () => answer(label));
+  await act(() => vi.waitUntil(() => workbench.getState().busy === ''));
+  expect(results()[0]).toMatchObject({ grainsOfSome });
 });
 
 test('a shot that was taken back by mistake can be had again, also where it was the only one', async () => {

@@ -3,6 +3,7 @@ import { useCore } from '../../../core/core-context';
 import { answerTo, withConfirmed } from '../../../records/called-right';
 import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import type { Held } from '../../../records/charges/held-rounds';
+import type { OpenNote } from '../../../records/charges/open-notes';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
@@ -12,7 +13,8 @@ import { askedOfNote } from '../../workflow/run-words';
 import { useWorkbench } from '../bench-context';
 import { useTelling } from '../use-telling';
 
-const NONE_OTHERWISE: Held = { heldGrains: null, grainsOfSome: null, heldPowder: '' };
+/** They hold what was planned. */
+export const NONE_OTHERWISE: Held = { heldGrains: null, grainsOfSome: null, heldPowder: '' };
 
 /** What the rounds of a run really hold, where that isn't what was planned. */
 export function useHeldRounds(place: Places['run']) {
@@ -54,8 +56,14 @@ export function useHeldRounds(place: Places['run']) {
     const isOpen = step !== null && !isStoodBy(note);
     const { doubt, held } = (isOpen && askedOfNote({ ...place, step }, note, testPointId)) || {};
     if (!doubt || !held) return true;
-    const answer = answerTo(doubt.message, note.trim());
-    if (documents.latest().confirmedChanges.includes(answer)) return true;
+    const isAnswered = documents.latest().confirmedChanges.includes(answerTo(doubt.message, note.trim()));
+    return (
+      isAnswered || settleNote(testPointId, { words: note, message: doubt.message, kept: doubt.kept, held })
+    );
+  }
+
+  /** False where its owner wants to change the note. */
+  function settleNote(testPointId: string, { words: note, message, kept, held }: OpenNote): Promise<boolean> {
     return new Promise((settle) => {
       const another = {
         label: SOMETHING_ELSE,
@@ -67,14 +75,14 @@ export function useHeldRounds(place: Places['run']) {
       };
       const question = {
         title: 'What do these rounds hold?',
-        message: doubt.message,
-        confirm: doubt.kept ?? 'KEEP THE NOTE',
+        message,
+        confirm: kept ?? 'KEEP THE NOTE',
         cancel: 'CHANGE THE NOTE',
         another,
       };
       const stand = () => {
         standBy(note);
-        documents.update(withConfirmed([answer]));
+        documents.update(withConfirmed([answerTo(message, note.trim())]));
         settle(true);
       };
       ask(platform.dialogs, question, stand, () => settle(false));
@@ -99,5 +107,5 @@ export function useHeldRounds(place: Places['run']) {
     if (isSaid && rounds !== null && notes !== '') await telling(bench.confirmBatch(id, rounds, ''));
   }
 
-  return { isNoteSettled, loadAnew, sayOf };
+  return { isNoteSettled, settleNote, loadAnew, sayOf };
 }

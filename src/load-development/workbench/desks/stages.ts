@@ -83,14 +83,22 @@ const SECTIONS: Partial<Record<WorkflowStageId, RunSection>> = {
   RESULTS: 'results',
 };
 
-interface StagesState {
+/** What somebody has come to a run for, until the page shows it. */
+interface Wanted {
+  /** The chronograph's session whose rounds these are. */
+  sessionId: string;
+  /** The field to type into. */
+  fieldKey: string;
+}
+
+const NOTHING_WANTED: Wanted = { sessionId: '', fieldKey: '' };
+
+interface StagesState extends Wanted {
   /** The run that lies open, or did last, and the view of it that shows. */
   runId: string;
   section: RunSection;
   /** The stage that waits for the owner to say with which run, and of which revision; of one step, where they have said that. */
   asked: { stage: WorkflowStageId; revisionId: string; stepId?: string } | null;
-  /** The chronograph's session that somebody has come for, until the page shows it. */
-  sessionId: string;
 }
 
 interface StagePorts {
@@ -126,7 +134,7 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     runId: '',
     section: 'ammunition',
     asked: null,
-    sessionId: '',
+    ...NOTHING_WANTED,
   }));
   const { getState, setState } = store;
   const verifiedAccountId = workbench.ownerUserId;
@@ -290,12 +298,12 @@ export function createStages({ workbench, planEditors, runEditors, alert }: Stag
     stateAt,
     choicesFor,
     showSection: (section: RunSection) => setState({ section }),
-    /** To one view of this run, from wherever somebody reads of it, and there to the rounds of a chronograph's session. */
-    async openRun(run: DevelopmentRun, section: RunSection, sessionId = ''): Promise<void> {
+    /** To one view of this run, from wherever somebody reads of it, and there to what they want. */
+    async openRun(run: DevelopmentRun, section: RunSection, wanted: Partial<Wanted> = {}): Promise<void> {
       await planEditors.leaveFor(runRoute(run));
-      if (workbench.place().run?.id === run.id) setState({ section, sessionId });
+      if (workbench.place().run?.id === run.id) setState({ section, ...NOTHING_WANTED, ...wanted });
     },
-    roundsShown: () => setState({ sessionId: '' }),
+    arrive: () => setState(NOTHING_WANTED),
     closeChoices: () => setState({ asked: null }),
 
     open,

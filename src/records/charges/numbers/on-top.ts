@@ -170,12 +170,16 @@ const TENTHS = new RegExp(
   'iu',
 );
 
+/** "Brass loaded twice" tells how often it was in use. Of “two cases”, it may be the powder. */
+const NOT_OF_BRASS = `(?<!(?:brass|(?:^|[,;.\\n])\\s*(?:cases|hülsen|hulzen|hulse|hylsor|hylser|doppe))(?: ${LETTER}+)? )`;
+
 /** What bursts most rifles: "double charged two of them". */
 const DOUBLED = new RegExp(
   word(
     '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
-    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
-    'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
+    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load|powder|filled)|double[\\s-]+loaded|(?:charged|filled) twice',
+    `${NOT_OF_BRASS}(?:loaded twice|twice loaded|zweimal geladen)`,
+    'doppelladung(?:en)?|doppelt (?:ge|be)(?:laden|füllt)|zweimal (?:beladen|(?:ge|be)füllt)|dubbele? lading(?:en)?|dubbel gevuld',
     'dubbel ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
   ),
   'iu',
@@ -189,10 +193,10 @@ const OFF = word(
   'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
 );
 /** Where a number says by how much, that is looked at. */
-const SCALE_OFF = `${SCALE}${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
+const SCALE_OFF = `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
 
 const TWO =
-  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
+  '(?<!(?:every|jede[rns]?|elke|varje|hver) )(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
 const SECOND_THROW = word(
   `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
   'thrown twice|dropped twice',
@@ -202,16 +206,26 @@ const SECOND_THROW = word(
 
 const JARS =
   '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser)';
+/** Of a box or a lot of these, nobody loads more than there should be. */
+const PARTS = word('brass|cases|primers|bullets', 'hülsen|zündhütchen|geschosse');
 const MIXED = word(
   `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
-  `(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
+  `(?<!${PARTS} (?:from|aus) )(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
   `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
   '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
   'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
 );
 
+/** "Two drops of oil" and "wind dropped twice" tell of no charge. */
+const OTHER_THINGS = word(
+  'oil|water|lube|grease|wax|tumbler|media|wind|(?:in )?(?:temperature|pressure)|charts?',
+  'öl|wasser|fett|trommel|temperatur|luftdruck',
+  'olie|olja|olje|vatten|vann|vind',
+);
+const OF_POWDER = `(?<!${OTHER_THINGS} )(?:${SECOND_THROW}|${MIXED})(?! (?:(?:of|the|der|die|das|mit|with) ){0,2}${OTHER_THINGS})`;
+
 /** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
-const MISHAP = new RegExp(`${SCALE_OFF}|${SECOND_THROW}|${MIXED}`, 'iu');
+const MISHAP = new RegExp(`${SCALE_OFF}|${OF_POWDER}`, 'iu');
 
 /** Its owner knows what came of that, whatever is published. */
 export const mishapIn = (words: string): string | undefined =>

@@ -70,7 +70,7 @@ export function createTargetPrints({ workbench, paper, hearFirst, files, sha256 
     const place = { plan, revision, snapshot };
     return {
       warnings: saidOfCharges(place),
-      notToFire: notToFire(place, step, run?.results),
+      notToFire: notToFire(place, step, run),
       noted: run && notedOfRun(snapshot, run),
     };
   }

@@ -1,16 +1,15 @@
 import { useState } from 'react';
 import { ScrollView } from 'react-native';
-import { type HeldAnswer, heldAnswers } from '../../../records/charges/held-rounds';
-import { Button } from '../../../ui/Button';
-import { useFormState } from '../../../ui/form/Form';
-import { Sheet } from '../../../ui/Sheet';
-import { ToggleLine } from '../../../ui/ToggleLine';
-import { pointFields } from '../../run-editor/run-fields';
-import type { HeldQuestion } from '../../workbench/workbench';
-import { useBench, usePlace, useWorkbenchState } from '../bench-context';
-import { usePointName } from '../point-name';
+import { type HeldAnswer, heldAnswers } from '../../records/charges/held-rounds';
+import { Button } from '../../ui/Button';
+import { Sheet } from '../../ui/Sheet';
+import { ToggleLine } from '../../ui/ToggleLine';
+import { pointFields } from '../run-editor/run-fields';
+import type { HeldQuestion } from '../workbench/workbench';
+import { useBench, usePlace, useWorkbenchState } from './bench-context';
+import { usePointName } from './point-name';
 
-/** Whoever has written something of rounds, or knows better than their plan, says what is in them. */
+/** Whoever has written something of rounds, or knows better than their plan, says what is in them, on whichever page that is asked. */
 export function WhatTheyHold() {
   const question = useWorkbenchState(({ asksHeld }) => asksHeld);
   return question && <HeldSheet {...question} />;
@@ -18,7 +17,6 @@ export function WhatTheyHold() {
 
 function HeldSheet({ perhaps, among, answer }: HeldQuestion) {
   const { run } = usePlace();
-  const { guide } = useFormState();
   const { stages } = useBench();
   const nameOf = usePointName();
   const results = run?.results.filter(({ testPointId }) => among.includes(testPointId)) ?? [];
@@ -35,8 +33,8 @@ function HeldSheet({ perhaps, among, answer }: HeldQuestion) {
     answer(null);
     // It is typed where the results of these rounds stand, and looked at there as any charge is.
     const { charge, ofSome } = pointFields(results.find((each) => chosen.includes(each.testPointId))!.id, 0);
-    stages.showSection('results');
-    guide.goTo((member === 'grainsOfSome' ? ofSome : charge).key);
+    const { key: fieldKey } = member === 'grainsOfSome' ? ofSome : charge;
+    void stages.openRun(run!, 'results', { fieldKey });
   }
   return (
     <Sheet
