@@ -1,4 +1,6 @@
 import { LETTER, word } from '../../../shared/words';
+import { CHARGE, POWDER } from './charge-names';
+import { PUBLISHED_MOST } from './maximum-words';
 import { UNIT } from './weights-in-words';
 
 // How people write that something came on top of a charge, in the languages in which boxes are written on.
@@ -10,24 +12,25 @@ const PERCENT = '(?:%|pct|pro[csz]ent|(?:per|pour|por) ?(?:cent[os]?|cien(?:to)?
 const TOO_MUCH = [
   'over(?!-|\\s+\\d+\\s+(?:shots?|rounds?))|too (?:much|many)',
   'dr?über|darüber|zu ?viel',
-  'te ?veel|för mycket|for mye',
-  '(?:de|en) trop|de más|a mais|demais|di troppo',
+  'te ?veel|för mycket|for (?:mye|meget)',
+  '(?:de|en) trop|de más|demasiad[oa]s?|a mais|demais|di troppo',
 ].join('|');
 const TOO_HEAVY = [
-  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|hoog)',
-  'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?)',
+  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|swaar|hoog)',
+  'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?|højt?)',
+  'trop (?:lourde?s?|haute?s?)|demasiado (?:pesad[oa]s?|alt[oa]s?)|pesad[oa]s? demais|troppo (?:pesant[ei]|alt[aeio])',
 ].join('|');
 const MORE = [
   'more|above|extra|added|heavier|higher|hotter|stronger|on top',
   'mehr|drauf|erhöht|schwerer|höher|stärker|daneben',
-  'meer|erboven|zwaarder|hoger|ernaast',
-  'mer|över|ekstra|tyngre|högre|høyere',
-  '(?:de|en) plus|plus lourde?s?|más|mais|(?:di|in) più|più pesant[ei]',
+  'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
+  'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
+  '(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
 ].join('|');
 const LESS = [
   '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
   'zu ?(?:wenig|leicht|niedrig|tief)|weniger|leichter|d(?:ar)?unter|(?:te )?(?:weinig|licht|laag)|minder|lichter|onder',
-  '(?:för|for) (?:lite|lätt|lett|lågt?|lavt?)|mindre|lättare|lettere',
+  'te (?:min|lig)|ligter|laer|(?:för|for) (?:lite|lidt|lätt|lett?|lågt?|lavt?)|mindre|lättare|lettere',
   '(?:de|en) moins|plus légère?s?|trop (?:peu|bas|légère?s?)|menos|(?:di|in) meno|più legger[ei]',
 ].join('|');
 
@@ -41,31 +44,36 @@ const LESS_BEHIND = behind(LESS);
 /** What is written of whoever puts more into a case. */
 const TOPPED_UP = [
   `topped (?:${LETTER}+ ){0,2}up`,
-  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd',
+  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd|bygevoeg',
   'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
   'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
 ].join('|');
 const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|två|tre|några|to|noen|(?:i )?de (?:sista )?(?:två|tre)`;
 
+const RAISED = [
+  'erhöht|verhoogd?|gesteigert|ökat|ökade|økt|økte|øget|øgede',
+  'augmentée?s?|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?',
+].join('|');
+
 /** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', RAISED, TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
   'iu',
 );
 
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
+const SCALE = `${word('scales?|balan(?:ce|ça|za)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
 
 const SHOWS = word(
   'show(?:s|ed)|reads?|display(?:s|ed)|weigh(?:s|ed)|was|is|zeigte?|wog|wiegt|war|ist|lag',
-  'toonde|toont|woog|weegt|stond|visade|visar|viste|viser|var|er',
+  'toonde|toont|woog|weegt|stond|wys|(?:het )?gewys|weeg|visade|visar|viste|viser|var|er',
   'affich(?:e|ait)|indiqu(?:e|ait)|est|était|marca(?:ba)?|indica(?:ba|va)?|mostra(?:ba|va)?|segna(?:va)?|era',
 );
 const FILLING = word(
-  'about|around|roughly|always|all|by|etwa|rund|immer|um|ongeveer|altijd|alltid|toujours|siempre|sempre',
+  'about|around|roughly|always|all|by|etwa|rund|immer|um|ongeveer|omtrent|altijd|altyd|alltid|toujours|siempre|sempre',
 );
 const SHOWN_BY_SCALE = new RegExp(`${SCALE}${SHOWS}(?:\\s+${FILLING})*\\s*$`, 'iu');
 
@@ -110,11 +118,11 @@ const GRAMS = `g(?:ram${LETTER}*)?`;
 const SPELLED: readonly [number: number, written: string][] = [
   [
     0.1,
-    '(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?',
+    "(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?|[’']n) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?",
   ],
   [1.5, '(?:one|an?) and an? half|anderthalb|eineinhalb|anderhalve?'],
-  [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
-  [1, '(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|ett?|une?|um'],
+  [0.5, 'half(?: an?)?|halbe[nsr]?|hal[vw]e|halvt?|demi|medio|meio|mezzo'],
+  [1, "(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|[’']n|ett?|une?|um"],
   [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
   [3, 'three|few|drei|drie|tre|trois|tres|três'],
   [4, 'four|vier|fyra|fire|quatre|cuatro|quatro|quattro'],
@@ -127,21 +135,25 @@ export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig|[aei]nt[aei](?:\\s(?:y|e|et))?)[\\
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
 
-const BOOK = word(
-  'book|manual|handbuch|handboek|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok',
-);
 const OVER = word(
-  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|boven|över|au-dessus|sobre|acima|sopra',
+  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|oberhalb|boven|bo|oor|över|au-dessus|sobre|(?:por )?encima|acima|sopra|oltre',
   '(?:more|(?:hott|heavi|stiff|stout|strong)er) than|(?:mehr|heißer|heisser|stärker|schärfer) als',
-  '(?:meer|heter|zwaarder|sterker) dan|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
+  '(?:meer|heter|zwaarder|sterker) dan|(?:meer|warmer|swaarder|sterker) as|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
   'plus que|más que|mais que|più (?:che|del)',
 );
 
-const OVER_BOOK = `${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}`;
-const BOOK_PLUS = `${BOOK}\\s*(?:\\+|plus)`;
+const EXCEEDED = word(
+  'exceeded|überschritten|oorskry|overschreden|över(?:skriden|skridet)|overskredet',
+  'dépassée?|superad[oa]|superat[oa]|ultrapassad[oa]',
+);
+
+/** "Über der Höchstladung", "por encima de la carga máxima" */
+const OVER_BOOK = `${OVER}\\s+(?:${LETTER}{1,3}\\s+){0,2}(?:(?:${CHARGE})\\s+)?${PUBLISHED_MOST}`;
+const BOOK_PLUS = `${PUBLISHED_MOST}\\s*(?:\\+|plus)`;
+const BOOK_EXCEEDED = `${PUBLISHED_MOST}\\s+(?:${LETTER}+\\s+)?${EXCEEDED}`;
 
 /** "Half a grain over the book", "hotter than published", "max + a bit". */
-const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}`, 'iu');
+const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}|${BOOK_EXCEEDED}`, 'iu');
 
 const OVER_BOOK_BEHIND = behind(OVER_BOOK);
 const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
@@ -155,24 +167,32 @@ const IN_TENS = `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei
 const TENS = new RegExp(`${IN_TENS}[\\s-]+(?:${GRAINS})(?!${LETTER})`, 'iu');
 /** Who notes nothing but "forty-two" writes of the charge. */
 const TENS_ALONE =
-  /^\s*(?:(?:twen|thir|for|fif|six)ty(?:[\s-](?:one|two|three|four|five|six|seven|eight|nine))?|\p{L}*(?:zig|ßig)|(?:treint|[cq]uarent|cin[cq]uent|sesent)a(?: [ye] \p{L}+)?|(?:quarant|cinquant|soixant)[ae]\p{L}*(?:-\p{L}+)?)\s*$/iu;
+  /^\s*(?:(?:twen|thir|for|fif|six)ty(?:[\s-](?:one|two|three|four|five|six|seven|eight|nine))?|(?:\p{L}+[\s-]en[\s-])?\p{L}*(?:zig|ßig|tig)|(?:tret|fyr|fem|sex)tio\p{L}*|(?:tret|før|fem|seks)ti\p{L}*|(?:treint|[cq]uarent|cin[cq]uent|sesent)a(?: [ye] \p{L}+)?|(?:quarant|cinquant|soixant)[ae]\p{L}*(?:-\p{L}+)?)\s*$/iu;
 const OF_GRAINS = new RegExp(GRAINS, 'iu');
 
 /** "Forty-two five", "zweiundvierzig Komma fünf": only a charge is told so. */
 const TENTHS = new RegExp(
-  `(?<!${LETTER})(?:${LETTER}*(?:zig|ßig)|(?:twen|thir|for|fif|six)ty[\\s-]+${LETTER}+)[\\s-]+(?:(?:point|punkt|komma)[\\s-]+)?${word(
+  `(?<!${LETTER})(?:${LETTER}*(?:zig|ßig|tig)|(?:twen|thir|for|fif|six)ty[\\s-]+${LETTER}+)[\\s-]+(?:(?:point|punkt|komma)[\\s-]+)?${word(
     'one|two|three|four|five|six|seven|eight|nine|eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun',
+    'een|twee|drie|vijf|vyf|zes|ses|zeven|sewe|acht|agt|negen|nege',
   )}(?![\\s-]+${LETTER})`,
   'iu',
 );
 
-/** What bursts most rifles: "double charged two of them". */
+const FAR_TOO_MUCH = `(?:too much|zu ?viel|te ?veel|för mycket|for (?:mye|meget)|trop de|demasiada|troppa) (?:${POWDER})|(?:${POWDER}) (?:de más|a mais|demais|di troppo)`;
+
+/** What bursts most rifles: "double charged two of them", "zu viel Pulver". */
 const DOUBLED = new RegExp(
   word(
+    FAR_TOO_MUCH,
+    'over(?:charged|loaded)|überladen|oorgelaai|overladen|överladda(?:de|t)?|overlad(?:et|ede)',
+    'surchargée?s?|sobrecargad[oa]s?|sovraccaricat[aeio]|sobrecarregad[oa]s?',
     '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
     '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
-    'doppelladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)|dubbele? lading(?:en)?|dubbel gevuld',
-    'dubbel ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
+    '(?:doppel|doppelte[nr]? )ladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)',
+    'dubbele? ?ladings?|dubbele ladingen|(?:dubbel|twee (?:keer|maal)) ge(?:vuld?|laden|laai)',
+    'dubbe?l[at]? ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbelt? ?ladning(?:er)?',
+    'double charge|charge double|doble carga|dupla carga|carga (?:doble|dupla)|doppia carica|carica doppia',
   ),
   'iu',
 );
@@ -188,19 +208,19 @@ const OFF = word(
 const SCALE_OFF = `${SCALE}${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
 
 const TWO =
-  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
+  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?|deuxième|segunda?|doble|dupla|seconda|doppia)';
 const SECOND_THROW = word(
-  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
+  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa|dose|carga|carica)`,
   'thrown twice|dropped twice',
   // A number is added to the charge.
   `(?:${TOPPED_UP})(?![^;.]*\\d)`,
 );
 
 const JARS =
-  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser)';
+  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser|boîtes|pots|botes|latas|barattoli|scatole)';
 const MIXED = word(
   `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
-  `(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
+  `(?:two|zwei|twee|två|to|deux|dos|duas|due) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
   `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
   '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
   'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
