@@ -574,6 +574,46 @@ test('what a batch’s notes say of its rounds can be their charge', () => {
   expect(askedWith('42.3')).toMatchObject({ kept: 'KEEP AS TYPED', answers });
 });
 
+test('the greatest charge that any round of a batch holds counts beside its notes, and its sheet’s copy follows the batch', () => {
+  const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
+  const template = (layout: 'basic_summary' | 'individual_rounds') =>
+    createReloadWorksheetTemplate({ layout, builtInFieldKeys: ['powder_charge'] });
+  const weighed = { ...newBatch({ template: template('individual_rounds') }), intendedRoundCount: 20 };
+  const copied = newBatch({ template: template('basic_summary') });
+  const noted = (batch: typeof copied, typed: Draft) => {
+    const row = storedBatchFromRecord({
+      ...batch,
+      id: 'reloadBatch',
+      loadId: 'load',
+      powderChargeGrains: 42,
+    });
+    const document = workspace({
+      loads: [{ id: 'load', ...recipe, powderChargeGrains: 42 }],
+      reloadBatches: [{ ...row, powder: 'N 150' }],
+      publishedCharges: [{ planId: 'p', plan: 'Winter', ...recipe, mostGrains: 46.2 }],
+    });
+    const notes = 'one got 0.5 more';
+    const draft = { ...baselineOf(document, own('reloadBatch')), ...typed, notes };
+    const field = fieldsIn(editForm(document, own('reloadBatch'), draft)!.lines).find(
+      ({ key }) => key === 'notes',
+    )!;
+    const item = editedItem(document, own('reloadBatch'), draft);
+    return [field.counted?.(item)?.message, field.doubt?.(notes, item)?.message];
+  };
+  const place = { pageIndex: 1, rowIndex: 0, fieldKey: 'powder_charge' };
+  const withHot = setManualReloadRoundValue(weighed, place, '46');
+  expect(noted(withHot, {})).toEqual([
+    expect.stringContaining('up to 46 gr each'),
+    expect.stringContaining('which may mean 46.5 gr'),
+  ]);
+  expect(noted(withHot, { grainsOfSome: '44' })[0]).toContain('up to 46 gr each');
+  const ofSheet = setManualReloadBatchValue(copied, 'powder_charge', '42');
+  expect(noted(ofSheet, { powderChargeGrains: '41' })).toEqual([
+    expect.stringContaining('count as 41 gr each'),
+    undefined,
+  ]);
+});
+
 test('what a load is called can be its charge, and nobody is offered one that is too much', () => {
   const recipe = { rifleId: 'rifle', cartridge: '', bullet: '', bulletWeightGrains: 140, powder: 'N 150' };
   const document = workspace({

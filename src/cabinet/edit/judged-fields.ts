@@ -1,5 +1,4 @@
 import type { LocalData } from '../../document/local-data';
-import { greaterOf } from '../../records/charges/held-rounds';
 import type { KnownCharge } from '../../records/charges/known-charge';
 import { otherPrimerDoubt } from '../../records/charges/other-primer';
 import type { nameDoubt } from '../../records/charges/words';
@@ -21,7 +20,7 @@ import { normalizeReloadRecordBatch } from '../../reloading/batch/repair-batch';
 import { besideUsualDoubt, fieldDoubt, valueDoubt } from '../../reloading/editor/value-doubts';
 import { builtInField } from '../../reloading/worksheet/fields';
 import { isAsWritten } from '../../shared/numbers';
-import { numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
+import { numberOr, type Stored, textOf } from '../../shared/stored-values';
 import type { Doubt } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import type { DoubtAmong, Draft, EditField } from './fields';
@@ -178,11 +177,15 @@ export const notTaken =
 
 /** Names and notes are judged beside the charge that stands there now. */
 export const besideCharge =
-  (judge: typeof nameDoubt, knownOf: (item: Stored, document: LocalData) => KnownCharge): DoubtAmong =>
+  (
+    judge: typeof nameDoubt,
+    knownOf: (item: Stored, document: LocalData) => KnownCharge,
+    grainsIn = ({ powderChargeGrains }: Stored): number => numberOr(powderChargeGrains, 0),
+  ): DoubtAmong =>
   (words, item, document) =>
     judge(textOf(words), {
       ...knownOf(item, document),
-      ofLoad: greaterOf(numberOrNull(item.grainsOfSome), numberOrNull(item.powderChargeGrains)),
+      ofLoad: grainsIn(item),
       isFound: !!item.grainsOfSome,
     });
 

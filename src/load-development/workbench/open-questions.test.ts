@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { SOMETHING_ELSE } from '../../records/charges/held-instead';
 import { heldAnswers } from '../../records/charges/held-rounds';
+import { withHeld } from '../model/runs/held-charge';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
 import { notToFire } from '../workflow/loaded-boxes';
@@ -108,6 +109,7 @@ test.each([
   ['2 and 3 really had 43.8 gr', 'SOME HOLD 43.8 GR', { grainsOfSome: 43.8 }],
   ['double charge in 2 and 3', 'NOBODY KNOWS WHAT THEY HOLD', { heldGrains: 'not known' }],
   ['2 and 3 were filled with Harrier', 'THEY HOLD HARRIER', { heldPowder: 'Harrier' }],
+  ['two each were filled with Harrier', 'SOME HOLD HARRIER', { grainsOfSome: 'not known' }],
 ])(
   'what is written of a whole run is said of the rounds that hold it: “%s”, %s',
   async (notes, label, held) => {
@@ -130,6 +132,36 @@ test.each([
     expect(Object.keys(notToFire(place, place.step!, place.run.results))).toEqual(
       place.step!.testPoints.slice(1).map(({ id }) => id),
     );
+  },
+);
+
+test.each([
+  ['THEY HOLD 43.2 GR', 'THEY HOLD UP TO 43.8 GR', false, { grainsOfSome: 43.8 }],
+  ['THEY HOLD 43.2 GR', 'YES, 43.2 GR N 150', true, { heldGrains: 43.2, grainsOfSome: null }],
+  ['SOME HOLD 43.2 GR', undefined, true, { grainsOfSome: 43.8 }],
+  ['NOBODY KNOWS WHAT THEY HOLD', undefined, true, { heldGrains: 'not known' }],
+])(
+  'an answer takes back what was found in rounds only once its owner has said so: %s, %s',
+  async (label, answer, isSaved, held) => {
+    const asked: string[] = [];
+    const phone = await phoneWithRun();
+    const workbench: Workbench = await phone.start({
+      show({ message = '', buttons = [] }) {
+        asked.push(message);
+        const pressed = buttons.find((button) => [SOMETHING_ELSE, answer].includes(button.label));
+        pressed!.onPress!();
+      },
+    });
+    const hottest = phone.run.results[2]!.testPointId;
+    await workbench.do.saveRun((run) => withHeld(run, [hottest], { grainsOfSome: 43.8 }));
+    saysOfRounds(workbench, label, () => [hottest]);
+    expect(await workbench.do.saveRun((run) => ({ ...run, notes: 'one had 43.2 gr' }))).toBe(isSaved);
+    expect(asked.slice(1)).toEqual(
+      answer
+        ? [expect.stringMatching(/recorded with up to 43\.8 gr\. By now 42\.5 gr is .* loaded with 43\.2 gr/)]
+        : [],
+    );
+    expect(requirePlace('run', workbench.place()).run.results[2]).toMatchObject(held);
   },
 );
 

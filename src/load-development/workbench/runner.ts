@@ -19,6 +19,7 @@ import { doubtfulWords, type KeptRecord, repeats } from '../workflow/kept-words'
 import { heldByNow } from '../workflow/limits';
 import { roundsByNow } from '../workflow/loaded-boxes';
 import { knownOfRounds } from '../workflow/published-for-plans';
+import type { SaidToHold } from '../workflow/released-rounds';
 import { kept, type Operation, type Outcome } from './operation';
 import { OPERATIONS } from './operations/operations';
 import { isOpen, type Place, type PlaceKind, requirePlace } from './place';
@@ -34,12 +35,6 @@ type AnyOperation = Operation<PlaceKind, unknown[]>;
 export type Doable = {
   readonly [Name in keyof Operations]: (...given: GivenTo<Operations[Name]>) => Promise<boolean>;
 };
-
-/** What somebody has said of the rounds of these test points. */
-export interface SaidToHold {
-  held: Held;
-  pointIds: readonly string[];
-}
 
 interface RunnerPorts extends Pick<GuardedWrites, 'runGuardedWrite'> {
   ownerUserId: string;

@@ -10,11 +10,12 @@ import { withCountsSettled } from '../run-editor/settled-counts';
 import { createLoadDevelopmentRepository, type SQLiteLoadDevelopmentRepository } from '../store/repository';
 import { EMPTY_LOAD_DEVELOPMENT_SNAPSHOT } from '../store/tables/snapshots';
 import type { Plans } from '../workflow/plan-words';
-import { type BenchSnapshot, type Place, placeAt } from './place';
+import { releasedQuestions, type SaidToHold } from '../workflow/released-rounds';
+import { type BenchSnapshot, isOpen, type Place, placeAt } from './place';
 import { AT_THE_BEGINNING, createKeptRoute, type RouteState } from './route/kept-route';
 import { resolveLoadDevelopmentRouteForSnapshot, routeAbove } from './route/resolve-route';
 import type { LoadDevelopmentRoute } from './route/route';
-import { createRunner, type SaidToHold } from './runner';
+import { createRunner } from './runner';
 import { createGuardedWrites, NO_WRITE, type WriteState, wholeReason } from './writes/guarded-writes';
 import { canReconcileSavedRoute } from './writes/readback';
 import { WordsToChange } from './writes/require-done';
@@ -132,15 +133,24 @@ export function createWorkbench({
     }
   });
 
-  /** All that may be true of them has no room in a dialog. Null where nobody says anything. */
-  const askWhatTheyHold = (perhaps: Held, among: readonly string[]): Promise<SaidToHold | null> =>
-    new Promise((settle) => {
-      const answer = (said: SaidToHold | null) => {
-        setState({ asksHeld: null });
-        settle(said);
-      };
-      setState({ asksHeld: { perhaps, among, answer } });
-    });
+  /** Whoever says less of rounds than was found in them takes that back. */
+  async function isTakenBack(said: SaidToHold): Promise<boolean> {
+    const at = place();
+    const questions = isOpen('run', at) && at.step ? releasedQuestions({ ...at, step: at.step }, said) : [];
+    for (const question of questions) {
+      if (!dialogs || !(await isConfirmed(dialogs, question))) return false;
+    }
+    return true;
+  }
+
+  /** All that may be true of them has no room in a dialog. Null where nobody says anything new. */
+  async function askWhatTheyHold(perhaps: Held, among: readonly string[]): Promise<SaidToHold | null> {
+    const said = await new Promise<SaidToHold | null>((answer) =>
+      setState({ asksHeld: { perhaps, among, answer } }),
+    );
+    setState({ asksHeld: null });
+    return said && (await isTakenBack(said)) ? said : null;
+  }
 
   restAfterWrites(store);
   const { runGuardedWrite, reloadSavedRecords } = createGuardedWrites({ state: store, refresh });

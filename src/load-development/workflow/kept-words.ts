@@ -124,7 +124,8 @@ export function knownBeside(
     // Words above all rounds may tell of each powder that is planned.
     alsoOwn: at === rounds ? known.plannedPowders : [],
   };
-  return { ofLoad, ...known, ...published, of };
+  const charges = new Set(at.map(({ mayHold }) => mayHold && grainsOf(mayHold)));
+  return { ofLoad, ...known, ...published, of, haveSeveral: charges.size > 1 };
 }
 
 /**
@@ -170,6 +171,8 @@ export function askedBeside(
   const beside = { ...knownBeside(text, rounds, pointId, known), onlyWithUnit: !isNote };
   const at = roundsAt(rounds, pointId);
   const isOfOne = at.length === 1;
+  // Nobody is to fire them.
+  if (isOfOne && at[0]!.instead?.isUnknown) return undefined;
   const pointIds = at.map(({ point }) => point.id);
   const unloaded = unloadedDoubt(text, at, beside, known.leastForBullet);
   // Nothing is published here for what somebody may have put into them.

@@ -6,7 +6,7 @@ import { pointFields, type RunField } from '../run-editor/run-fields';
 import { requirePlace } from '../workbench/place';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
 import { phoneWithRun } from '../workbench/testing/phone-with-run';
-import { runWordsDoubt } from './run-words';
+import { askedOfNote, runWordsDoubt } from './run-words';
 
 test('whoever writes what the scale has shown can say that these rounds held it, and isn’t asked once more', async () => {
   const phone = await phoneWithRun();
@@ -30,6 +30,18 @@ test('whoever writes what the scale has shown can say that these rounds held it,
     expect(asked(text, weighed)).toBeUndefined();
     expect(asked('some had 43.8 gr', weighed)).toBeDefined();
   }
+});
+
+test('what came on top of several charges is another one in each box, and no answer names one for all', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start();
+  const at = requirePlace('run', workbench.place());
+  const heldBy = (note: string, pointId?: string) =>
+    askedOfNote({ ...at, step: at.step! }, note, pointId)?.held;
+  const words = 'scale read 2.5 gr low for all of these';
+  expect(heldBy(words)).toEqual({});
+  expect(heldBy(words, at.run.results[0]!.testPointId)).toEqual({ heldGrains: 43.5 });
+  expect(heldBy('really 43.8 gr')).toEqual({ heldGrains: 43.8 });
 });
 
 test('whoever writes that another powder was in the bottle can say so of the rounds there', async () => {

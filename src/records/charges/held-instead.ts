@@ -63,7 +63,7 @@ export interface HeldFields {
 /** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
 export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
   const fieldOf = ({ member, value }: HeldAnswer) => {
-    if (value === NOT_KNOWN) return fields.unknown;
+    if (value === NOT_KNOWN && member === 'heldGrains') return fields.unknown;
     return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];
   };
   return heldAnswers(perhaps, fields.whoHold).flatMap((answer) => {
@@ -81,8 +81,11 @@ export const orHeld =
     const said = doubt && heldByWords(typed, known, doubt);
     if (!said) return doubt;
     // "2 % heavier" would be read as more than that, too.
-    const endsDoubt = !said.heldPowder && otherChargeIn(typed, known) === undefined;
-    const answers = answersInto(fields, said).map((answer) => ({ ...answer, endsDoubt }));
+    const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
+    const answers = answersInto(fields, said).map((answer) => {
+      const isUnknown = answer.into?.some(({ text }) => text === NOT_KNOWN);
+      return { ...answer, endsDoubt: isTold || isUnknown };
+    });
     return answers.length > 0 ? orSay(doubt, ...answers) : doubt;
   };
 
@@ -114,11 +117,11 @@ export const countedText = (charge: string): string =>
 export function countedAs(
   fields: HeldFields,
   ofAll: number | null,
-  ofSome: HeldGrains | null = null,
+  ...ofSome: readonly (HeldGrains | null | undefined)[]
 ): Counted | undefined {
-  const most = greaterOf(ofAll, ofSome);
-  if (most === 0 || ofSome === NOT_KNOWN) return undefined;
-  const upTo = [ofAll, null].includes(ofSome) ? '' : 'up to ';
+  const most = greaterOf(ofAll, ...ofSome);
+  if (most === 0 || ofSome.includes(NOT_KNOWN)) return undefined;
+  const upTo = ofSome.some((held) => held && held !== ofAll) ? 'up to ' : '';
   return {
     message: countedText(`${upTo}${weighed(most)}`),
     unlike: SOMETHING_ELSE,

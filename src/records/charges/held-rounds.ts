@@ -75,7 +75,11 @@ export function heldAnswers(
         ] as const)
       : []),
     ...(heldPowder
-      ? [{ label: heldLabel(heldPowder, whoHold), member: 'heldPowder', value: heldPowder } as const]
+      ? ([
+          { label: heldLabel(heldPowder, whoHold), member: 'heldPowder', value: heldPowder },
+          // Nobody can tell which of them do, and each has its own maximum.
+          { label: heldLabel(heldPowder, 'SOME HOLD'), member: 'grainsOfSome', value: NOT_KNOWN },
+        ] as const)
       : []),
     { label: NOBODY_KNOWS, member: 'heldGrains', value: NOT_KNOWN },
   ];

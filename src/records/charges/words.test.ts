@@ -5,6 +5,7 @@ import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
 import {
   bareNotices,
+  chargeByWords,
   nameDoubt,
   namedNotices,
   notesDoubt,
@@ -235,10 +236,36 @@ test.each([
   expect(notesDoubt(notes, AT_MAXIMUM)).toBeUndefined();
 });
 
+test.each<[words: string, grains: number | undefined, isDifference?: boolean]>([
+  ['one got 2.5 gr more', 45.5, true],
+  ['2,5 gr zu viel in zwei', 45.5, true],
+  ['Waage zeigte 2,5 gr zu wenig', 45.5, true],
+  ['scale drifted 2.5 gr', 45.5, true],
+  ['3 gr over', 46, true],
+  ['5 % heavier', 45.2, true],
+  ['auf 2,95 gr erhöht', 45.53],
+  ['2.95 g in some', 45.53],
+  ['last two on 46.0 gr', 46],
+  ['Double charged two, 42 gr in the others', undefined],
+])('the answer offers the very number that the question names: “%s”', (words, grains, isDifference) => {
+  const known = { ofLoad: 43, published: { mostGrains: 45 } };
+  const doubt = notesDoubt(words, known)!;
+  if (grains) expect(doubt.message).toMatch(new RegExp(`“${grains}|may mean ${grains} gr|“46.0 gr”`));
+  expect(chargeByWords(words, known, doubt)).toBe(grains);
+  // So much more is another charge in each of several rounds.
+  const ofSeveral = chargeByWords(words, { ...known, haveSeveral: true }, doubt);
+  expect(ofSeveral).toBe(isDifference ? undefined : grains);
+});
+
+test('so little more that it is safe is no charge of as many grams', () =>
+  expect(
+    notesDoubt('one got 2.85 gr more', { ofLoad: 39, published: { mostGrains: 42.5 } }),
+  ).toBeUndefined());
+
 test('whoever weighs in grams leaves out the unit there, too', () => {
   const inGrams = { ...KNOWN, ofLoad: 42.44, published: of(43.52) };
   expect(notesDoubt('10x 2,95 / 40x 2,75', inGrams)?.message).toContain(
-    '“2,95” is written here, which may mean 45.5 gr',
+    '“2,95” is written here, which may mean 45.53 gr',
   );
   expect(notesDoubt('COAL 2.80, 40x 2,75', inGrams)).toBeUndefined();
   expect(notesDoubt('+0,1', inGrams)?.message).toContain('which may mean 43.98 gr');
@@ -249,7 +276,7 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
     knownCharge({ ...RECIPE, powderChargeGrains: 42.9 }, [of(43.4), of(grams, { powder: 'Osprey' })]);
   expect(nameDoubt('Hirsch 2,65', asRead(38.58))?.message).toContain('“2,65” is written here');
   expect(nameDoubt('Hirsch 2,65', asRead(38.5))).toBeUndefined();
-  expect(nameDoubt('Hirsch 2,95', asRead(38.5))?.message).toContain('which may mean 45.5 gr');
+  expect(nameDoubt('Hirsch 2,95', asRead(38.5))?.message).toContain('which may mean 45.53 gr');
   // 2.85 g are 43.98 gr, and no scale tells them from 44.
   for (const charge of ['2.85 g', '44 gr'])
     expect(nameDoubt(charge, { ...KNOWN, ofLoad: 43.98, published: of(43.98) })).toBeUndefined();
@@ -258,7 +285,7 @@ test('whoever weighs in grams leaves out the unit there, too', () => {
 test('whoever keeps such words says which charge the rounds have, unless that is too much itself', () => {
   expect(notesDoubt('2.85 g', KNOWN)).toEqual({
     message:
-      '“2.85 g” is written here, which may mean 44 gr, and 42.5 gr is the most that is published. Is it right?',
+      '“2.85 g” is written here, which may mean 43.98 gr, and 42.5 gr is the most that is published. Is it right?',
     kept: 'THE CHARGE IS 41.7 GR',
     isFault: true,
   });

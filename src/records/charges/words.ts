@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/numbers';
 import { isOfGrams, weighed } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { answerTo } from '../called-right';
@@ -42,6 +43,8 @@ export interface KnownBesideWords
   published?: Maximum;
   /** Somebody has found out what these rounds hold: they were asked about their words then, and about less. */
   isFound?: boolean;
+  /** The words may be about rounds with several charges, of which `ofLoad` is one. */
+  haveSeveral?: boolean;
 }
 
 /** How much of its powder a round may have at most, as far as anything published says it. */
@@ -101,7 +104,7 @@ export function otherMeaning(charge: string, most: number): string {
     isAbove(grains, most),
   );
   return above && !isAboveMaximum(decimal(charge.match(DIGITS)![0]), most)
-    ? `, which may mean ${weighed(Math.round(above.grains * 10) / 10)}`
+    ? `, which may mean ${weighed(above.grains)}`
     : '';
 }
 
@@ -143,36 +146,52 @@ function withNamedPowder(words: string, known: KnownBesideWords): KnownBesideWor
 /** What in words about rounds, or about a load, may be more powder than is published for them. */
 export function aboveDoubt(words: string, beside: KnownBesideWords): Doubt | undefined {
   const known = withNamedPowder(words, beside);
-  const most = mostFor(known);
-  const here = (most && toldAbove(words, most, known)) ?? mishapText(words, known);
-  return here
+  const read = readMore(words, known);
+  return read
     ? {
-        message: `${besideMost(here, known)} Is it right?`,
+        message: `${besideMost(read.told, known)} Is it right?`,
         ...keptBeside(known),
       }
     : undefined;
 }
 
-/** What went wrong at the bench, as it is told. Without a charge, nothing is said that it could contradict. */
-function mishapText(words: string, { ofLoad, onlyWithUnit }: KnownBesideWords): string | undefined {
+/** What went wrong at the bench. Without a charge, nothing is said that it could contradict. */
+function readMishap(words: string, { ofLoad, onlyWithUnit }: KnownBesideWords): ReadAbove | undefined {
   const told = ofLoad > 0 && !onlyWithUnit ? mishapIn(words) : undefined;
-  return told && `“${told}” is written here, which may mean another charge`;
+  return told ? { told: `“${told}” is written here, which may mean another charge` } : undefined;
 }
 
-/** What in these words may mean more powder than this, as it is told. */
-export function toldAbove(words: string, most: Maximum, known: KnownBesideWords): string | undefined {
+/** What there is to ask of, where it may mean more powder. */
+function readMore(words: string, known: KnownBesideWords): ReadAbove | undefined {
+  const most = mostFor(known);
+  return (most && readAbove(words, most, known)) ?? readMishap(words, known);
+}
+
+interface ReadAbove {
+  /** As it is told. */
+  told: string;
+  /** What the rounds hold if it is so; undefined where no number says that of them. */
+  grains?: number;
+}
+
+/** What in these words may mean more powder than this: the question and its answers are about one number. */
+function readAbove(words: string, most: Maximum, known: KnownBesideWords): ReadAbove | undefined {
   const beside = besideWords(words, { ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
-    return `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+    const told = `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+    return perhaps.isAdded && known.haveSeveral ? { told } : { told, grains: perhaps.grains };
   }
   // What repeats the rounds' own charge is said of that.
   if (sure && isSameCharge(sure.grains, known.ofLoad)) return undefined;
-  if (sure) return writtenHere(sure.shown, most.mostGrains);
+  if (sure) return { told: writtenHere(sure.shown, most.mostGrains), grains: sure.grains };
   const told = known.onlyWithUnit ? undefined : toldInWords(words);
-  return told && `“${told}” is written here, which may mean more powder`;
+  return told ? { told: `“${told}” is written here, which may mean more powder` } : undefined;
 }
+
+export const toldAbove = (...given: Parameters<typeof readAbove>): string | undefined =>
+  readAbove(...given)?.told;
 
 /** "Wrong jar: Thistle 9", of which nobody here has a maximum. Words about other things than rounds name many powders. */
 function unknownDoubt(words: string, { of, onlyWithUnit }: KnownBesideWords): Doubt | undefined {
@@ -259,8 +278,8 @@ export const otherChargeIn = (words: string, known: KnownBesideWords): number | 
   known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
 
 /**
- * Which charge rounds have by the words that are asked about, also where these tell only a difference: "0.7 gr more", "2 % heavier". Undefined
- * where the question is about something else.
+ * Which charge rounds have by the words that are asked about: the very number that the question names, also where they tell only a difference, as
+ * in "0.7 gr more". Undefined where it names none.
  */
 export function chargeByWords(
   words: string,
@@ -269,9 +288,9 @@ export function chargeByWords(
 ): number | undefined {
   const isOfCharge = isFault || kept === undefined;
   if (!isOfCharge || known.ofLoad <= 0) return undefined;
-  const most = mostFor(known)?.mostGrains ?? known.ofLoad;
-  const told = () => perhapsAbove(words, most, { ...besideWords(words, known), charge: known.ofLoad });
-  return otherChargeIn(words, known) ?? told()?.grains;
+  const read = readMore(words, withNamedPowder(words, known));
+  const grains = read ? read.grains : otherChargeIn(words, known);
+  return grains && roundTo(grains, 2);
 }
 
 /** Which other powder they say is in the rounds, where that is asked about. */

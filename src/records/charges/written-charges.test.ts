@@ -137,11 +137,11 @@ test('a specification that is called a maximum tells where one belongs', () => {
 test('a tool’s value is read with its unit, and with what it is called', () => {
   const told = (value: string, seen: object) => writtenValueDoubt(value, seen, SETTING, MAXIMA)?.message;
   expect(told('44', { title: 'Charge', unit: '' })).toContain('“44 gr” is written here');
-  expect(told('2.85', { title: 'Drop', unit: 'g' })).toContain('which may mean 44 gr');
+  expect(told('2.85', { title: 'Drop', unit: 'g' })).toContain('which may mean 43.98 gr');
   expect(told('44', { title: 'Seating depth', unit: 'mm' })).toBeUndefined();
   const drum = (mark: string, thrownGrains: number, title = 'Drum') =>
     writtenValueDoubt(mark, { title, unit: '' }, { ...SETTING, thrownGrains }, MAXIMA)?.message;
-  expect(drum('2,95', 40.12)).toContain('“2,95 g” is written here, which may mean 45.5 gr');
+  expect(drum('2,95', 40.12)).toContain('“2,95 g” is written here, which may mean 45.53 gr');
   expect(drum('440', 41)).toContain('“44 gr” is written here');
   expect([drum('2,95', 40), drum('2,95', 40.12, 'Dial'), drum('440', 41, 'Dial')]).toEqual(
     Array(3).fill(undefined),

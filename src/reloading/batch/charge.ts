@@ -43,9 +43,11 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
   const batch = recordBatchOf(row);
   const charges =
     batch && (summaryOf(Object.values(loadedCharges(batch)).flat()) ?? summaryOf(unreviewedCharges(batch)));
-  if (!charges) return row;
-  const { minimum, maximum } = charges;
-  return { ...row, powderChargeGrains: minimum, ...(maximum > minimum && { upToGrains: maximum }) };
+  const least = charges?.minimum ?? row.powderChargeGrains;
+  const most = batch ? (greatestCharge(batch) ?? 0) : knownGrains(row.grainsOfSome);
+  return charges || most > least
+    ? { ...row, powderChargeGrains: least, ...(most > least && { upToGrains: most }) }
+    : row;
 });
 
 /**
@@ -53,11 +55,16 @@ export const asLoaded = remembered((row: ReloadBatchRow): ReloadBatchRow & Pick<
  * was read from a photo that nobody has looked through yet. Null while it has none.
  */
 export const greatestCharge = remembered((batch: ReloadRecordBatch): number | null => {
-  const ofBatch = isWeighedWhole(batch) ? 0 : (batch.powderChargeGrains ?? 0);
+  const ofBatch = isWeighedWhole(batch) ? 0 : roundTo(batch.powderChargeGrains ?? 0, 3);
   const { measured, ofSome } = loadedCharges(batch);
   const charges = [...measured, ...ofSome, ...unreviewedCharges(batch), ofBatch].filter(isLoaded);
   return summaryOf(charges)?.maximum ?? null;
 });
+
+/** What only some rounds hold says nothing of the others. */
+export const withoutSome = <Rounds extends Pick<ReloadRecordBatch, 'grainsOfSome'>>(
+  rounds: Rounds,
+): Rounds => (rounds.grainsOfSome ? { ...rounds, grainsOfSome: undefined } : rounds);
 
 /** What one of its rounds has, in grains, where that was weighed. */
 export function chargeOfRound(
@@ -78,7 +85,9 @@ const isWeighedWhole = (batch: ReloadRecordBatch): boolean =>
 export function chargeOfAll(batch: ReloadRecordBatch): number | null {
   const { ofRounds, ofSheet } = chargeCells(batch);
   const isWeighed = ofSheet.some((cell) => cell.fieldKey !== POWDER_CHARGE_KEY || isUnreviewed(cell));
-  const [charge = null, ...others] = new Set(Object.values(loadedCharges(batch)).flat());
+  const { ofSome, ...told } = loadedCharges(batch);
+  const [charge = null, ...others] = new Set(Object.values(told).flat());
+  others.push(...ofSome.filter((each) => each !== charge));
   return ofRounds.length > 0 || isWeighed || others.length > 0 ? null : charge;
 }
 

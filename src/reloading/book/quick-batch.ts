@@ -160,6 +160,9 @@ const OF_SOME = orNotKnown({
   key: 'ofSome' as const,
   label: 'Charge of some',
   fieldKey: undefined,
+  // That they hold something else than the others, or their load, was said with it.
+  doubt: (charge: number, known: KnownOfQuick): Doubt | undefined =>
+    withSoundOffer(chargeDoubt(charge, known, known.typed[0] || known.ofLoad), charge, known),
   isOnlyAnswered: true,
 });
 
@@ -202,7 +205,8 @@ const FIELDS = [
   {
     ...textField('notes', 'Measurements and notes', { multiline: true }),
     ...besideRounds(orHeld(notesDoubt, HELD)),
-    counted: ({ typed }: KnownOfQuick) => countedAs(HELD, ...typed),
+    counted: ({ typed: [ofAll, ofSome] }: KnownOfQuick) =>
+      ofAll === null ? undefined : countedAs(HELD, ofAll, ofSome),
   },
 ] as const;
 

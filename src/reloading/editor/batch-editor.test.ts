@@ -491,7 +491,7 @@ test.each<[words: string, ...others: string[]]>([
   ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['forty four grains, scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['wrong jar'],
-  ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9'],
+  ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9', 'SOME HOLD THISTLE 9'],
 ])(
   'words that don’t say what rounds hold can be true, and nobody is to fire these then: “%s”',
   async (words, ...others) => {
@@ -579,6 +579,7 @@ test.each([false, true])(
     expect([kept, ...answers.map(({ label }) => label)]).toEqual([
       'YES, IT IS NORRFORS 203',
       'THEY HOLD NORRFORS 204',
+      'SOME HOLD NORRFORS 204',
       'NOBODY KNOWS WHAT THEY HOLD',
     ]);
     for (const { field, text } of answers[0]!.into!) editor.type(field as BatchInput, text!);
@@ -604,6 +605,15 @@ test.each(['', '0'])('a charge that is too much isn’t cleared unasked: “%s�
   expect(editor.judge(chargeOfBatch)).toMatchObject({
     message: expect.stringMatching(/^These rounds were recorded with 45 gr\. .* Is that wrong\?$/),
     answer: { label: 'THEY HOLD 45 GR', enters: '45' },
+  });
+});
+
+test('what some rounds hold doesn’t tell of the others, whose charge is cleared', () => {
+  const { editor } = open(entryProblems, { ...newBatch({ powderChargeGrains: 42 }), grainsOfSome: 41 });
+  editor.type(chargeOfBatch, '');
+  expect(editor.judge(chargeOfBatch)).toMatchObject({
+    answer: { label: 'THEY HOLD 42 GR' },
+    kept: 'NOBODY KNOWS WHAT THEY HOLD',
   });
 });
 

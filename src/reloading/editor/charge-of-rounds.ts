@@ -76,7 +76,7 @@ export const isReleased = (before: Charged, now: Charged): boolean =>
     : tooMuchText(...before) !== '' && !tooMuchText(...now);
 
 /** What warns of the charge that rounds were recorded with, unless that is a slip itself: no case holds 417 gr. */
-const recordedTooMuch = (recorded: number, known: KnownCharge): string =>
+export const recordedTooMuch = (recorded: number, known: KnownCharge): string =>
   isNoChargeOf(recorded, known) || openSlip(recorded, known)?.instead !== undefined
     ? ''
     : tooMuchText(recorded, known);

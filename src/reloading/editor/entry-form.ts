@@ -55,10 +55,7 @@ export const CHARGES = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER_INSTEAD
 export const notesInput = (label: string): BatchInput => ({
   ...textInput('notes', label),
   multiline: true,
-  counted(batch) {
-    const ofAll = chargeOfAll(batch);
-    return countedAs(CHARGES, ofAll, batch.grainsOfSome ?? (ofAll === null ? greatestCharge(batch) : null));
-  },
+  counted: (batch) => countedAs(CHARGES, chargeOfAll(batch), batch.grainsOfSome, greatestCharge(batch)),
 });
 
 /** What is typed for the batch as a whole, from the top of the screen down. */

@@ -1,10 +1,12 @@
-import { NOT_KNOWN } from '../../records/charges/held-rounds';
+import { greaterOf, NOT_KNOWN } from '../../records/charges/held-rounds';
 import { powderKinship } from '../../records/charges/names/powder-names';
 import { asCalledNow } from '../../records/parts/part-names';
 import { remembered } from '../../shared/remembered';
 import { numberOr } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import type { ReloadBatchRow } from '../batch/batch-row';
+import type { ReloadRecordBatch } from '../batch/batch-types';
+import { withoutSome } from '../batch/charge';
 import { UNDATED } from '../batch/create-batch';
 import { bulletText, type LoadedWith } from '../batch/loaded-with';
 import { recordBatchOf } from '../batch/stored-batches';
@@ -12,17 +14,27 @@ import { mostHeld } from './powder-by-weight';
 
 // How much powder the rounds of a stored batch may hold, and who says so.
 
+function recordedIn(row: ReloadBatchRow, batch: ReloadRecordBatch | null): ReturnType<typeof mostHeld> {
+  return batch
+    ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
+    : { grains: greaterOf(numberOr(row.powderChargeGrains, 0), row.grainsOfSome) };
+}
+
+interface HeldIn extends ReturnType<typeof mostHeld> {
+  isOfLoad?: boolean;
+  /** Nothing was recorded but what some of them hold, if that. */
+  isUntold: boolean;
+}
+
 /** Whoever fires has the batches of years read again after each change of a load. */
-export const heldIn = remembered(
-  (row: ReloadBatchRow): ReturnType<typeof mostHeld> & { isOfLoad?: boolean } => {
-    const batch = recordBatchOf(row);
-    const held = batch
-      ? mostHeld(batch, numberOr(row.bulletWeightGrains, 0))
-      : { grains: numberOr(row.powderChargeGrains, 0) };
-    const ofLoad = held.grains > 0 || row.isChargeUnknown ? 0 : chargeOfLoadThen(row);
-    return ofLoad > 0 ? { grains: ofLoad, isOfLoad: true } : held;
-  },
-);
+export const heldIn = remembered((row: ReloadBatchRow): HeldIn => {
+  const batch = recordBatchOf(row);
+  const held = recordedIn(row, batch);
+  const ofAll = row.grainsOfSome ? recordedIn(withoutSome(row), batch && withoutSome(batch)) : held;
+  const isUntold = ofAll.grains <= 0;
+  const ofLoad = isUntold && !row.isChargeUnknown ? chargeOfLoadThen(row) : 0;
+  return ofLoad > held.grains ? { grains: ofLoad, isOfLoad: true, isUntold } : { ...held, isUntold };
+});
 
 /** Whether rounds may have the powder that their load had, whatever the two are called by `now`. */
 export const mayHavePowderOf = (ofLoad: LoadedWith, row: LoadedWith, now = row): boolean =>
@@ -49,7 +61,10 @@ const chargeOfLoadThen = (row: ReloadBatchRow): number => {
 /** What tells of a charge that nobody has written down. */
 export function sourceText(row: ReloadBatchRow): string {
   const { grains, byWeight, isOfLoad } = heldIn(row);
-  if (isOfLoad) return `No charge was recorded, and their load had ${weighed(grains)}.`;
+  if (isOfLoad) {
+    const ofWhich = row.grainsOfSome ? ' of the others' : '';
+    return `No charge was recorded${ofWhich}, and their load had ${weighed(grains)}.`;
+  }
   return byWeight
     ? `By its weight, with ${bulletText(row)}, ${byWeight} holds some ${weighed(grains)} of powder.`
     : '';
@@ -60,7 +75,7 @@ export function sourceText(row: ReloadBatchRow): string {
  * and no charge.
  */
 export function unknownCharges(row: ReloadBatchRow): readonly (keyof ReloadBatchRow)[] {
-  const isOfAll = heldIn(row).grains <= 0 && (row.isChargeUnknown || isOfOtherPowder(row));
+  const isOfAll = heldIn(row).isUntold && (row.isChargeUnknown || isOfOtherPowder(row));
   return [
     ...(isOfAll ? (['powderChargeGrains'] as const) : []),
     ...(row.grainsOfSome === NOT_KNOWN ? (['grainsOfSome'] as const) : []),

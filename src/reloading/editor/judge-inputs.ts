@@ -1,7 +1,6 @@
 import type { LocalData } from '../../document/local-data';
 import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts';
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
-import { greaterOf } from '../../records/charges/held-rounds';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
@@ -9,7 +8,7 @@ import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
 import { type Doubt, type FieldProblem, fieldProblem, judgeField } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
-import { chargeOfRound, greatestCharge } from '../batch/charge';
+import { chargeOfRound, greatestCharge, withoutSome } from '../batch/charge';
 import { POWDER_CHARGE_KEY } from '../batch/flat-values';
 import { findBatchRow } from '../batch/stored-batches';
 import {
@@ -110,7 +109,8 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       known: knownIn(latest()),
       recorded: { grains: grainsTyped(input, text), text },
       ofBatch: CHARGE_OF_BATCH.includes(input.key) ? 0 : batch.powderChargeGrains,
-      isToldElsewhere: greatestCharge(batch) !== null,
+      isToldElsewhere:
+        greatestCharge(CHARGE_OF_BATCH.includes(input.key) ? withoutSome(batch) : batch) !== null,
       areUnknown: row && unknownCharges(row).some((member) => member === charge),
     };
   }
@@ -128,7 +128,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const document = latest();
     const grains = grainsIn(input);
     const isLeftOut = isBegun && input.key === 'powderChargeGrains' && text.trim() === '';
-    if (isLeftOut && greatestCharge(batch) === null) return leftOutDoubt(knownIn(document));
+    if (isLeftOut && greatestCharge(withoutSome(batch)) === null) return leftOutDoubt(knownIn(document));
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (ofJar(input) ??
@@ -148,18 +148,14 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const stored = storedBatch();
     const [charge, before] = [state.batch, stored].map((batch) => {
       const round = batch && roundOfKey(batch, input.key);
-      return (
-        (round && chargeOfRound(batch, round)) ?? greaterOf(batch?.grainsOfSome, batch?.powderChargeGrains)
-      );
+      return (round && chargeOfRound(batch, round)) ?? (batch && greatestCharge(batch)) ?? 0;
     });
     const isKnown = isAsStored(input);
     if (isKnown && charge === before) return undefined;
     const doubtOf = orHeld(input.wordsDoubt ?? weightDoubt, fieldsOfCharge(state.batch, input));
     const known = knownIn(latest());
-    // Rounds may have been weighed one by one where nothing else says what they hold.
-    const ofRounds = known.ofLoad || (greatestCharge(state.batch) ?? 0);
-    const doubtBeside = (text: string, grains: number | null | undefined) =>
-      doubtOf(text, { ...known, ofLoad: grains || ofRounds, isFound: !!state.batch.grainsOfSome });
+    const doubtBeside = (text: string, grains = 0) =>
+      doubtOf(text, { ...known, ofLoad: grains || known.ofLoad, isFound: !!state.batch.grainsOfSome });
     const doubt = doubtBeside(inputText(state, input), charge);
     const isOfStored = isKnown || (input.multiline && stored?.loadId === state.batch.loadId);
     const answered = doubt && stored && isOfStored ? doubtBeside(input.load(stored), before) : undefined;

@@ -1,11 +1,16 @@
+import type { Question } from '../../core/asking';
+import { heldLabel } from '../../records/charges/held-rounds';
+import type { KnownCharge } from '../../records/charges/known-charge';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
+import { weighed } from '../../shared/units';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import type { ReloadCell, ReloadCellPatch, ReloadReview } from '../batch/cell';
 import { UNDATED } from '../batch/create-batch';
 import { updateReloadBatchCell, updateReloadRecordCell } from '../batch/update-cells';
 import { powderIn } from '../worksheet/charge-column';
 import type { ReloadWorksheetField } from '../worksheet/fields';
+import { recordedTooMuch } from './charge-of-rounds';
 import type { BatchEditorState } from './editor-state';
 import { notesInput } from './entry-form';
 import {
@@ -109,6 +114,31 @@ export function reviewValueInputs(
       stoodBy: (batch) => patchCellAt(batch, place, fieldKey, { review: place ? 'corrected' : 'manual' }),
     },
   };
+}
+
+/**
+ * Whoever rejects a charge that is too much takes its warning away, and only they know whether it is in these rounds. Who has said that it was
+ * misread isn't asked of the same number again.
+ */
+export function misreadQuestion(
+  field: ReloadWorksheetField,
+  { proposed, review }: ReloadCell,
+  { pages }: ReloadRecordBatch,
+  known: KnownCharge,
+): (Question & { holds: string }) | undefined {
+  const grains = powderIn(field, proposed) ?? 0;
+  const tooMuch = grains > 0 && review !== 'rejected' ? recordedTooMuch(grains, known) : '';
+  const isAnswered = pages
+    .flatMap(({ rows }) => rows.flatMap(({ cells }) => cells))
+    .some((cell) => cell.fieldKey === field.key && cell.review === 'rejected' && cell.proposed === proposed);
+  return tooMuch && !isAnswered
+    ? {
+        title: 'Was it misread?',
+        message: `${weighed(grains)} was read on the sheet of these rounds. ${tooMuch}`,
+        confirm: 'IT WAS MISREAD',
+        holds: heldLabel(weighed(grains), 'IT HOLDS'),
+      }
+    : undefined;
 }
 
 export const valueToUse: ValueInput = (field, place) => reviewValueInputs(field, place).value;

@@ -667,9 +667,20 @@ test('notes that no rule understands stand beside what the rounds count as, and 
   type('Powder charge', '41.7');
   expect(counted('41.7 gr')).not.toBeNull();
   await press('THEY HOLD SOMETHING ELSE');
+  await press('THAT IS RIGHT');
+  await press('THEY HOLD SOMETHING ELSE');
   await press('SOME HOLD ANOTHER CHARGE');
+  // That these hold less than the others was just said.
+  type('Charge of some', '40.5');
+  fireEvent.blur(screen.getByLabelText('Charge of some'));
+  expect(screen.queryByText(/Do these rounds have/)).toBeNull();
+  expect(counted('up to 41.7 gr')).not.toBeNull();
   type('Charge of some', '42');
   expect(counted('up to 42 gr')).not.toBeNull();
+  // Of the others, nobody has said anything then.
+  type('Powder charge', '');
+  expect(counted('up to 42 gr')).toBeNull();
+  type('Powder charge', '41.7');
   await press('THEY HOLD SOMETHING ELSE');
   await press('NOBODY KNOWS WHAT THEY HOLD');
   await press('SAVE QUICK BASIC BATCH');
@@ -1027,6 +1038,42 @@ test('doubtful values are judged one by one, the clear ones of a sheet together'
   expect(isDisabled('APPROVE, Remark, round 1')).toBe(true);
   await press('SAVE REVIEW OFFLINE');
   expect(documents.latest().reloadBatches).toMatchObject([{ coalMm: 71.25 }]);
+});
+
+test('a charge that is too much is rejected only as misread; otherwise it is what the round holds', async () => {
+  const template = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  const read = [0, 1, 2].reduce(
+    (batch, rowIndex) =>
+      updateReloadRecordCell(
+        batch,
+        { pageIndex: 1, rowIndex, fieldKey: 'powder_charge' },
+        { raw: '41.5', proposed: 41.5, confidence: 0.6 },
+      ),
+    newBatch({ template, powderChargeGrains: 37 }),
+  );
+  const { documents, answer } = openPage(read);
+  const parts = { powder: 'Heron 60', bullet: 'Match', bulletWeightGrains: 140, powderChargeGrains: 37 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  act(() => documents.update((document) => withMaximumOfBook(load, 38)({ ...document, loads: [load] })));
+  await press('REVIEW PHOTO VALUES');
+  const reviews = () =>
+    findRecordBatch(documents.latest(), 'reload-1')!
+      .pages[0]!.rows.slice(0, 3)
+      .flatMap(({ cells }) => cells.map(({ review }) => review));
+  await press('REJECT, Powder charge, round 1');
+  await act(async () => answer('IT HOLDS 41.5 GR'));
+  await press('REJECT, Powder charge, round 2');
+  await act(async () => answer('IT WAS MISREAD'));
+  // The same number was misread there, too.
+  await press('REJECT, Powder charge, round 3');
+  await press('SAVE REVIEW OFFLINE');
+  expect(reviews()).toEqual(['approved', 'rejected', 'rejected']);
+  expect(cautionsAtHand(load, documents.latest())).toMatchObject([
+    { message: expect.stringContaining('41.5 gr') },
+  ]);
 });
 
 test('a long batch opens where its work goes on; "next" leads from there to every round', async () => {

@@ -25,15 +25,18 @@ export function CountedLine({ counted: { message, unlike, answers }, onStrong, o
         {message}
       </Text>
       {isAnswering ? (
-        answers.map((answer) => (
-          <Button
-            compact
-            key={answer.label}
-            label={answer.label}
-            onPress={() => say(answer)}
-            variant="ghost"
-          />
-        ))
+        <>
+          {answers.map((answer) => (
+            <Button
+              compact
+              key={answer.label}
+              label={answer.label}
+              onPress={() => say(answer)}
+              variant="ghost"
+            />
+          ))}
+          <Button compact label="THAT IS RIGHT" onPress={() => setIsAnswering(false)} variant="ghost" />
+        </>
       ) : (
         <Button
           compact

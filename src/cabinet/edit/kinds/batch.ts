@@ -1,11 +1,12 @@
 import { countedAs, orHeld } from '../../../records/charges/held-instead';
-import { knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
+import { greaterOf, knownGrains, orNotKnown, readHeldGrains } from '../../../records/charges/held-rounds';
 import { nameDoubt, notesDoubt, partDoubt, powderDoubt } from '../../../records/charges/words';
 import { bulletDoubt, valuesOfLoad, weightDoubt } from '../../../records/plausible/plausible-load';
 import type { ReloadBatchRow } from '../../../reloading/batch/batch-row';
 import { numberOnPaper } from '../../../reloading/batch/batch-words';
 import { greatestCharge, loadedChargeText } from '../../../reloading/batch/charge';
 import { editReloadBatchRow } from '../../../reloading/batch/edit-flat-values';
+import { POWDER_CHARGE_KEY } from '../../../reloading/batch/flat-values';
 import { normalizeReloadRecordBatch } from '../../../reloading/batch/repair-batch';
 import { roundsDoubt, roundsOf, roundsText } from '../../../reloading/batch/round-count';
 import { findBatchRow } from '../../../reloading/batch/stored-batches';
@@ -33,10 +34,13 @@ function measuredChargeHint({ powderChargeGrains, recordV2 }: Stored): string | 
   return measured && measured !== begun ? `Measured: ${measured} gr.` : undefined;
 }
 
-/** The most that was measured of its rounds, which may be more than the batch's own charge. */
-function mostMeasured({ recordV2 }: Stored): number | null {
+/** What its rounds hold as it is typed: all of them, some, and the most that was measured of any. */
+function heldBy({ recordV2, powderChargeGrains, grainsOfSome }: Stored) {
   const batch = normalizeReloadRecordBatch(recordV2);
-  return batch && greatestCharge({ ...batch, powderChargeGrains: null, grainsOfSome: null });
+  // The sheet's copy of the batch's own charge follows that.
+  const cells = batch?.cells.filter(({ fieldKey }) => fieldKey !== POWDER_CHARGE_KEY) ?? [];
+  const measured = batch && greatestCharge({ ...batch, cells, powderChargeGrains: null, grainsOfSome: null });
+  return [numberOrNull(powderChargeGrains), readHeldGrains(grainsOfSome), measured] as const;
 }
 
 const CHARGE = measure('powderChargeGrains', 'Powder charge (gr)', 'Powder charge', NOT_NEGATIVE);
@@ -53,7 +57,7 @@ const HELD = { charge: CHARGE, ofSome: OF_SOME, powder: POWDER, unknown: OF_SOME
 
 /** What is written of these rounds may be what they really hold. */
 const ofTheseRounds = (judge: typeof nameDoubt): DoubtAmong =>
-  besideCharge(orHeld(judge, HELD), knownOfBatch);
+  besideCharge(orHeld(judge, HELD), knownOfBatch, (batch) => greaterOf(...heldBy(batch)));
 
 const partOfBatch: DoubtAmong = (name, batch, document) =>
   partDoubt(textOf(name)) ?? ofTheseRounds(notesDoubt)(name, batch, document);
@@ -144,12 +148,7 @@ export const BATCH: EditKind = {
     ],
     {
       ...NOTES,
-      counted: (batch) =>
-        countedAs(
-          HELD,
-          numberOrNull(batch.powderChargeGrains),
-          readHeldGrains(batch.grainsOfSome) ?? mostMeasured(batch),
-        ),
+      counted: (batch) => countedAs(HELD, ...heldBy(batch)),
     },
   ]),
   note: ({ photoUri, photoMediaId }) =>

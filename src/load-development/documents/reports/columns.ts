@@ -9,7 +9,7 @@ import {
   exclusionOfObservation,
 } from '../../model/evidence/dispositions';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
-import { joinedWarnings, type RoundCharge, roundCharges } from '../../model/plans/round-charge';
+import { heldText, joinedWarnings, type RoundCharge, roundCharges } from '../../model/plans/round-charge';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type {
@@ -150,9 +150,13 @@ export const POINT_COLUMNS = {
   test_point_label: ({ name }) => name,
 } satisfies Columns<PointRow>;
 
-/** What was in the rounds, also where something else was planned: whoever draws velocities over charges needs the number. */
+/**
+ * What was in the rounds, also where something else was planned: whoever draws velocities over charges needs the number. Where some held more, none
+ * is true of all.
+ */
 export const LOADED_COLUMNS = {
-  loaded_charge_gr: ({ round }) => round?.charge && grainsOf(round.charge),
+  loaded_charge_gr: ({ round }) =>
+    round?.charge ? grainsOf(round.charge) : round?.instead && heldText(round),
   loaded_powder: ({ round }) => round?.powder,
 } satisfies Columns<PointRow>;
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createDefaultSettings } from '../../../document/settings';
+import { type Held, NOT_KNOWN } from '../../../records/charges/held-rounds';
 import { openArchive } from '../../../shared/archive';
 import { delimitedCells, filledLines } from '../../../shared/delimited-text';
 import { atOnce } from '../../../shared/in-turns';
@@ -222,14 +223,18 @@ test('a powder of its own stands at its test point with its charge', () => {
   expect(csvTable(told)[0]!.test_point_label).toBe('Point 1 · 43.5 gr N 160');
 });
 
-test('whoever draws velocities over charges finds what was really loaded, as a number', async () => {
-  const held = { ...run, results: [{ ...run.results[0]!, heldGrains: 41.3 }, second!] };
+test.each<[found: Held, charge: string]>([
+  [{ heldGrains: 41.3 }, '41.3'],
+  [{ grainsOfSome: 41.8 }, 'up to 41.8 gr'],
+  [{ heldGrains: NOT_KNOWN }, 'an unknown charge'],
+])('whoever draws velocities over charges finds what was really loaded: %o', async (found, charge) => {
+  const held = { ...run, results: [{ ...run.results[0]!, ...found }, second!] };
   const told = { ...records, runs: [held] };
   const loaded = ({ loaded_charge_gr, loaded_powder }: Table[number]) => [loaded_charge_gr, loaded_powder];
   const powder = 'Kestrel N 150';
-  const expected = [...Array(2).fill(['41.3', powder]), ['41.5', powder]];
+  const expected = [...Array(2).fill([charge, powder]), ['41.5', powder]];
   expect(csvTable(told).map(loaded)).toEqual(expected);
-  expect((await sheetTable(told, 2)).map(loaded)).toEqual(Array(4).fill(['41.3', powder]));
+  expect((await sheetTable(told, 2)).map(loaded)).toEqual(Array(4).fill([charge, powder]));
 });
 
 test('what the owner left out is out for as long as nothing took it back in', async () => {

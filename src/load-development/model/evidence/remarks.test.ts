@@ -53,10 +53,19 @@ test('what was written of rounds that held another charge is told of that', () =
   const run = noted({ 1: 'Heavy bolt lift' });
   const results = run.results.map((result, i) => (i === 1 ? { ...result, heldGrains: 42 } : result));
   const runs = [{ ...run, results }];
-  const records = { revisions: [revision], runs, developmentBatches: [], dispositions: [], evidence: [] };
+  const box = createDevelopmentReloadBatches({ revision, run })[1]!;
+  const ofBox = 'Scale drifted';
+  const developmentBatches = [
+    confirmDevelopmentReloadBatch({ batch: box, actualRoundsLoaded: 5, notes: ofBox }),
+  ];
+  const records = { revisions: [revision], runs, developmentBatches, dispositions: [], evidence: [] };
   const of = '42 gr Kestrel N 150';
   const at = (place: number) => remarksOn(revision, first!, [first!.testPoints[place]!.id], records);
-  expect([at(0), at(1), at(2)]).toMatchObject([[], [{ of, isWeaker: false }], [{ of, isWeaker: true }]]);
+  expect([at(0), at(1), at(2)]).toEqual([
+    [],
+    [{ of, notes: [ofBox, 'Heavy bolt lift'], isWeaker: false }],
+    [{ of, notes: ['Heavy bolt lift'], isWeaker: true }],
+  ]);
   expect(notedOfCharges(records)).toMatchObject([{ grains: 42, note: 'Heavy bolt lift' }]);
 });
 

@@ -187,6 +187,7 @@ function notesIn({ revisions, runs, developmentBatches, dispositions, evidence }
     ofBoxes: (setting) =>
       written(
         runsOf(setting)
+          .filter(({ results }) => results.some(setting.isOf))
           .flatMap(({ id }) => batchesOfPoint.get(`${id} ${setting.point.id}`) ?? [])
           .map(({ notes }) => notes),
       ),
@@ -228,7 +229,7 @@ export function remarksOn(
     .sort(([a], [b]) => (b?.grains ?? 0) - (a?.grains ?? 0))
     .flatMap((alike) => {
       const notes = alike.flatMap((setting) => [
-        ...(isChosen(setting) && !setting.instead ? ofBoxes(setting) : []),
+        ...(isChosen(setting) ? ofBoxes(setting) : []),
         ...ofRounds(setting),
       ]);
       const isWeaker = !alike.some((setting) => isChosen(setting) || isWithin(setting, isSameCharge));

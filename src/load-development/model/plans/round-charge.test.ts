@@ -113,7 +113,7 @@ test('a tuner’s marks stand on no box as a charge, and a tenth among them may 
 test('a weight that is too much only in grams is told with what it may mean', () => {
   expect(told(planned(typed('custom', 'gr', '2.9')))).toEqual([
     expect.stringContaining(
-      '“2.9 gr” at point 1 would stand on the box, which may mean 44.8 gr, and is more',
+      '“2.9 gr” at point 1 would stand on the box, which may mean 44.75 gr, and is more',
     ),
   ]);
 });
@@ -122,7 +122,7 @@ test.each<[values: string[], charge: string, obstacle: string, asked: RegExp | n
   [
     ['2,55 / 10', '2,85 / 10'],
     '40.12',
-    '“2,85” at point 2 would stand on the box, which may mean 44 gr',
+    '“2,85” at point 2 would stand on the box, which may mean 43.98 gr',
     null,
   ],
   [['2,55 / 10', '2,65 / 10'], '40.12', 'Does every round', /though 2,65 is written there/],

@@ -14,13 +14,24 @@ import { updateDevelopmentRun } from './runs';
 
 // Whoever weighs again, or looks at the bottle, may find that rounds hold something else than their test point has.
 
-/** The run once somebody has said so of these test points. What all rounds hold is true of those that held something else, too. */
+/**
+ * What somebody has found in rounds, beside what was found in them before. What all of them hold is true of those that held something else, too;
+ * what some hold says nothing of the others.
+ */
+function foundSince(before: Held, { ...found }: Held): Held {
+  if (found.heldGrains && before.grainsOfSome) found.grainsOfSome ??= null;
+  if (found.grainsOfSome && before.grainsOfSome) {
+    const ofSome = [before.grainsOfSome, found.grainsOfSome];
+    found.grainsOfSome = ofSome.includes(NOT_KNOWN) ? NOT_KNOWN : greaterOf(...ofSome);
+  }
+  return found;
+}
+
+/** The run once somebody has said so of these test points. */
 export const withHeld = (run: DevelopmentRun, pointIds: readonly string[], held: Held): DevelopmentRun =>
   updateDevelopmentRun(run, {
     results: run.results.map((result) =>
-      pointIds.includes(result.testPointId)
-        ? { ...result, ...(held.heldGrains && result.grainsOfSome && { grainsOfSome: null }), ...held }
-        : result,
+      pointIds.includes(result.testPointId) ? { ...result, ...foundSince(result, held) } : result,
     ),
   });
 
@@ -38,15 +49,16 @@ export function heldInstead(
   planned?: Pick<RoundCharge, 'mayHold' | 'powder'>,
 ): HeldInstead | null {
   const { mayHold = null, powder = '' } = planned ?? {};
-  const isOther = (grains: number) => grains > 0 && !(mayHold && isSameCharge(grainsOf(mayHold), grains));
+  const ofPlan = mayHold ? grainsOf(mayHold) : 0;
   const grains = knownGrains(heldGrains);
-  const isOtherCharge = isOther(grains);
+  const isOtherCharge = grains > 0 && !isSameCharge(ofPlan, grains);
+  const ofAll = grains || ofPlan;
+  const ofSome = knownGrains(grainsOfSome);
   const isOtherPowder = !!heldPowder && powderKinship(heldPowder, powder) !== 'same';
   const told = { powder: isOtherPowder ? heldPowder : powder, isOtherPowder };
   if ([heldGrains, grainsOfSome].includes(NOT_KNOWN)) return { ...told, charge: null, isUnknown: true };
-  if (isOther(knownGrains(grainsOfSome))) {
-    const most = greaterOf(grains || (mayHold && grainsOf(mayHold)), grainsOfSome);
-    return { ...told, charge: chargeOfGrains(most), isOfSome: true };
+  if (ofSome > 0 && !isSameCharge(ofAll, ofSome)) {
+    return { ...told, charge: chargeOfGrains(greaterOf(ofAll, ofSome)), isOfSome: true };
   }
   if (!isOtherCharge && !isOtherPowder) return null;
   return { ...told, charge: isOtherCharge ? chargeOfGrains(grains) : mayHold };

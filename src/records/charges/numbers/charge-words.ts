@@ -92,9 +92,23 @@ const bareChargesIn = (words: string, isInGrams = false): WrittenCharge[] => [
 /** "Scale was on grams: 2.47 each". */
 const NAMES_GRAMS = /gram/iu;
 
+/** "2.5 gr more" is no charge of 2.5 grams: "gr" may be either, and so many grains are a difference. */
+const isDifference = (words: string, { shown }: WrittenCharge): boolean => {
+  const alike = numbersIn(words).filter((at) => at.unit && phraseOf(at) === shown);
+  return (
+    alike.length > 0 &&
+    alike.every(
+      (at) =>
+        mayBeAdded(at) &&
+        weighedIn(at.unit, at.number).length > 1 &&
+        ['onTop', 'less'].includes(meaningOf(at) ?? ''),
+    )
+  );
+};
+
 const chargesIn = (words: string, { bulletGrains, onlyWithUnit, isInGrams }: Beside): WrittenCharge[] =>
   [
-    ...weightsIn(words),
+    ...weightsIn(words).filter((weight) => !isDifference(words, weight)),
     ...(onlyWithUnit ? [] : bareChargesIn(words, isInGrams || NAMES_GRAMS.test(words))),
   ].filter(({ grains }) => grains !== bulletGrains);
 
@@ -118,7 +132,7 @@ export const chargeBeside = (...given: Parameters<typeof weightBeside>): string 
   weightBeside(...given)?.shown;
 
 /** Whoever has stood by 44 gr must hear of 46 gr that is written behind it later. */
-const greatest = (charges: WrittenCharge[]): WrittenCharge | undefined =>
+const greatest = <Charge extends WrittenCharge>(charges: Charge[]): Charge | undefined =>
   charges.sort((one, other) => other.grains - one.grains)[0];
 
 /** What reads like more than this. */
@@ -137,6 +151,11 @@ export function weightAbove(words: string, most: number, beside: Beside = {}): W
 export const chargeAbove = (...given: Parameters<typeof weightAbove>): string | undefined =>
   weightAbove(...given)?.shown;
 
+interface ToldCharge extends WrittenCharge {
+  /** Words tell only what came on top of a charge: of rounds with several, each has another sum. */
+  isAdded?: boolean;
+}
+
 /** Nobody weighs a charge so badly: whoever writes of a grain or more tells what was added. */
 const LEAST_ADDED_GRAINS = 1;
 
@@ -145,12 +164,12 @@ const withAdded = (
   words: string,
   most: number,
   { charge, onlyWithUnit, isInGrams }: Beside & { charge: number },
-): WrittenCharge[] =>
+): ToldCharge[] =>
   numbersIn(words).flatMap((at) => {
     const from = isBeyondBook(at) ? most : charge;
     const tooMuchWith = (shown: string, grains: number, upTo = roomFor(most)) => {
       const all = roundTo(from + grains, 2);
-      return isAboveMaximum(all, most) && all < upTo ? [{ shown, grains: all }] : [];
+      return isAboveMaximum(all, most) && all < upTo ? [{ shown, grains: all, isAdded: true }] : [];
     };
     if (at.percent) {
       const mayBeMore = ['onTop', 'share'].includes(meaningOf(at) ?? '');
@@ -176,9 +195,9 @@ export function perhapsAbove(
   words: string,
   most: number,
   beside: Beside & { charge: number },
-): WrittenCharge | undefined {
+): ToldCharge | undefined {
   const isMore = (grains: number) => isAboveMaximum(grains, most) && grains < roomFor(most);
-  return greatest([
+  return greatest<ToldCharge>([
     ...(beside.onlyWithUnit ? [] : openNumbers(words, WHOLE, isMore)),
     ...(beside.charge > 0 ? withAdded(words, most, beside) : []),
   ]);

@@ -87,13 +87,17 @@ interface Around {
 /** Nobody adds more to a charge and doubts it still fits: such a number is one itself. */
 export const MOST_ADDED_GRAINS = 10;
 
+/** "Auf 2,85 gr erhöht" tells how far, and not by how much. */
+const RAISED_TO = new RegExp(`${word('auf')}\\s*$`, 'iu');
+const RAISED = behind('erhöht');
+
 /** A scale that shows some percent too much is off itself: so much is missing in the rounds. Grains may be what was weighed again. */
 const isMissing = ({ before, behind }: Around): boolean =>
   percentBehind(behind) !== '' && TOO_HEAVY_BEHIND.test(behind) && SHOWN_BY_SCALE.test(before);
 
 export function isOnTop(around: Around): boolean {
   const { before, behind, mayCount } = around;
-  if (isMissing(around)) return false;
+  if (isMissing(around) || (RAISED_TO.test(before) && RAISED.test(behind))) return false;
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
   // What a scale shows too little is in the rounds on top of that.
   if (BEHIND_SCALE.test(before) && LESS_BEHIND.test(behind)) return true;

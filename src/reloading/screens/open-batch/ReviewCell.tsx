@@ -1,12 +1,20 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
+import { ask } from '../../../core/asking';
+import { useCore } from '../../../core/core-context';
 import { Button, type ButtonVariant, buttonStyles } from '../../../ui/Button';
 import { useFormState } from '../../../ui/form/Form';
 import { textStyles } from '../../../ui/styles/text';
 import { isCounted, isValueGiven, type ReloadCellPatch } from '../../batch/cell';
 import { type CellPlace, cellAt, roundNumber } from '../../editor/inputs';
-import { confidenceText, patchCellAt, reviewBadge, reviewValueInputs } from '../../editor/review-form';
+import {
+  confidenceText,
+  misreadQuestion,
+  patchCellAt,
+  reviewBadge,
+  reviewValueInputs,
+} from '../../editor/review-form';
 import { slipDoubt } from '../../photo/to-check';
 import { labelWithUnit, type ReloadWorksheetField } from '../../worksheet/fields';
 import { reloadingStyles as styles } from '../styles';
@@ -24,8 +32,13 @@ interface Judgement {
   empties?: boolean;
 }
 
+const APPROVE: Judgement = {
+  ...{ label: 'APPROVE', look: 'success', needsValue: true },
+  patch: { review: 'approved' },
+};
+
 const OF_ROUND: readonly Judgement[] = [
-  { label: 'APPROVE', look: 'success', patch: { review: 'approved' }, needsValue: true },
+  APPROVE,
   { label: 'CORRECT', look: 'primary', patch: { review: 'corrected' }, needsValue: true },
   { label: 'REJECT', look: 'danger', patch: { review: 'rejected' } },
 ];
@@ -50,6 +63,7 @@ interface ReviewCellProps {
 /** One value: what stands on the sheet, what to use, and whether it counts. */
 export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const { editor } = useEditedBatch();
+  const { platform } = useCore();
   const { atHand, keysToCheck } = useReview();
   const isLocked = useIsLocked();
   const form = useFormState();
@@ -63,7 +77,22 @@ export function ReviewCell({ field, place, onJudged }: ReviewCellProps) {
   const asked = useStore(form.guide, ({ problems }) => problems[value.key]?.message);
   if (!cell) return null;
   const warnings = [...cell.warnings, doubt !== asked && doubt].filter(Boolean);
-  function judge({ patch, needsValue, empties }: Judgement) {
+  function judge(judgement: Judgement) {
+    const { batch } = editor.getState();
+    const isRejection = judgement.patch.review === 'rejected';
+    const question = isRejection ? misreadQuestion(field, cell!, batch, known) : undefined;
+    if (!question) {
+      decide(judgement);
+      return;
+    }
+    const onPress = () => {
+      editor.confirm(value.key, value.load(batch));
+      decide(APPROVE);
+    };
+    const another = { label: question.holds, onPress };
+    ask(platform.dialogs, { ...question, another }, () => decide(judgement));
+  }
+  function decide({ patch, needsValue, empties }: Judgement) {
     // Closed with its value, a question would wait unseen until the review is saved.
     if (needsValue) form.leave(value);
     if (needsValue && form.guide.getState().problems[value.key]) return;
