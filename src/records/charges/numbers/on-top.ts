@@ -20,9 +20,14 @@ const TOO_HEAVY = [
   'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?|højt?)',
   'trop (?:lourde?s?|haute?s?)|demasiado (?:pesad[oa]s?|alt[oa]s?)|pesad[oa]s? demais|troppo (?:pesant[ei]|alt[aeio])',
 ].join('|');
+const RAISED = [
+  'erhöht|verhoogd?|gesteigert|ökat|ökade|økt|økte|øget|øgede',
+  'augmentée?s?|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?',
+].join('|');
 const MORE = [
+  RAISED,
   'more|above|extra|added|heavier|higher|hotter|stronger|on top',
-  'mehr|drauf|erhöht|schwerer|höher|stärker|daneben',
+  'mehr|drauf|schwerer|höher|stärker|daneben',
   'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
   'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
   '(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
@@ -49,11 +54,6 @@ const TOPPED_UP = [
   'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
 ].join('|');
 const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|två|tre|några|to|noen|(?:i )?de (?:sista )?(?:två|tre)`;
-
-const RAISED = [
-  'erhöht|verhoogd?|gesteigert|ökat|ökade|økt|økte|øget|øgede',
-  'augmentée?s?|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?',
-].join('|');
 
 /** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
@@ -88,8 +88,8 @@ interface Around {
 export const MOST_ADDED_GRAINS = 10;
 
 /** "Auf 2,85 gr erhöht" tells how far, and not by how much. */
-const RAISED_TO = new RegExp(`${word('auf')}\\s*$`, 'iu');
-const RAISED = behind('erhöht');
+const RAISED_TO = new RegExp(`${word('auf|naar|tot|na|till?|à|a')}\\s*$`, 'iu');
+const RAISED_BEHIND = behind(RAISED);
 
 /** A scale that shows some percent too much is off itself: so much is missing in the rounds. Grains may be what was weighed again. */
 const isMissing = ({ before, behind }: Around): boolean =>
@@ -97,7 +97,7 @@ const isMissing = ({ before, behind }: Around): boolean =>
 
 export function isOnTop(around: Around): boolean {
   const { before, behind, mayCount } = around;
-  if (isMissing(around) || (RAISED_TO.test(before) && RAISED.test(behind))) return false;
+  if (isMissing(around) || (RAISED_TO.test(before) && RAISED_BEHIND.test(behind))) return false;
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
   // What a scale shows too little is in the rounds on top of that.
   if (BEHIND_SCALE.test(before) && LESS_BEHIND.test(behind)) return true;
