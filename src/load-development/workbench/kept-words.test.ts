@@ -4,6 +4,7 @@ import { memorySecureStore } from '../../testing/test-platform';
 import { createDevelopmentEvidenceEnvelope } from '../model/evidence/envelope';
 import { EMPTY_FIXED_RECIPE } from '../model/plans/plans';
 import { withBoughtRounds } from '../model/plans/recipe-charge';
+import { withDoubtsSettled } from '../model/plans/same-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { charge, createRun, ladder, withChargesSaid } from '../model/testing/plan-fixture';
 import { ACCOUNT } from '../store/testing/account';
@@ -225,6 +226,20 @@ test('a weight of powder is asked about once at rounds that are called bought, a
     expect(await note(workbench, words)).toBe(true);
   }
   expect(asked.slice(1)).toEqual([expect.stringContaining('“47 gr” is written here, and by this plan')]);
+});
+
+test('whoever has said that the lots of bought rounds are no charges isn’t asked that of their plan’s title', async () => {
+  const { workbench, asked } = await openedRun('keeps them');
+  const { safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
+  const fixedRecipe = withBoughtRounds(EMPTY_FIXED_RECIPE);
+  const compared = ladder(['Lot 41', 'Lot 43'], { variable: 'custom', customVariable: 'Lot', name: 'Lots' });
+  const steps = [withDoubtsSettled(compared, { fixedRecipe, steps: [compared] })];
+  const saved = (title: string) =>
+    workbench.do.commitRevision({ title, steps, safetyEnvelope, fixedRecipe }, 'Bought');
+  expect(await saved('Factory lots 41 and 43')).toBe(true);
+  expect(asked).toEqual([]);
+  expect(await saved('Factory lots 41 and 43, load 44')).toBe(true);
+  expect(asked).toHaveLength(1);
 });
 
 test('the rifle’s name heads all that is printed, so it is read once the plan gives another maximum', async () => {

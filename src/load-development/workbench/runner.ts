@@ -9,6 +9,7 @@ import { kindOf } from '../kinds/kinds';
 import { keyOf } from '../kinds/record-members';
 import { isBought } from '../model/plans/recipe-charge';
 import { roundCharges } from '../model/plans/round-charge';
+import { isNumberedAlike } from '../model/plans/same-charge';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { withHeld } from '../model/runs/held-charge';
 import type { PlanBundle } from '../store/plan-commits/plan-bundles';
@@ -110,7 +111,10 @@ function wordsToAsk(place: Place, outcome: Outcome, stoodBy: ReadonlySet<string>
     (text) =>
       [...stoodBy].some(repeats(text)) ||
       // Who said how much powder all rounds of a step get has read its words.
-      commit?.revision.steps.some(({ sameChargeBeside }) => sameChargeBeside?.includes(text)) === true,
+      commit?.revision.steps.some(
+        (step) =>
+          step.sameChargeBeside?.includes(text) || (isBought(commit.revision) && isNumberedAlike(step, text)),
+      ) === true,
   );
 }
 

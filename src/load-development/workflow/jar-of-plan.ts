@@ -1,8 +1,8 @@
 import { answerTo } from '../../records/called-right';
+import { type Earlier, earlierRounds } from '../../records/charges/earlier-rounds';
 import { jarAtHand } from '../../records/charges/jar-doubt';
 import { knownInAccount, type Maxima } from '../../records/charges/known-charge';
-import { isAmong } from '../../records/parts/part-names';
-import { type PowderPlan, powdersIn } from '../model/plans/plan-powders';
+import type { PowderPlan } from '../model/plans/plan-powders';
 import { powderText } from '../model/plans/powder';
 import { grainsOf } from '../model/values/quantity';
 import { maximaIn, type PlanAtHand, profileOf } from './plan-words';
@@ -16,17 +16,15 @@ import { type WhichPowderQuestion, WRITES_NAME } from './which-powder-question';
 export function jarOfPlan(
   { plan, snapshot }: PlanAtHand,
   content: PowderPlan,
-  maxima: Maxima,
-  isOnBoxes: (powder: string) => boolean,
+  maxima: Maxima & Earlier,
 ): WhichPowderQuestion | undefined {
   const profile = profileOf({ plan, snapshot });
   if (!profile) return undefined;
-  const planned = snapshot.revisions.filter(({ planId }) => planId !== plan.id).flatMap(powdersIn);
   for (const { powder: named, maximum } of maximaIn(content)) {
     const powder = powderText(named);
     const rounds = { ...roundsOf(profile, snapshot), powder, powderChargeGrains: 0 };
-    const isLabelOfEarlier = isOnBoxes(powder) || isAmong(planned, powder);
-    const jar = jarAtHand(grainsOf(maximum), { ...knownInAccount(rounds, maxima), isLabelOfEarlier });
+    const earlier = () => earlierRounds(powder, maxima, plan.id);
+    const jar = jarAtHand(grainsOf(maximum), { ...knownInAccount(rounds, maxima), earlier });
     const message = jar && `${jar.told} Is the same powder in it now?`;
     const answer = message && answerTo(message, plan.id);
     if (answer && !maxima.confirmedChanges.includes(answer)) {

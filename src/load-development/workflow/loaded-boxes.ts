@@ -58,13 +58,13 @@ interface Above {
 
 /** What rounds hold, or may hold, that is more than is published by now. */
 export function aboveMaximum(round: RoundCharge): Above | undefined {
-  const { point, charge, mayHold, limits } = round;
+  const { charge, mayHold, limits } = round;
   const { publishedMaxCharge: maximum } = limits;
   if (!maximum) return undefined;
   const most = chargeText(maximum);
   if (mayHold && isMore(mayHold, maximum)) return { held: heldText(round), most };
   // Of boxes that exist, only what fits into their cases is worth a warning.
-  const written = charge ? undefined : moreInWords(point, maximum, HOT);
+  const written = charge ? undefined : moreInWords(round, maximum, HOT);
   return written ? { held: `perhaps ${written}`, most } : undefined;
 }
 

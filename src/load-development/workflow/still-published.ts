@@ -5,7 +5,7 @@ import { errorText } from '../../shared/error-text';
 import { capitalized } from '../../shared/words';
 import { heavierAt, namesBullet } from '../model/plans/other-bullets';
 import { named } from '../model/plans/plan-powders';
-import { ownWords, variedText } from '../model/plans/point-words';
+import { ownWords, quoted, variedText } from '../model/plans/point-words';
 import { assertStillPublished, isMore, type LatestLimits, wayOnIn } from '../model/plans/published-limits';
 import { heldText, type RoundCharge, roundCharges } from '../model/plans/round-charge';
 import { moreInWords, valuesText, weightAboveMaximum } from '../model/plans/same-charge';
@@ -108,14 +108,15 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
           `“${weight}” is written at test point ${point.order + 1}${held} of “${step.name}”${otherMeaning(weight, grainsOf(maximum))}, more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
         );
       }
-      if (charge || !moreInWords(point, maximum)) continue;
+      const more = charge ? undefined : moreInWords(round, maximum);
+      if (!more) continue;
       const wayOn = wayOnIn(
         latest,
         'Say it in the plan’s current revision, and begin a new run.',
         ', and say it there.',
       );
       throw new Error(
-        `How much powder do the rounds of “${step.name}” get? ${valuesText(step)} may be more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
+        `How much powder do the rounds of “${step.name}” get? ${valuesText(step) || quoted(more)} may be more than the published maximum, ${chargeText(maximum)}. ${wayOn}`,
       );
     }
   }

@@ -105,3 +105,18 @@ test.each([
   expect(inOwn?.answers.map(({ keeps }) => keeps.length > 0)).toEqual([false, true]);
   expect(ask({ [name]: '36' })).toBeUndefined();
 });
+
+test('a plan’s powder that has its own line in the book isn’t taken for another one there', () => {
+  const { plan, profile, revision } = createReadyPlan();
+  const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'Tarrok 15' };
+  const snapshot = { plans: [plan], profiles: [profile], revisions: [revision] };
+  const [said] = publishedChargesIn(snapshot);
+  const line = (powder: string, mostGrains: number) => ({
+    ...{ ...said!, planId: powder, isOfBook: true },
+    ...{ powder, mostGrains },
+  });
+  const ask = (...book: ReturnType<typeof line>[]) =>
+    whichPowderQuestion({ plan, snapshot }, { ...revision, fixedRecipe }, book);
+  expect(ask(line('Larkel 9', 30))?.message).toMatch(/Is “Tarrok 15” another powder than “Larkel 9”\?$/);
+  expect(ask(line('Larkel 9', 30), line('Tarrok 15', 45))).toBeUndefined();
+});

@@ -3,8 +3,9 @@ import { powderByNow, saidWords } from '../../records/charges/maximum-in-words';
 import { isSold } from '../../records/charges/names/made-powders';
 import { withoutQuotes } from '../../records/charges/names/powder-names';
 import { distinctPowders, powderQuestion } from '../../records/charges/names/powder-question';
-import { namesNothing } from '../../records/charges/names/which-powder';
+import { namesNothing, whichPowder } from '../../records/charges/names/which-powder';
 import { isPublishedFor } from '../../records/charges/published/counting-maxima';
+import { otherLinesOfBook } from '../../records/charges/published/other-lines';
 import type { PublishedCharge } from '../../records/charges/published/published-charges';
 import { publishedInRifle } from '../../records/charges/published/rifle-maxima';
 import { listed } from '../../shared/words';
@@ -60,8 +61,10 @@ export function whichPowderQuestion(
     const ofKin = (kin: string) => known.filter(({ powder }) => kinOf(name, powder) === kin);
     const alike = ofKin('alike');
     const isPowders = isSold(name) || [...alike, ...ofKin('apart')].some(({ powder }) => isSold(powder));
+    const isOther = otherLinesOfBook(publishedCharges, whichPowder(name));
     // Whoever compares two powders has both before them.
-    return isPowders ? alike : [...alike, ...ofKin('unheard').filter(({ powder }) => !isPlanned(powder))];
+    const isOpen = (said: PublishedCharge) => !isPlanned(said.powder) && !isOther(said);
+    return isPowders ? alike : [...alike, ...ofKin('unheard').filter(isOpen)];
   }
 
   const open = entered.flatMap(({ powder, mostGrains, maximum }) => {

@@ -89,3 +89,7 @@ export const mayBeSameCartridge = (one: string, other: string): boolean =>
   (!areTwoCartridges(one, other) &&
     !areOfOtherFamilies(one, other) &&
     mayBeOfSize(bulletsOfCartridge(one), bulletsOfCartridge(other)));
+
+/** The same of a cartridge with several names: one of them may be unheard of, and another one tell that these are two. */
+export const mayBeOneCalled = (names: readonly string[], other: string): boolean =>
+  names.every((name) => mayBeSameCartridge(name, other));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeRifles } from '../repair/rifle';
-import { assessLoadRifleCompatibility, cartridgeDoubt, otherCartridgeDoubt } from './load-fit';
+import { assessLoadRifleCompatibility, cartridgeDoubt, mayBeFiredIn, otherCartridgeDoubt } from './load-fit';
 
 test.each([
   ['6.5 Creedmoor', { rifleId: 'r1', cartridge: '6.5 CM' }, 'compatible', []],
@@ -49,3 +49,11 @@ test.each([
   (name, other) =>
     expect(otherCartridgeDoubt(name, '.308 Winchester')?.message.match(/^“(.*?)”/)?.[1] ?? null).toBe(other),
 );
+
+test('a rifle whose cartridge has a second name fires no more than by the first', () => {
+  const names: [string, string] = ['30-06 Springfield', '30-06 M1'];
+  const rifles = [{ id: 'r1', cartridgeAnswers: [{ names, isSame: true, areTwoNames: true }] }];
+  const isFired = mayBeFiredIn({ rifleId: 'r1', cartridge: names[1] }, rifles);
+  const fitting = [...names, '.308 Winchester'].filter((cartridge) => isFired({ rifleId: 'r2', cartridge }));
+  expect(fitting).toEqual(names);
+});

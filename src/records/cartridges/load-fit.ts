@@ -3,7 +3,7 @@ import type { Doubt } from '../../ui/form/fields';
 import { phrasesIn } from '../charges/names/powder-names';
 import type { LoadProfile, RifleProfile } from '../record-types';
 import { isKnownCartridge } from './cartridge-names';
-import { mayBeSameCartridge } from './case-capacities';
+import { mayBeOneCalled } from './case-capacities';
 import { assessChamberingCompatibility, type ChamberingCompatibility } from './chambering';
 import { isSameCartridge, otherNamesOf, saidToBeOne } from './same-cartridge';
 
@@ -46,7 +46,7 @@ export function mayBeFiredIn(
   return ({ rifleId, cartridge }) =>
     rifleId === inUse.rifleId ||
     isAmong(alsoCalled, cartridge) ||
-    (mayBeSameCartridge(inUse.cartridge, cartridge) && !isAmong(otherCartridges, cartridge));
+    (mayBeOneCalled([inUse.cartridge, ...alsoCalled], cartridge) && !isAmong(otherCartridges, cartridge));
 }
 
 /** Says that the load's rifle has another cartridge; empty where it doesn't, or nobody can tell. */

@@ -3,7 +3,7 @@ import { textOf } from '../../shared/stored-values';
 import { alsoInGrams, gramsInGrains, weighed } from '../../shared/units';
 import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
-import { bulletWithWeight, isNickname } from '../parts/bullet-names';
+import { bulletWithWeight } from '../parts/bullet-names';
 import { formerFirst } from '../plausible/left-over';
 import { chargeDoubt, type LoadValues } from '../plausible/plausible-load';
 import { besideOwnDoubt, openSlip, withSoundOffer } from './charge-slips';
@@ -26,12 +26,18 @@ import {
 } from './maximum-in-words';
 import { asSameBullet, saidOfBullets } from './names/bullet-question';
 import { asSamePowder, powderQuestion } from './names/powder-question';
-import { isOwnNickname, namesNothing } from './names/which-powder';
+import { namesNothing } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import { HOT, isAbove, isSameCharge, roomFor } from './numbers/charge-words';
 import { weightsIn } from './numbers/weights-in-words';
 import { mostBehind } from './published/left-by-others';
-import { answersLookedUp, answersOfNickname, answersToLent, areSurelyTwo } from './published/looked-up';
+import {
+  answersLookedUp,
+  answersOfNickname,
+  answersToLent,
+  areSurelyTwo,
+  isNicknameOf,
+} from './published/looked-up';
 import { lineOf } from './published/statement-of';
 import { aboveNotice, type Maximum, type WordsNotice, writtenAbove } from './words';
 
@@ -149,7 +155,7 @@ function lookedUpQuestion(said: Said, { part, entered, now, all }: LineInDoubt):
       answers: answersToLent(lines, names, mayBeOne),
     };
   }
-  if ((part === 'powder' && isOwnNickname(entered)) || (part === 'bullet' && isNickname(entered))) {
+  if (isNicknameOf(part, entered)) {
     return {
       message: `${known} Which ${part} had you looked up?${also}`,
       answers: answersOfNickname(lines, names),

@@ -114,3 +114,21 @@ test('who fills a jar with another powder is asked which one the loads from it h
   // Of the new one, nothing is known yet.
   expect(answers.map(({ isToLookUp }) => isToLookUp)).toEqual([undefined, true]);
 });
+
+test('rounds from one jar may hold different fillings of it: one answer ends no warning of the others', () => {
+  const called = (at: number) =>
+    withConfirmed(powderQuestion('Blue jar', [{ powder: 'N140' }]).answers[at]!.keeps);
+  const other: DocumentChange = ({ loads: [load], ...document }) =>
+    normalizeData({ ...document, loads: [load, { ...load!, id: 'other', name: 'Rook' }] });
+  const refilled = after(warned(), withLoad({ powder: 'Blue jar' }), other, called(0), called(1));
+  const saidNow = (document: LocalData) =>
+    endedWarnings(document, WARNED).map((ended) => saidOfEnded(ended, document));
+  const [both, ...more] = saidNow(refilled);
+  expect(more).toEqual([]);
+  const apart = after(refilled, both!.answers.find(({ label }) => label === 'NOT ALL THE SAME')!.change);
+  const [first, second] = saidNow(apart);
+  expect([first, second].map((said) => said?.question.match(/“(.+)”/)?.[1])).toEqual(['Raven', 'Rook']);
+  const answered = after(apart, first!.answers[1]!.change, second!.answers[0]!.change);
+  expect(allAbove(LOADS, answered).map(({ id }) => id)).toEqual(['other']);
+  expect(saidNow(answered)).toEqual([]);
+});

@@ -76,6 +76,10 @@ const powderThen = ({ meant }: SeenAbove, held: HeldRounds, document: LocalData)
     ? meant.powder
     : '';
 
+/** Rounds from one jar may hold different fillings of it: then each is asked about by itself. */
+const askedAlone = ({ id }: SeenAbove): string =>
+  answerTo('Other rounds from its jar hold another powder.', id);
+
 /** Of which rounds somebody is warned now, or was. What can't be fired any more is forgotten. */
 export function* seenAboveIn(document: LocalData, warned: WarnedRounds): Steps<SeenAbove[]> {
   const seen: SeenAbove[] = [];
@@ -128,10 +132,11 @@ const endedIn = rememberedFor<LocalData, (warned: WarnedRounds) => EndedWarning[
         const held = heldNow(seen, document, warned);
         return held && !held.isWarnedOf ? { seen, held } : [];
       });
-      const byAnswer = grouped(
-        ended,
-        ({ seen, held }) => `${answerOf({ ...seen, id: '' }, held)} ${powderThen(seen, held, document)}`,
-      );
+      const byAnswer = grouped(ended, ({ seen, held }) => {
+        const powder = powderThen(seen, held, document);
+        const isAlone = powder !== '' && document.confirmedChanges.includes(askedAlone(seen));
+        return `${answerOf({ ...seen, id: '' }, held)} ${powder} ${isAlone ? seen.id : ''}`;
+      });
       return [...byAnswer.values()].map((alike) => ({
         mostGrains: alike[0]!.seen.mostGrains,
         seen: alike.map(({ seen }) => seen),
@@ -180,6 +185,9 @@ export function saidOfEnded({ mostGrains, seen, held }: EndedWarning, document: 
       answers: [
         { label: powder.toUpperCase(), change: asThen, powder },
         { label: 'ANOTHER ONE', change: hasEnded, isToLookUp: since === undefined },
+        ...(seen.length > 1
+          ? [{ label: 'NOT ALL THE SAME', change: withConfirmed(seen.map(askedAlone)) }]
+          : []),
       ],
       look,
     };

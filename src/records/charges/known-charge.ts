@@ -17,7 +17,7 @@ import type { TouchingLengths, UsualLengths } from '../rounds/round-lengths';
 import { comparisonKey, comparisonsOf } from './compared-maxima';
 import { powderByNow } from './maximum-in-words';
 import { powderKinship } from './names/powder-names';
-import { isOwnNickname, type KnownPowder, namesNothing, whichPowder } from './names/which-powder';
+import { isOwnNickname, type KnownPowder, type Meant, namesNothing, whichPowder } from './names/which-powder';
 import type { NotedCharge } from './noted-rounds';
 import {
   countingFor,
@@ -27,6 +27,7 @@ import {
   isPublishedFor,
 } from './published/counting-maxima';
 import { lowest, mostBehind, TO_CHARGES, tellsOfBullet } from './published/left-by-others';
+import { otherLinesOfBook } from './published/other-lines';
 import type { PublishedCharge } from './published/published-charges';
 import { publishedInRifle } from './published/rifle-maxima';
 import { contradicting, perhapsHolding, type RoundsAtHand } from './published/similar-maxima';
@@ -79,8 +80,8 @@ export interface KnownCharge {
   powder?: string;
   /** What else that powder was or is called. */
   powderNames?: readonly string[];
-  /** These are new rounds, and earlier ones have that powder by the same name: see `jarDoubt`. */
-  isLabelOfEarlier?: boolean;
+  /** Of new rounds: what stands for all earlier ones whose powder has the same name. See `jarDoubt`. */
+  earlier?(): string;
   /** What its owner has answered so far. */
   answers?: readonly string[];
   /** For which load rounds were made: a charge that was called right there is right here. */
@@ -204,9 +205,10 @@ export function knownCharge(
   const meant = whichPowder(textOf(load.powder));
   // Hardly any powder was ever called another one, and all cards ask.
   const isOwnKnown = () => ofCartridge.some((said) => meant(said) === 'same');
-  const kinOf: typeof meant = (said) => {
+  const isOther = otherLinesOfBook(known, meant);
+  const kinOf = (said: Published): Meant => {
     const kin = meant(said);
-    return kin === 'apart' && isOwnKnown() ? 'other' : kin;
+    return (kin === 'apart' && isOwnKnown()) || isOther(said) ? 'other' : kin;
   };
   const exact = ofOwnBullet(
     ofCartridge.filter((said) => isOneBullet(said, load) && kinOf(said) === 'same'),

@@ -1,9 +1,11 @@
+import type { LocalData } from '../../document/local-data';
 import { nowIso } from '../../shared/times';
 import { type Doubt, mayBeBlank, numberField } from '../../ui/form/fields';
 import { readTypedNumber } from '../../ui/form/typed-number';
 import { otherCartridgeDoubt } from '../cartridges/load-fit';
 import { besideOwnLoadsDoubt } from '../charges/beside-own-loads';
 import { asksWhichPowder, enteredChargeDoubt } from '../charges/charge-doubts';
+import { earlierRounds } from '../charges/earlier-rounds';
 import { orCharge } from '../charges/held-instead';
 import { jarDoubt } from '../charges/jar-doubt';
 import type { KnownCharge, Recipe } from '../charges/known-charge';
@@ -109,7 +111,8 @@ export interface SeenLoad extends RecipeTexts {
   components: readonly ComponentRecord[];
   rifles: RifleProfile[];
   chronographSessions: ChronographSession[];
-  publishedCharges: readonly PublishedCharge[];
+  reloadBatches: LocalData['reloadBatches'];
+  publishedCharges: PublishedCharge[];
   /** What was answered so far, of words anywhere. */
   answers?: readonly string[];
   catalogReferences: CatalogReferences;
@@ -190,10 +193,6 @@ const partLine = <Kind extends 'powder' | 'primer' | 'brass'>(
   doubt: (name: string, form: SeenLoad) => doubt(name) ?? formerNameDoubt(form.components, kind, name),
 });
 
-/** Whether a new load has its powder from a jar that others have theirs from. */
-const isLabelOfOthers = ({ stored, loads, powder }: SeenLoad): boolean =>
-  stored === undefined && loads.some((load) => isAmong([load.powder], powder));
-
 /** Which powder a new name means is asked at the charge. What else hangs on that waits for the answer, which may settle it. */
 const isPowderAsked = (form: SeenLoad): boolean =>
   form.stored !== undefined &&
@@ -204,6 +203,12 @@ const usedBeside = ({ answers, ...form }: SeenLoad) => ({ ...form, confirmedChan
 
 const knownWhileNamed = (form: SeenLoad): KnownCharge =>
   withNameAsked(knownWhileTyped(form), usedBeside(form));
+
+/** Other rounds may have their powder from the same jar. */
+const knownOfNew = (form: SeenLoad): KnownCharge => ({
+  ...knownWhileNamed(form),
+  earlier: () => earlierRounds(form.powder, form, ''),
+});
 
 const POWDER = partLine('powder', 'Powder', powderDoubt);
 const PRIMER = partLine('primer', 'Primer', partDoubt);
@@ -274,7 +279,7 @@ const RECIPE_LINES = [
   line('powderChargeGrains', {
     ...CHARGE,
     doubt: (value: number | undefined, form: SeenLoad) =>
-      jarDoubt(value ?? 0, { ...knownWhileNamed(form), isLabelOfEarlier: isLabelOfOthers(form) }, POWDER) ??
+      (form.stored ? undefined : jarDoubt(value ?? 0, knownOfNew(form), POWDER)) ??
       enteredChargeDoubt(value ?? 0, enteredValues(form), knownWhileNamed(form)) ??
       besideOwnLoadsDoubt(
         value ?? 0,

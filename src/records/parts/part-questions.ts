@@ -7,14 +7,13 @@ import { ownNote } from '../app-notes';
 import { partKind } from '../catalog/categories';
 import { saidOfBullets } from '../charges/names/bullet-question';
 import { lotIn, mayBeSamePowder } from '../charges/names/powder-names';
-import { isOwnNickname } from '../charges/names/which-powder';
-import { answersLookedUp, areSurelyTwo } from '../charges/published/looked-up';
+import { answersLookedUp, areSurelyTwo, isNicknameOf } from '../charges/published/looked-up';
 import { toldByPlans } from '../charges/published/published-charges';
 import { lineOf } from '../charges/published/statement-of';
 import { isOnePartTwice, isOneProduct } from '../names/namesakes';
 import { otherWeightInName } from '../plausible/plausible-weight';
 import type { ComponentRecord, LoadProfile } from '../record-types';
-import { type Bullet, isNickname, isOneBullet, mayBeOneBullet } from './bullet-names';
+import { type Bullet, isOneBullet, mayBeOneBullet } from './bullet-names';
 import { isNotedByItself } from './components';
 import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-with';
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
@@ -182,6 +181,8 @@ export interface RenamedPart {
   /** What the answers say. */
   same: string;
   other: string;
+  /** What the account keeps of the first. */
+  keeps?: readonly string[];
   /** Its new name tells another weight than its record, and these rounds may always have held that. */
   asNamed?: { same: string; weightGrains: number };
   /** The former name wasn't wrong: what was entered for it holds on, as the account keeps it. */
@@ -197,7 +198,7 @@ function keptOfBoth(
   const member = memberOf(part);
   if ((member !== 'powder' && member !== 'bullet') || areSurelyTwo(member, part.name, now)) return [];
   // Whatever a nickname was taken for, its owner looked up that.
-  if (member === 'powder' ? isOwnNickname(part.name) : isNickname(part.name)) return [];
+  if (isNicknameOf(member, part.name)) return [];
   const weight = bulletWeight(part.values);
   const entered = published.filter(
     (said) =>
@@ -244,7 +245,12 @@ export function renamedPart(
   const asked = isNextLot(part.name, now) ? 'lot' : member;
   const known =
     now === part.name ? [] : knownOfName({ ...part, values: values ?? part.values }, now, document);
-  const isTrue = [now !== part.name && `“${now}” is its true name`, weight && `it always had ${weight} gr`];
+  // No book has a line for a nickname: nothing was looked up for that.
+  const isInBook = !isNicknameOf(member, now);
+  const isTrue = [
+    now !== part.name && `“${now}” is ${isInBook ? 'its true name' : 'another name for it'}`,
+    weight && `it always had ${weight} gr`,
+  ];
   const same = `SAME ${asked.toUpperCase()}`;
   const recorded = member === 'bullet' && !weight ? bullet.bulletWeightGrains : 0;
   const named =
@@ -261,7 +267,7 @@ export function renamedPart(
       ' Both records stay among your parts. Once one of them is deleted for good, the other has all that was made with both.',
   ].filter(Boolean);
   const both = named || weight || now === part.name ? [] : keptOfBoth(part, now, publishedCharges);
-  if (both.length > 0) {
+  if (both.length > 0 && isInBook) {
     ofOthers.push(
       ` If both are right names of one ${asked}, press ${same} BY TWO NAMES: what your book gives for “${part.name}” then holds for it.`,
     );
@@ -271,7 +277,8 @@ export function renamedPart(
     message: `You have ${listed(users as string[])} with “${part.name}”. If ${listed(isTrue.flatMap((each) => each || []))}, ${followed}.${ofOthers.join('')} If it is another ${asked}, ${otherwise ?? `“${part.name}” stays as it is`}.`,
     same: named ? `${same}, ${recorded} GR` : same,
     other: `ANOTHER ${asked.toUpperCase()}`,
-    ...(both.length > 0 && { byBothNames: { same: `${same} BY TWO NAMES`, keeps: both } }),
+    ...(both.length > 0 &&
+      (isInBook ? { byBothNames: { same: `${same} BY TWO NAMES`, keeps: both } } : { keeps: both })),
     ...(named && { asNamed: { same: `${same}, ${named} GR`, weightGrains: named } }),
   };
 }

@@ -26,7 +26,7 @@ export function askWhichIsMeant(
       ...(byBothNames
         ? [{ label: byBothNames.same, onPress: () => question.change(undefined, byBothNames.keeps) }]
         : []),
-      { label: question.same ?? 'CHANGE IT', onPress: () => question.change() },
+      { label: question.same ?? 'CHANGE IT', onPress: () => question.change(undefined, question.keeps) },
     ],
   });
 }

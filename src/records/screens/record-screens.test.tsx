@@ -2537,7 +2537,7 @@ test('a new load from a jar that another load has is held to what its owner says
     type(label, text);
   press('ADD LOAD');
   screen.getByText(
-    /“Red jar” stands on earlier rounds, too\. It was Norrsken 88 then\. Which powder is in these\?/,
+    /“Red jar” stands in earlier records, too\. It was Norrsken 88 then\. Which powder is in these\?/,
   );
   press('NORRKRUT 204');
   expect(screen.getAllByText(/^40\.5 gr exceeds the published maximum of 39 gr/).length).toBeGreaterThan(0);

@@ -1,13 +1,13 @@
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
+import { earlierRounds } from '../../records/charges/earlier-rounds';
 import { type KnownCharge, knownCharge, NOTHING_KNOWN } from '../../records/charges/known-charge';
 import { knownWhileEdited } from '../../records/charges/known-while-edited';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
 import { calledAsSaid } from '../../records/rounds/called-as-said';
-import { remembered, rememberedText } from '../../shared/remembered';
-import { membersOf, textOf } from '../../shared/stored-values';
-import { bareName } from '../../shared/words';
+import { rememberedText } from '../../shared/remembered';
+import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { type LoadedWith, recipeOfRounds } from './loaded-with';
@@ -79,19 +79,9 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
-    isLabelOfEarlier:
-      !findBatchRow(document, rounds.id) && isOnBoxes(known.powder ?? '', document.reloadBatches),
+    earlier: () =>
+      findBatchRow(document, rounds.id) ? '' : earlierRounds(known.powder ?? '', document, rounds.loadId),
     lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),
     touching: known.of && touchingLengths(known.of.recipe, load, document.publishedCharges),
   };
 }
-
-/** A record of years has few names for its powders. */
-const powdersInBoxes = remembered(
-  (reloadBatches: Held['reloadBatches']) =>
-    new Set(reloadBatches.map((batch) => bareName(textOf(membersOf(batch).powder)))),
-);
-
-/** Whether rounds were loaded that have a powder by this name. */
-export const isOnBoxes = (powder: string, reloadBatches: Held['reloadBatches']): boolean =>
-  powder !== '' && powdersInBoxes(reloadBatches).has(bareName(powder));

@@ -9,6 +9,7 @@ import { withFormer } from '../../records/names/former-records';
 import { nowAfter } from '../../shared/times';
 import { memoryForms } from '../../testing/memory-forms';
 import { createSeenTexts, seenAsStored } from '../../ui/form/chosen-units';
+import type { KeptAnswer } from '../../ui/form/fields';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { loadedChargeText } from '../batch/charge';
 import {
@@ -549,9 +550,19 @@ test('a sheet for new rounds asks what is in a jar whose label stands on earlier
   const next = begun('next');
   const { message, answers = [] } = next.judge(chargeOfBatch)!;
   expect(message).toBe(
-    '“Red jar” stands on earlier rounds, too. It was Norrsken 88 then. Which powder is in these?',
+    '“Red jar” stands in earlier records, too. It was Norrsken 88 then. Which powder is in these?',
   );
   expect(answers.map(({ label }) => label)).toEqual(['NORRSKEN 88', 'NORRKRUT 204', 'ANOTHER ONE']);
+  const say = ({ into = [] }: KeptAnswer) =>
+    into.forEach(({ field, text }) => {
+      next.type(field as BatchInput, text!);
+    });
+  say(answers.at(-1)!);
+  expect(next.getState().held?.recipe.powder).toBe('another powder');
+  const back = next.judge(chargeOfBatch)!;
+  expect([back.kept, back.answers?.[0]?.label]).toEqual(['KEEP 42.5', 'IT IS RED JAR AFTER ALL']);
+  say(back.answers![0]!);
+  expect(next.judge(chargeOfBatch)?.message).toBe(message);
   const [{ field, text }] = answers[0]!.into as [{ field: BatchInput; text: string }];
   documents.update(withConfirmed(answers[0]!.keeps));
   next.type(field, text);

@@ -3,6 +3,7 @@ import { chargeCaution, withTooMuch } from '../../records/charges/charge-doubts'
 import { type HeldFields, orHeld } from '../../records/charges/held-instead';
 import { jarDoubt } from '../../records/charges/jar-doubt';
 import { isAboveMaximum, type KnownCharge } from '../../records/charges/known-charge';
+import { namesNothing } from '../../records/charges/names/which-powder';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
 import { weighed } from '../../shared/units';
@@ -92,6 +93,20 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
       ? jarDoubt(grainsIn(input), knownIn(latest()), CHARGES.powder)
       : undefined;
 
+  /** Which powder rounds have that were said to hold another one, nobody can type here: that may have been a slip. */
+  function orPowderOfLoad(doubt: Doubt | undefined, text: string): Doubt | undefined {
+    const { batch, held } = stateOf();
+    const { powder = '' } = latest().loads.find(({ id }) => id === batch.loadId) ?? {};
+    const said = held?.recipe.powder;
+    if (!doubt || !said || !namesNothing(said) || namesNothing(powder)) return doubt;
+    const ofLoad = {
+      label: `IT IS ${powder.toUpperCase()} AFTER ALL`,
+      keeps: [],
+      into: [{ field: CHARGES.powder, text: powder }],
+    };
+    return { kept: `KEEP ${text}`, ...doubt, answers: [ofLoad, ...(doubt.answers ?? [])] };
+  }
+
   /** Whether the batch goes to another load than it was begun or saved under. */
   function isMoved(): boolean {
     const { batch, isBegun } = stateOf();
@@ -132,7 +147,7 @@ export function createJudge({ stateOf, latest, opened, storedBatch, knownIn, con
     const saidOfOthers = answeredWith(input).map((key) => grainsTyped(input, textOf(confirmed.get(key))));
     return grains
       ? (ofJar(input) ??
-          typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }) ??
+          orPowderOfLoad(typedChargeDoubt(grains, { ...ofRounds(input), saidOfOthers }), text) ??
           (held ? undefined : otherBulletDoubt(grains, batch, document)) ??
           (input.key === 'powderChargeGrains' && isMoved()
             ? formerLoadDoubt(grains, knownIn(document))

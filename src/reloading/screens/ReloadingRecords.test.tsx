@@ -615,7 +615,7 @@ test('a jar’s label says nothing of what is in new rounds: their owner is aske
   await press('CLOSE SAVED BATCH');
   await logRounds('February');
   screen.getByText(
-    /“Red jar” stands on earlier rounds, too\. It was Norrsken 88 then\. Which powder is in these\?/,
+    /“Red jar” stands in earlier records, too\. It was Norrsken 88 then\. Which powder is in these\?/,
   );
   await press('NORRKRUT 204');
   screen.getByText(/41 gr exceeds the published maximum of 39 gr/);
@@ -626,6 +626,30 @@ test('a jar’s label says nothing of what is in new rounds: their owner is aske
       ['February', 'Norrkrut 204'],
     ]),
   );
+});
+
+test('whoever loads again from a jar of which only they know what it holds says so once for each batch', async () => {
+  const { documents } = openPage();
+  const parts = { powder: 'Norrsken 88', bullet: 'Match', bulletWeightGrains: 140 };
+  const load = { ...documents.latest().loads[0]!, ...parts };
+  await act(async () =>
+    documents.update((document) => withMaximumOfBook(load, 39)({ ...document, loads: [load] })),
+  );
+  for (const [lot, answer] of [
+    ['January', 'YES, ANOTHER POWDER'],
+    ['February', 'THE SAME AS THEN'],
+    ['March', 'THE SAME AS THEN'],
+  ] as const) {
+    type('Powder', 'Kalles burk');
+    type('Powder charge', '41');
+    type('Lot / batch', lot);
+    await press('SAVE QUICK BASIC BATCH');
+    await press(answer);
+    expect(batchRows(documents.latest())).toContainEqual(
+      expect.objectContaining({ lot, powder: 'Kalles burk' }),
+    );
+    await press('CLOSE SAVED BATCH');
+  }
 });
 
 test('notes that tell of more powder in some rounds leave the others their charge, and the batch is warned of', async () => {

@@ -22,7 +22,7 @@ export function useKnownForBatch({ id = '', loadId, powder, load }: ShownBatch):
   const components = useDocument((document) => document.components);
   const confirmedChanges = useDocument((document) => document.confirmedChanges);
   return useMemo(() => {
-    const loads = load ? [load] : stored;
+    const loads = load ? stored.map((each) => (each.id === load.id ? load : each)) : stored;
     return knownForBatch(
       { id, loadId, powder },
       { loads, publishedCharges, reloadBatches, formerRecords, components, confirmedChanges },

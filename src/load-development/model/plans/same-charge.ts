@@ -181,6 +181,18 @@ export function openDoubts(step: DevelopmentStep, plan: Powders): string[] {
   return [...powders, ...numbers].filter((word) => !said.includes(noCharge(word)));
 }
 
+/** Whether each number in these words was said to be no charge there: a plan’s title repeats what it compares. */
+export function isNumberedAlike({ sameChargeBeside = '' }: DevelopmentStep, text: string): boolean {
+  const said = sameChargeBeside.split(SEPARATOR);
+  const numbers = numbersAbove(text, 0);
+  return (
+    numbers.length > 0 &&
+    weightsIn(text).length === 0 &&
+    numberNamed(text) !== 'charge' &&
+    numbers.every((number) => said.includes(noCharge(number)))
+  );
+}
+
 /** What in the step's words may mean another powder than the recipe's, more of it, or another weight: "N135", "43.8", "39 gr". */
 export function doubtfulWords(
   step: DevelopmentStep,
@@ -251,14 +263,17 @@ export function withoutAnswers(step: DevelopmentStep): DevelopmentStep {
 
 /**
  * What may be more than this in the words at rounds that were planned before anybody was asked. Then nobody is asked any more, so every
- * number counts, up to so many times as much.
+ * number counts, up to so many times as much, but for that of a powder which is called so there.
  */
-export const moreInWords = (
-  point: DevelopmentTestPoint,
+export function moreInWords(
+  { point, by, powder }: Pick<Round, 'point' | 'by' | 'powder'>,
   maximum: DevelopmentQuantity,
   upTo?: number,
-): string | undefined =>
-  chargeAbove(wordsAt(point), grainsOf(maximum)) ?? numbersAbove(wordsAt(point), grainsOf(maximum), upTo)[0];
+): string | undefined {
+  const words = wordsAt(point);
+  const others = by === 'point' ? words.replaceAll(powder, '') : words;
+  return chargeAbove(words, grainsOf(maximum)) ?? numbersAbove(others, grainsOf(maximum), upTo)[0];
+}
 
 interface Round {
   point: DevelopmentTestPoint;

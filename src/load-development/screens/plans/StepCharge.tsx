@@ -127,7 +127,9 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
         />
       )}
       {others !== '' && (
-        <Text style={common.muted}>{`One charge for the whole plan, also in ${others}.`}</Text>
+        <Text
+          style={common.muted}
+        >{`${rounds === 'loaded' ? 'One charge' : 'The same'} for the whole plan, also in ${others}.`}</Text>
       )}
     </>
   );

@@ -7,7 +7,6 @@ import { withEndRead } from '../../../records/charges/ended-warnings';
 import { saidWords } from '../../../records/charges/maximum-in-words';
 import { noLongerWarned, type WarnedRounds } from '../../../records/charges/warned-rounds';
 import { isAmong } from '../../../records/parts/part-names';
-import { isOnBoxes } from '../../../reloading/batch/known-rounds';
 import { latestRun } from '../../../shared/latest-run';
 import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
@@ -155,11 +154,7 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
   /** Keeps what the owner says of their names for powders: the plan is held to what is published by that. */
   async function settleNames(plan: DevelopmentPlan, content: RevisionContent): Promise<void> {
     const place = { plan, snapshot: workbench.getState().snapshot };
-    const { reloadBatches, ...document } = documents.latest();
-    await settleName(
-      content,
-      jarOfPlan(place, content, document, (powder) => isOnBoxes(powder, reloadBatches)),
-    );
+    await settleName(content, jarOfPlan(place, content, documents.latest()));
     await settleName(content, whichPowderQuestion(place, content, documents.latest().publishedCharges));
   }
 

@@ -22,3 +22,17 @@ test.each([
 ])('to keep “%s” beside %s is the main answer where both are sold: %s', (typed, powder, isSound) => {
   expect(oneKeyOffDoubt(typed, { components: [], loads: [{ powder }] })?.isSound).toBe(isSound);
 });
+
+test('whoever has looked up both powders in their book knows them apart', () => {
+  const lines = ['Norrsken 160', 'Norrsken 140'].map((powder) => ({
+    ...{ id: powder, planId: powder, plan: '', isOfBook: true, powder, mostGrains: 43 },
+    ...{ bullet: 'Raven', bulletWeightGrains: 155 },
+  }));
+  const ask = (publishedCharges: typeof lines) =>
+    oneKeyOffDoubt('Norrsken 160', {
+      ...{ components: [], loads: [{ powder: 'Norrsken 140' }] },
+      publishedCharges,
+    });
+  expect(ask(lines)).toBeUndefined();
+  for (const line of lines) expect(ask([line])?.instead).toBe('Norrsken 140');
+});

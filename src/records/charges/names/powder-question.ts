@@ -83,13 +83,18 @@ interface Answer {
   name: string;
   powders: readonly string[];
   isSame: boolean;
+  /** The powder itself got its second name: no jar did. */
+  isRenamed?: boolean;
 }
 
 const answersIn = (kept: readonly string[]): Answer[] =>
   kept.flatMap((answer) => {
     // Whoever has said it of a maximum isn't asked the same of the two names.
     const ofMaximum = namesOfOneIn(answer);
-    if (ofMaximum) return { name: ofMaximum[0], powders: [ofMaximum[1]], isSame: true };
+    if (ofMaximum) {
+      const [name, now] = ofMaximum;
+      return { name, powders: [now], isSame: true, isRenamed: !isOwnNickname(name) };
+    }
     const [, name = '', told = '', same] = QUESTION.exec(answer) ?? [];
     const powders = [...told.matchAll(/“([^”]*)”/gu)].map((found) => textOf(found[1]));
     return name ? { name, powders, isSame: same !== undefined } : [];
@@ -153,7 +158,10 @@ function saidBeside(own: string, { name, powders, isSame }: Answer): SaidOfName[
 function saidByOtherName(said: readonly SaidOfName[], answers: readonly Answer[]): SaidOfName[] {
   const isSaid = (name: string) => said.some((each) => isOneName(each.name, name));
   return answers
-    .filter(({ isSame, name, powders }) => isSame && ![name, ...powders].some(isOwnNickname))
+    .filter(
+      ({ isSame, name, powders, isRenamed }) =>
+        isSame && (isRenamed || ![name, ...powders].some(isOwnNickname)),
+    )
     .flatMap(({ name, powders }) =>
       powders.flatMap((powder) => [[name, powder] as const, [powder, name] as const]),
     )

@@ -42,6 +42,10 @@ export const isOwnNickname = (name: string): boolean =>
       (each) => /\p{L}/u.test(each) && OF_TIN.test(each),
     ));
 
+/** Whether nobody has named it by its tin: a powder may have had its maker’s name first. */
+export const hasOnlyNicknames = ({ powder, names = [powder] }: KnownPowder): boolean =>
+  names.every(isOwnNickname);
+
 /** A record of years compares few names, each many times. */
 const meantBeside = rememberedText((name) =>
   rememberedText((powder): Meant => {

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
-import { caseCapacityOf, mayBeSameCartridge } from '../../cartridges/case-capacities';
+import { caseCapacityOf, mayBeOneCalled } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { type Bullet, isOneBullet, isOtherWeight } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
@@ -50,12 +50,21 @@ export const isCartridgeInDoubt =
     [said.cartridge, cartridge].every((name) => textOf(name) !== '') &&
     !isMisspelt(said.cartridge, cartridge);
 
+/** What its cartridge is called, as far as its owner has said so. */
+export const namesOfCartridge = ({
+  cartridge,
+  alsoCalled,
+}: Pick<PublishedCharge, 'cartridge' | 'alsoCalled'>): string[] => [
+  cartridge,
+  ...listOf(alsoCalled).map(textOf),
+];
+
 /** Whether its cartridge may at least be another name for this one, which only the owner knows. */
 export const mayBePublishedFor =
   (rifleId: string, cartridge: string) =>
   (said: SaidForCartridge): boolean =>
     isPublishedFor(rifleId, cartridge)(said) ||
-    (!isSaidToBeOther(said, cartridge) && mayBeSameCartridge(said.cartridge, cartridge));
+    (!isSaidToBeOther(said, cartridge) && mayBeOneCalled(namesOfCartridge(said), cartridge));
 
 const isSaidToBeOther = (
   { otherCartridges, notLookedUpFor }: Pick<PublishedCharge, 'otherCartridges' | 'notLookedUpFor'>,

@@ -159,6 +159,12 @@ const loadIn = ({ loads }: LocalData, id: string) => loads.find((load) => load.i
 const entered = (document: LocalData, id: string, mostGrains: number): LocalData =>
   normalizeData(withMaximumOfBook(loadIn(document, id), mostGrains)(document));
 
+/** A plan gives a maximum for the rounds of this load. */
+function withPlan(document: LocalData, id: string, mostGrains: number): LocalData {
+  const said = { ...loadIn(document, id), planId: 'p', plan: 'Winter', mostGrains };
+  return normalizeData({ ...document, publishedCharges: [...document.publishedCharges, said] });
+}
+
 /** Its owner says that it is the same part, whose record was wrong. */
 function calledSo(document: LocalData, partId: string, name: string): LocalData {
   const part = document.components.find(({ id }) => id === partId)!;
@@ -507,9 +513,51 @@ test('nobody is asked whether a powder is another one than itself by its former 
 
 test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
   const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
-  const other = told(entered(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
   const can = partOf(other, 'a', 'powder');
   const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
   const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Velor 7')));
   expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
+});
+
+test.each([
+  ['Larkel 9', 'Tarrok 15', false],
+  ['Norrsken 160', 'Norrsken 140', false],
+  // It may be a tin of the other one.
+  ['Kalles burk', 'Norrsken 140', true],
+  // Two keys may have changed places.
+  ['Norrsken 104', 'Norrsken 140', true],
+])(
+  'whether two powders are two isn’t asked where the book gives each its own maximum: %s, %s',
+  (lower, higher, isAsked) => {
+    const all = shelf({ id: 'a', powder: higher }, { id: 'b', powder: lower });
+    const both = entered(entered(all, 'a', 40.5), 'b', 39);
+    expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
+    const oneAlone = entered(all, 'b', 39);
+    expect(questionAt(oneAlone, 'a')?.message).toMatch(/another powder than/);
+  },
+);
+
+test('a powder that its owner calls by a nickname from now on keeps its maximum, and what was said of it: no book has that name', () => {
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
+  const can = partOf(other, 'a', 'powder');
+  const { keeps = [], byBothNames } = renamedPart(other, can, 'Kalles röda')!;
+  expect(byBothNames).toBeUndefined();
+  const one = normalizeData(withConfirmed(keeps)(calledSo(other, can, 'Kalles röda')));
+  expect([questionAt(one, 'a'), bookAt(one, 'a')]).toEqual([undefined, 39.5]);
+});
+
+test('a cartridge’s second name makes no other cartridge’s maximum hold for it, nor its own for that', () => {
+  const names: [string, string] = ['30-06 Springfield', '30-06 M1'];
+  const cartridgeAnswers = [{ names, isSame: true, areTwoNames: true }];
+  const own = { id: 'own', name: 'Garand', caliber: names[1], ...TIMES, cartridgeAnswers };
+  const { rifles, ...both } = shelf({ id: 'a' }, { id: 'b' });
+  const [old, short] = both.loads;
+  const loads = [{ ...old!, rifleId: own.id, cartridge: names[1], powderChargeGrains: 48 }, short!];
+  const begun = normalizeData({ ...both, rifles: [...rifles, own], loads });
+  const looked = withMaximumOfBook({ ...begun.loads[0]!, cartridge: names[0] }, 49)(begun);
+  const document = entered(normalizeData(looked), 'b', 46);
+  expect(['a', 'b'].map((id) => questionAt(document, id))).toEqual([undefined, undefined]);
+  expect(['a', 'b'].map((id) => bookAt(document, id))).toEqual([49, 46]);
 });

@@ -3,9 +3,11 @@ import { bareName } from '../../../shared/words';
 import type { KeptAnswer } from '../../../ui/form/fields';
 import { mayBeSameCartridge } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
+import { isNickname } from '../../parts/bullet-names';
 import type { LineInDoubt } from '../known-charge';
 import { areSoldAsTwo } from '../names/made-powders';
 import { isOneName, withoutQuotes } from '../names/powder-names';
+import { isOwnNickname } from '../names/which-powder';
 
 // A cartridge, powder or bullet may turn out to be another one than its record said. What was entered for it until then may stand in the book's
 // line for either, and only its owner knows in which they had looked.
@@ -67,6 +69,10 @@ export function answersToLent(
 /** Whether nobody who knows both names would take one for the other. */
 export const areSurelyTwo = (part: LineInDoubt['part'], one: string, other: string): boolean =>
   part === 'cartridge' ? !mayBeSameCartridge(one, other) : part === 'powder' && areSoldAsTwo(one, other);
+
+/** Whether only its owner calls a powder or bullet so: that stands in no book. */
+export const isNicknameOf = (part: string, name: string): boolean =>
+  (part === 'powder' && isOwnNickname(name)) || (part === 'bullet' && isNickname(name));
 
 interface LookedUp {
   name: string;

@@ -1,12 +1,13 @@
 import { textOf } from '../../../shared/stored-values';
+import { mayBeOneCalled } from '../../cartridges/case-capacities';
 import { isSameCartridge } from '../../cartridges/same-cartridge';
 import { isOneBullet, isWeightInDoubt, mayBeOneBullet } from '../../parts/bullet-names';
 import { bulletsOfCartridge } from '../../parts/bullet-sizes';
 import { isAmong } from '../../parts/part-names';
-import type { Recipe, Said } from '../known-charge';
+import type { Published, Recipe, Said } from '../known-charge';
 import { isSold } from '../names/made-powders';
-import type { whichPowder } from '../names/which-powder';
-import { isPublishedFor, mayBePublishedFor } from './counting-maxima';
+import type { Meant } from '../names/which-powder';
+import { isOfCartridge, isPublishedFor, mayBePublishedFor, namesOfCartridge } from './counting-maxima';
 import {
   besideHeavier,
   forHeavier,
@@ -31,7 +32,7 @@ export interface RoundsAtHand {
   /** Those that surely are for its cartridge, without what its owner is about to change. */
   beside: readonly PublishedCharge[];
   /** Whether each is for the load's powder. */
-  kinOf: ReturnType<typeof whichPowder>;
+  kinOf(said: Published): Meant;
 }
 
 const asClose = (said: Said): Said => ({ ...said, isClose: true });
@@ -57,12 +58,16 @@ const ofOtherCartridges = ({ load, publishedCharges }: RoundsAtHand): PublishedC
 
 /** One cartridge has many names: what isn't surely another one holds as the load's own would, until its owner has compared the two. */
 function inPerhapsOwnCartridge(rounds: RoundsAtHand): PublishedCharge[] {
-  const { load } = rounds;
+  const { load, publishedCharges } = rounds;
+  const ownNames = publishedCharges
+    .filter((said) => isOfCartridge(said, load.cartridge))
+    .flatMap(namesOfCartridge);
   return ofOtherCartridges(rounds)
     .filter(
       (said) =>
         isKinIn(rounds)(said) &&
         mayBePublishedFor(load.rifleId, load.cartridge)(said) &&
+        mayBeOneCalled(ownNames, said.cartridge) &&
         (isOneBullet(said, load) || isWeightInDoubt(load, said) || isBoreKnown(said, load)),
     )
     .map(inOtherCartridge);

@@ -1,0 +1,23 @@
+import type { Published } from '../known-charge';
+import { hasOnlyNicknames, type KnownPowder, type Meant } from '../names/which-powder';
+
+/** Whether its owner has looked up the very powder in their book: a nickname stands in none. */
+const isOfProduct = (said: Published): boolean =>
+  said.isOfBook === true && !said.loadId && !said.enteredFor && !hasOnlyNicknames(said);
+
+/** Whether a powder has a line of its own in the owner’s book. */
+export const hasOwnLine = (known: readonly Published[], meant: (said: KnownPowder) => Meant): boolean =>
+  known.some((own) => isOfProduct(own) && meant(own) === 'same');
+
+/**
+ * Which maxima are of other powders than a name that `meant` compares with each: two names that have nothing in common, and a line each in one book,
+ * are two powders.
+ */
+export function otherLinesOfBook(known: readonly Published[], meant: (said: KnownPowder) => Meant) {
+  let isInBook: boolean | undefined;
+  return (said: Published): boolean => {
+    if (!isOfProduct(said) || meant(said) !== 'unheard') return false;
+    isInBook ??= hasOwnLine(known, meant);
+    return isInBook;
+  };
+}
