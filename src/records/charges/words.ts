@@ -19,7 +19,8 @@ import {
   weightBeside,
 } from './numbers/charge-words';
 import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
-import { mishapIn, toldInWords } from './numbers/on-top';
+import { mishapIn } from './numbers/mishaps';
+import { toldInWords } from './numbers/told-in-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';

@@ -1,5 +1,5 @@
 import { LETTER, word } from '../../../shared/words';
-import { CHARGE, POWDER } from './charge-names';
+import { CHARGE } from './charge-names';
 import { PUBLISHED_MOST } from './maximum-words';
 import { UNIT } from './weights-in-words';
 
@@ -47,7 +47,7 @@ const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
 /** What is written of whoever puts more into a case. */
-const TOPPED_UP = [
+export const TOPPED_UP = [
   `topped (?:${LETTER}+ ){0,2}up`,
   '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd|bygevoeg',
   'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
@@ -64,7 +64,8 @@ const MORE_BEFORE = new RegExp(
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-const SCALE = `${word('scales?|balan(?:ce|ça|za)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
+/** A scale, and what is said of it. */
+export const SCALE = `${word('scales?|balan(?:ce|ça|za)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
 
 const SHOWS = word(
@@ -117,7 +118,7 @@ export const isLess = (around: Around): boolean => LESS_BEHIND.test(around.behin
 export const withMore = (shown: string, { before, behind }: Around): string =>
   (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
 
-const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
+export const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
 const GRAMS = `g(?:ram${LETTER}*)?`;
 const SPELLED: readonly [number: number, written: string][] = [
   [
@@ -157,7 +158,7 @@ const BOOK_PLUS = `${PUBLISHED_MOST}\\s*(?:\\+|plus)`;
 const BOOK_EXCEEDED = `${PUBLISHED_MOST}\\s+(?:${LETTER}+\\s+)?${EXCEEDED}`;
 
 /** "Half a grain over the book", "hotter than published", "max + a bit". */
-const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}|${BOOK_EXCEEDED}`, 'iu');
+export const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}|${BOOK_EXCEEDED}`, 'iu');
 
 const OVER_BOOK_BEHIND = behind(OVER_BOOK);
 const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
@@ -165,82 +166,3 @@ const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
 /** Whether so much stands on top of what is published, and not of the charge: "0.8 over the book", "max + 0.6". */
 export const isBeyondBook = ({ before, behind }: Around): boolean =>
   OVER_BOOK_BEHIND.test(behind) || BOOK_PLUS_BEFORE.test(before);
-
-/** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */
-const IN_TENS = `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei]nt[aei])${LETTER}*(?:[\\s-]+(?:(?:y|e|et)[\\s-]+)?${LETTER}+)?`;
-const TENS = new RegExp(`${IN_TENS}[\\s-]+(?:${GRAINS})(?!${LETTER})`, 'iu');
-/** Who notes nothing but "forty-two" writes of the charge. */
-const TENS_ALONE =
-  /^\s*(?:(?:twen|thir|for|fif|six)ty(?:[\s-](?:one|two|three|four|five|six|seven|eight|nine))?|(?:\p{L}+[\s-]en[\s-])?\p{L}*(?:zig|ßig|tig)|(?:tret|fyr|fem|sex)tio\p{L}*|(?:tret|før|fem|seks)ti\p{L}*|(?:treint|[cq]uarent|cin[cq]uent|sesent)a(?: [ye] \p{L}+)?|(?:quarant|cinquant|soixant)[ae]\p{L}*(?:-\p{L}+)?)\s*$/iu;
-const OF_GRAINS = new RegExp(GRAINS, 'iu');
-
-/** "Forty-two five", "zweiundvierzig Komma fünf": only a charge is told so. */
-const TENTHS = new RegExp(
-  `(?<!${LETTER})(?:${LETTER}*(?:zig|ßig|tig)|(?:twen|thir|for|fif|six)ty[\\s-]+${LETTER}+)[\\s-]+(?:(?:point|punkt|komma)[\\s-]+)?${word(
-    'one|two|three|four|five|six|seven|eight|nine|eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun',
-    'een|twee|drie|vijf|vyf|zes|ses|zeven|sewe|acht|agt|negen|nege',
-  )}(?![\\s-]+${LETTER})`,
-  'iu',
-);
-
-const FAR_TOO_MUCH = `(?:too much|zu ?viel|te ?veel|för mycket|for (?:mye|meget)|trop de|demasiada|troppa) (?:${POWDER})|(?:${POWDER}) (?:de más|a mais|demais|di troppo)`;
-
-/** What bursts most rifles: "double charged two of them", "zu viel Pulver". */
-const DOUBLED = new RegExp(
-  word(
-    FAR_TOO_MUCH,
-    'over(?:charged|loaded)|überladen|oorgelaai|overladen|överladda(?:de|t)?|overlad(?:et|ede)',
-    'surchargée?s?|sobrecargad[oa]s?|sovraccaricat[aeio]|sobrecarregad[oa]s?',
-    '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
-    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load(?:ed)?|powder|filled)|(?:charged|loaded|filled) twice',
-    '(?:doppel|doppelte[nr]? )ladung(?:en)?|(?:doppelt|zweimal) (?:ge|be)(?:laden|füllt)',
-    'dubbele? ?ladings?|dubbele ladingen|(?:dubbel|twee (?:keer|maal)) ge(?:vuld?|laden|laai)',
-    'dubbe?l[at]? ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbelt? ?ladning(?:er)?',
-    'double charge|charge double|doble carga|dupla carga|carga (?:doble|dupla)|doppia carica|carica doppia',
-  ),
-  'iu',
-);
-
-const OFF = word(
-  'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
-  'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
-  'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
-  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet|drev|drog(?: iväg)?|drar iväg|drifta(?:de|t)',
-  'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
-);
-/** Where a number says by how much, that is looked at. */
-const SCALE_OFF = `${SCALE}${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
-
-const TWO =
-  '(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?|deuxième|segunda?|doble|dupla|seconda|doppia)';
-const SECOND_THROW = word(
-  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa|dose|carga|carica)`,
-  'thrown twice|dropped twice',
-  // A number is added to the charge.
-  `(?:${TOPPED_UP})(?![^;.]*\\d)`,
-);
-
-const JARS =
-  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser|boîtes|pots|botes|latas|barattoli|scatole)';
-const MIXED = word(
-  `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
-  `(?:two|zwei|twee|två|to|deux|dos|duas|due) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
-  `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
-  '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
-  'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
-);
-
-/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
-const MISHAP = new RegExp(`${SCALE_OFF}|${SECOND_THROW}|${MIXED}`, 'iu');
-
-/** Its owner knows what came of that, whatever is published. */
-export const mishapIn = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
-
-/** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
-export const toldInWords = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ??
-    TENS_ALONE.exec(words) ??
-    BEYOND_BOOK.exec(words) ??
-    TENTHS.exec(words) ??
-    (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];
