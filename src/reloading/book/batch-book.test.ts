@@ -1089,6 +1089,8 @@ test.each([
     documents.update((document) => withDraftChanged(document, id, () => ({ rows })));
     await book.exportPhotoTable('pdf');
     expect((await files.readText(sent.at(-1)!)).includes(marked)).toBe(isMarked);
+    const document = documents.latest();
+    expect(cautionsAtHand(load, document).some(({ batchId }) => batchId === id)).toBe(isMarked);
   }
 });
 
