@@ -108,7 +108,7 @@ test('of what the app itself says of a file, its owner is asked nothing', async 
   const { workbench, asked } = await openedRun('keeps them');
   const { run } = requirePlace('run', workbench.place());
   const row = {
-    notes: '45.5 gr',
+    proposed: { notes: '45.5 gr' },
     warnings: ['In the file, these rounds have 45.5 gr, and this point has 41 gr.'],
   };
   const payload = { rows: [row] };

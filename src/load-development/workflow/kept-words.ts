@@ -42,13 +42,17 @@ const isNoteOf = (value: Stored, member: string): boolean =>
 
 /**
  * An answer repeats the words that it was given to, or names the maximum by its id, whose letters and digits may read like a weight. The
- * recipe's charge is one itself. The app makes the codes of boxes, and its warnings of a file repeat what that says. A source gives its own
- * maximum, which another one may have replaced: its field compares the two.
+ * recipe's charge is one itself, and the app makes the codes of boxes. A source gives its own maximum, which another one may have replaced: its
+ * field compares the two.
  */
 const NO_WORDS: ReadonlySet<string> = new Set([
-  ...['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode', 'warnings'],
+  ...['sameChargeBeside', 'overrules', 'powderCharge', 'batchCode'],
   'publishedDataReference',
 ]);
+
+/** What the app warns of at a row of a file repeats the notes that it proposes there. */
+const isRepeated = (value: Stored, member: string): boolean =>
+  member === 'warnings' && textOf(membersOf(value.proposed).notes) !== '';
 
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
@@ -77,7 +81,9 @@ function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false)
   const known = membersOf(before);
   const at = pointOf(value) || pointId;
   return Object.entries(value).flatMap(([member, each]) =>
-    NO_WORDS.has(member) ? [] : wordsIn(each, known[member], at, isNoteOf(value, member)),
+    NO_WORDS.has(member) || isRepeated(value, member)
+      ? []
+      : wordsIn(each, known[member], at, isNoteOf(value, member)),
   );
 }
 

@@ -7,7 +7,7 @@ import {
   numbersAbove,
   perhapsAbove,
 } from '../../../records/charges/numbers/charge-words';
-import { toldInWords } from '../../../records/charges/numbers/on-top';
+import { toldInWords } from '../../../records/charges/numbers/told-in-words';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';

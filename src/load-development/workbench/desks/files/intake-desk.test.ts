@@ -207,6 +207,27 @@ test('a velocity that was left out stays so when its file is taken back and come
   expect(said).toMatchObject([{ ...choice, targetId: again.id, note: 'Sun' }]);
 });
 
+test('what a file says of the powder in a box is asked about, though its shots are rejected or typed in by hand', async () => {
+  const phone = await createPhone();
+  phone.file.text = 'Punkt;Ladung g;V0 m/s;Notiz\nPunkt 1;2,85;851;windig\nPunkt 2;;853;';
+  const { workbench, desk, rows } = await phone.start();
+  await desk.choose();
+  await desk.reject(rows()[1]!);
+  await expect(desk.reject(rows()[0]!)).rejects.toThrow('another charge');
+  expect(rows().map(({ review }) => review)).toEqual(['unreviewed', 'rejected']);
+  workbench.standBy(rows()[0]!.proposed.notes);
+  await desk.reject(rows()[0]!);
+  expect(rows()[0]?.review).toBe('rejected');
+  expect(workbench.place().run?.results[0]?.notes).toContain('2,85 g');
+
+  phone.file.text = 'Ladung g;V0 m/s\n2,85;866';
+  await desk.choose();
+  const row = desk.addRow(workbench.place().run!.results[1]!.testPointId);
+  desk.enter(intakeFields(row, 1)[2]!, '2841');
+  desk.approve(rows()[0]!);
+  await expect(desk.apply()).rejects.toThrow('another charge');
+});
+
 test('without its source no row enters the run', async () => {
   const phone = await createPhone();
   const { desk, rows } = await phone.start();

@@ -203,8 +203,11 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       edit((intake) =>
         reviewDevelopmentIntakeRow(intake, row.id, row.review === 'corrected' ? 'corrected' : 'approved'),
       ),
-    reject: (row: IntakeRow): void =>
-      edit((intake) => reviewDevelopmentIntakeRow(intake, row.id, 'rejected')),
+    async reject(row: IntakeRow): Promise<string> {
+      if (row.proposed.notes) await requireDone(workbench, workbench.do.keepPowderOfRow(row));
+      edit((intake) => reviewDevelopmentIntakeRow(intake, row.id, 'rejected'));
+      return '';
+    },
     move: (row: IntakeRow, testPointId: string): void =>
       edit((intake) => moveIntakeRow(intake, row.id, testPointId)),
     /** Gives the row, to be typed into. */
