@@ -130,10 +130,12 @@ export const quarantineItem = (
   raw: string,
   reason: string,
   randomSource?: RandomSource,
+  chargeGrains?: number,
 ): QuarantineItem => ({
   id: createDevelopmentId('intake_quarantine', randomSource),
   parserId,
   sourceRowNumber,
   raw,
   reason,
+  ...(chargeGrains && { chargeGrains }),
 });

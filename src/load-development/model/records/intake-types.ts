@@ -42,6 +42,8 @@ export interface QuarantineItem {
   readonly sourceRowNumber: number | null;
   readonly raw: string;
   readonly reason: string;
+  /** What its rounds were loaded with by the file. It is asked about once somebody types them in by hand. */
+  readonly chargeGrains?: number;
 }
 
 export interface IntakeParser {
