@@ -23,11 +23,18 @@ export function toldCounts(analysed: Counts, evidence: readonly PointEvidence[])
   };
 }
 
-/** "1 of 2 groups", where one was left out. */
-export function groupsCounted({
-  groupCount,
-  curatedGroupSizeMm: { n },
-}: Pick<DevelopmentPointAnalysis, 'groupCount' | 'curatedGroupSizeMm'>): string {
-  const all = counted(groupCount, 'group');
-  return n < groupCount ? `${n} of ${all}` : all;
+/** "2 runs · 2 groups · excluded velocity 5 · excluded impact 5 · excluded group 1" */
+export function countsText(
+  point: Counts &
+    Pick<DevelopmentPointAnalysis, 'groupCount' | 'excludedVelocityCount' | 'curatedGroupSizeMm'>,
+): string {
+  const { runCount, groupCount, excludedVelocityCount, excludedImpactCount, curatedGroupSizeMm } = point;
+  const leftOut = groupCount - curatedGroupSizeMm.n;
+  return [
+    counted(runCount, 'run'),
+    counted(groupCount, 'group'),
+    `excluded velocity ${excludedVelocityCount}`,
+    `excluded impact ${excludedImpactCount}`,
+    ...(leftOut > 0 ? [`excluded group ${leftOut}`] : []),
+  ].join(' · ');
 }
