@@ -78,7 +78,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .filter(Boolean)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
+    text: `· ${stateOf(run, stepOf(run), { ...model, developmentBatches: [] })} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
   }));
   return [
     recipe(model),
