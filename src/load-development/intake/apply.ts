@@ -7,6 +7,7 @@ import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/r
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import type { SettledRounds } from '../run-editor/rounds-so-far';
 import { withNotes, withRounds } from '../run-editor/without-files';
 import { captureReference, rowProblem, rowsToApply } from './review';
 import { roundIdsOfRow } from './rounds-in-runs';
@@ -15,8 +16,7 @@ export interface ApplicationOptions {
   /** All that were printed for the run. */
   targetPacks?: readonly DevelopmentTargetPack[];
   takenBack?: TakenBack;
-  /** Rounds of the file that are shots already, in whichever run. */
-  inRuns?: ReadonlySet<string>;
+  settled?: SettledRounds;
   randomSource?: RandomSource;
 }
 
@@ -34,7 +34,7 @@ export function applyReviewedDevelopmentIntake(
   if (!isOfRun) throw new Error('Controlled intake does not belong to this frozen run.');
   assertTargets(run, intake, options.targetPacks ?? []);
   const standing = runWithout(run, options.takenBack ?? NONE_TAKEN_BACK);
-  return rowsToApply(intake, standing, options.inRuns).reduce(
+  return rowsToApply(intake, standing, options.settled).reduce(
     (applied, row) => withRow(applied, intake, row, options),
     run,
   );
@@ -89,7 +89,7 @@ function withRow(
   if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
   const { shots } = appendDevelopmentShotObservations(
     point,
-    shotsOf(run, intake, row, point.shots, options.inRuns),
+    shotsOf(run, intake, row, point.shots, options.settled),
   );
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
@@ -105,7 +105,7 @@ function shotsOf(
   intake: ControlledIntake,
   row: IntakeRow,
   held: readonly DevelopmentShot[],
-  inRuns?: ReadonlySet<string>,
+  settled?: SettledRounds,
 ): DevelopmentShot[] {
   const { id: intakeId, source, firedAt = null } = intake;
   const { raw, proposed } = row;
@@ -113,7 +113,7 @@ function shotsOf(
   const ids = roundIdsOfRow(intake, row, list);
   return proposed.velocitiesFps.flatMap((velocityFps, i) => {
     const sourceObservationId = ids[i]!;
-    if (inRuns?.has(sourceObservationId)) return [];
+    if (settled?.has(sourceObservationId)) return [];
     const sourceReference = openReference(run, intakeId, sourceObservationId);
     const measured = { shotNumber: i + 1, velocityFps, source, sourceReference, sourceObservationId };
     return importedShot(measured, { firedAt });

@@ -9,9 +9,10 @@ import type { ControlledIntake, IntakeRow, IntakeValues, RowReview } from '../mo
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import type { SettledRounds } from '../run-editor/rounds-so-far';
 import { isRowStanding } from '../run-editor/without-files';
 import { proposalStatus } from './controlled-intake';
-import { isRowKnown } from './rounds-in-runs';
+import { isRowSettled } from './rounds-in-runs';
 
 /** Keeps the owner's verdict on a row, and what they corrected in it. What was read stays as it was. */
 export function reviewDevelopmentIntakeRow(
@@ -109,10 +110,10 @@ export function isInRun(
 export const rowsToApply = (
   intake: ControlledIntake,
   run: DevelopmentRun,
-  inRuns: ReadonlySet<string> = new Set(),
+  settled: SettledRounds = new Map(),
 ): IntakeRow[] =>
   intake.rows.filter(
-    (row) => isAccepted(row) && !isInRun(run, intake, row) && !isRowKnown(intake, row, inRuns),
+    (row) => isAccepted(row) && !isInRun(run, intake, row) && !isRowSettled(intake, row, settled),
   );
 
 /** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */

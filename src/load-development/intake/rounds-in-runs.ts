@@ -1,6 +1,7 @@
+import { counted } from '../../shared/words';
 import type { ControlledIntake, IntakeRow } from '../model/records/intake-types';
 import { intakeRoundId } from '../run-editor/rounds-in-files';
-import { countedAmong, type Known } from '../run-editor/rounds-so-far';
+import { ALL_IN_RUNS, type Known, type SettledRounds, settledRounds } from '../run-editor/rounds-so-far';
 
 // A chronograph's session can be in a run already, by this way in or by the other one.
 
@@ -32,22 +33,37 @@ export function roundIdsOfRow(
   return [...places].map((place) => intakeRoundId(list, place));
 }
 
-/** The rounds of an intake that are shots by now, in whichever run. Where only velocities are known, nobody can tell. */
-export function roundsInRuns(
-  { rows, measured = [] }: ControlledIntake,
+/** What is settled of the rounds of an intake. Where only velocities are known, nobody can tell. */
+export function settledOfIntake(
+  { runId, rows, measured = [] }: ControlledIntake,
   snapshot: Known,
-): ReadonlySet<string> {
+): SettledRounds {
   const [row] = rows.filter(({ raw }) => raw.velocitiesFps);
-  if (!row || measured.length === 0) return new Set();
+  if (!row || measured.length === 0) return new Map();
   const shots = measured.map((round, i) => ({
     ...{ ...round, physicalRoundId: intakeRoundId(row.id, i) },
     ...{ seriesId: '', shotId: String(i + 1) },
   }));
-  return countedAmong({ shots }, snapshot);
+  return settledRounds({ shots }, runId, snapshot);
 }
 
-/** Whether each round of a row is a shot already: then it has nothing to give. */
-export function isRowKnown(intake: ControlledIntake, row: IntakeRow, inRuns: ReadonlySet<string>): boolean {
+/** Whether each round of a row is settled: then it has nothing to give. */
+export function isRowSettled(intake: ControlledIntake, row: IntakeRow, settled: SettledRounds): boolean {
   const ids = roundIdsOfRow(intake, row);
-  return ids.length > 0 && ids.every((id) => inRuns.has(id));
+  return ids.length > 0 && ids.every((id) => settled.has(id));
+}
+
+/** The same for its owner; empty where all of its rounds are new. */
+export function settledText(intake: ControlledIntake, row: IntakeRow, settled: SettledRounds): string {
+  const ids = roundIdsOfRow(intake, row);
+  const inRuns = ids.filter((id) => settled.get(id) === 'in runs').length;
+  const leftOut = ids.filter((id) => settled.get(id) === 'left out').length;
+  if (inRuns + leftOut === 0) return '';
+  if (inRuns === ids.length) return ALL_IN_RUNS;
+  const told = [
+    ...(inRuns > 0 ? [`${inRuns} ${inRuns === 1 ? 'is' : 'are'} in your runs already`] : []),
+    ...(leftOut > 0 ? [`${leftOut} ${leftOut === 1 ? 'was' : 'were'} left out of this run`] : []),
+  ];
+  const others = inRuns + leftOut < ids.length ? ' Only the others are added.' : '';
+  return `Of its ${counted(ids.length, 'round')}, ${told.join(', and ')}.${others}`;
 }

@@ -23,6 +23,8 @@ export type Known = Pick<
   'evidence' | 'runs' | 'dispositions' | 'developmentBatches'
 >;
 
+export const ALL_IN_RUNS = 'All of its rounds are in your runs.';
+
 /** Of years of evidence, few are sessions; each session of the chronograph is held to all of these. */
 const sessionsAmong = remembered((evidence: readonly EvidenceEnvelope[]) =>
   evidence.filter((each) => sessionIn(each) !== null),
@@ -104,13 +106,22 @@ const heldRounds = (idOf: ReturnType<typeof roundIdsIn>, { runs }: Known, takenB
     ),
   );
 
-/** The ids of the rounds that are shots of a run. */
-export const countedAmong = (rounds: Rounds, snapshot: Known): ReadonlySet<string> =>
-  new Set(
-    heldRounds(roundIdsIn(rounds, snapshot), snapshot, takenBackShots(snapshot.dispositions)).map(
-      ({ id }) => id,
-    ),
+/** By its id, what is settled of a round: it is a shot, in whichever run, or was left out of this one. */
+export type SettledRounds = ReadonlyMap<string, 'in runs' | 'left out'>;
+
+export function settledRounds(rounds: Rounds, runId: string, snapshot: Known): SettledRounds {
+  const held = heldRounds(roundIdsIn(rounds, snapshot), snapshot, takenBackShots(snapshot.dispositions));
+  const ofRun = filesOfRounds(snapshot.evidence).filter((file) => file.runId === runId);
+  // The last review of each says all.
+  const reviewed = new Map(ofRun.map((file) => [file.id, file]));
+  const leftOut = [...reviewed.values()].flatMap((file) =>
+    [...(idsIn(file, rounds) ?? [])].flatMap(([id, there]) => (file.rejected.has(there) ? id : [])),
   );
+  return new Map([
+    ...leftOut.map((id) => [id, 'left out'] as const),
+    ...held.map(({ id }) => [id, 'in runs'] as const),
+  ]);
+}
 
 export function countedRounds(
   run: DevelopmentRun,

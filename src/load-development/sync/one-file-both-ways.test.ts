@@ -59,7 +59,7 @@ async function bringIn(phone: OwnerPhone, text = fileOf(), kept: Partial<Control
 }
 
 /** As a session of the chronograph, to the run with so many test points. */
-async function shareSession(phone: OwnerPhone, text = fileOf(), points = 1) {
+async function shareSession(phone: OwnerPhone, text = fileOf(), points = 1, sighters = 0) {
   const file = { fileName: 'a.csv', text };
   const place = openRun(phone, points);
   const session = { facts: sessionFacts([file]), garminShotViewImport: parseGarminShotViewCsv(file) };
@@ -68,7 +68,9 @@ async function shareSession(phone: OwnerPhone, text = fileOf(), points = 1) {
   const choices =
     others.length > 0
       ? {}
-      : Object.fromEntries(data.shots.map((shot) => [roundIdOf(shot), only!.testPointId]));
+      : Object.fromEntries(
+          data.shots.map((shot, i) => [roundIdOf(shot), i < sighters ? null : only!.testPointId]),
+        );
   const shared = shareOut(place, data, { order: 'ascending', choices });
   await phone.does.addRounds(reviewedSession(place.run, shared.session, shared.rounds));
   return shared;
@@ -149,4 +151,12 @@ test('what was moved or left out in one run comes into no other one as a range r
   await here.does.moveShots([third!.id], null);
   await bringIn(here);
   expect(shotsOn(here)).toHaveLength(5);
+});
+
+test('a round that was left out of a run, such as a sighter, isn’t brought into it by the other way', async () => {
+  const { here } = await openRuns();
+  await shareSession(here, fileOf(), 1, 1);
+  expect(shotsOn(here)).toHaveLength(4);
+  await bringIn(here);
+  expect(shotsOn(here)).toHaveLength(4);
 });

@@ -17,7 +17,7 @@ import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles
 import { type IntakeField, intakeFieldKey, intakeFields, rowSizeDoubt } from '../../intake/fields';
 import { misreadIn } from '../../intake/misread';
 import { isInRun, rowsToApply, runWithShots } from '../../intake/review';
-import { isRowKnown, roundIdsOfRow, roundsInRuns } from '../../intake/rounds-in-runs';
+import { isRowSettled, settledOfIntake, settledText } from '../../intake/rounds-in-runs';
 import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../model/records/intake-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { runNameAmong } from '../../workflow/run-names';
@@ -25,7 +25,6 @@ import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePointName } from '../point-name';
-import { ALL_IN_RUNS } from '../runs/RunsWithRounds';
 import { IntakeRowPart } from './IntakeRowPart';
 
 interface IntakeReviewProps {
@@ -53,8 +52,8 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   const units = useChosenUnits();
   const { velocityUnit: unit } = units;
   const { rows, quarantine, source } = intake;
-  const inRuns = useMemo(() => roundsInRuns(intake, snapshot), [intake, snapshot]);
-  const isClosed = (row: IntakeRow) => isInRun(run, intake, row) || isRowKnown(intake, row, inRuns);
+  const settled = useMemo(() => settledOfIntake(intake, snapshot), [intake, snapshot]);
+  const isClosed = (row: IntakeRow) => isInRun(run, intake, row) || isRowSettled(intake, row, settled);
   const nextRow = () => {
     const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isClosed(row);
     return intakeDesk.getState().intake?.rows.find(waits)?.id ?? null;
@@ -121,7 +120,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     return holder && runNameAmong(holder, snapshot);
   };
   const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
-  const waiting = rowsToApply(intake, run, inRuns);
+  const waiting = rowsToApply(intake, run, settled);
   const unread = waiting.flatMap((row) =>
     intakeFields(row, rows.indexOf(row) + 1, unit).filter((field) => access.problemOf?.(field)),
   );
@@ -130,7 +129,7 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
       (rows.every((row) => isInRun(run, intake, row))
         ? 'All rows are in the run.'
         : rows.every(isClosed)
-          ? ALL_IN_RUNS
+          ? settledText(intake, rows[0]!, settled)
           : `${waiting.length} of ${rows.length} rows approved and not yet in the run.`),
     unread.length > 0 && `Correct or reject first: ${unread.map(({ fullName }) => fullName).join('; ')}`,
   ];
@@ -175,10 +174,11 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
             <IntakeRowPart
               isInRun={isInRun(run, intake, row)}
               isOpen={row.id === openId}
-              knownRounds={roundIdsOfRow(intake, row).filter((id) => inRuns.has(id)).length}
+              isSettled={isRowSettled(intake, row, settled)}
               heldBy={heldBy(row)}
               key={row.id}
               label={labelOf(row.testPointId)}
+              settled={settledText(intake, row, settled)}
               misreadFps={misreadIn(intake, row)}
               onApprove={() => {
                 if (!check([row])) return;

@@ -2,7 +2,6 @@ import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { roundTo } from '../../../shared/numbers';
 import { withChosenUnits } from '../../../shared/units-in-text';
-import { counted } from '../../../shared/words';
 import { useFormState } from '../../../ui/form/Form';
 import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
@@ -18,13 +17,9 @@ import { FieldPairs } from '../FieldPairs';
 import { MeasuredInput } from '../MeasuredInput';
 import { usePointName } from '../point-name';
 import { ListedPart } from '../runs/ListedPart';
-import { ALL_IN_RUNS } from '../runs/RunsWithRounds';
 
 const CLOSED =
   'This row is in the run. To leave a shot out, or to move it to another test point, open the run and use SHOT DISPOSITIONS.';
-
-const someKnownText = (known: number, all: number) =>
-  `${known} of its ${counted(all, 'round')} ${known === 1 ? 'is' : 'are'} in your runs already. Only the others are added.`;
 
 const knownText = (run: string) =>
   `“${run}” holds these velocities already, or some of them. If they are the same shots, take them out of this row, or reject it.`;
@@ -36,8 +31,9 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
-  /** How many of its rounds are shots already, in whichever run. */
-  knownRounds: number;
+  /** What is settled of its rounds without it, and whether that is all of them. */
+  settled: string;
+  isSettled: boolean;
   /** Velocities that won't count. */
   misreadFps: readonly number[];
   /** The run that has its velocities already, or some of them. */
@@ -62,7 +58,8 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     label,
     place,
     isInRun,
-    knownRounds,
+    settled,
+    isSettled,
     misreadFps,
     heldBy,
     children,
@@ -84,11 +81,10 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
   const isBlank =
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
-  const isKnown = knownRounds > 0 && knownRounds === velocitiesFps.length;
   const state = isInRun
     ? 'IN THE RUN'
-    : isKnown
-      ? 'IN YOUR RUNS'
+    : isSettled
+      ? 'NOTHING TO ADD'
       : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
   const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
   return (
@@ -98,13 +94,13 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
       summary={[state, shots].filter(Boolean).join('\n')}
       title={`${place} · ${label}`}
     >
-      {isInRun || isKnown ? (
-        <Text style={common.text}>{isInRun ? CLOSED : ALL_IN_RUNS}</Text>
+      {isInRun || isSettled ? (
+        <Text style={common.text}>{isInRun ? CLOSED : settled}</Text>
       ) : (
         <>
           {[
             ...(heldBy !== undefined ? [knownText(heldBy)] : []),
-            ...(knownRounds > 0 ? [someKnownText(knownRounds, velocitiesFps.length)] : []),
+            ...(settled ? [settled] : []),
             ...(misreadFps.length > 0 ? [withChosenUnits(misreadText(misreadFps), units)] : []),
             ...warnings,
           ].map((warning) => (

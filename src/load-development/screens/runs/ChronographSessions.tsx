@@ -30,17 +30,17 @@ import {
   withUnfired,
 } from '../../run-editor/chronograph-rounds';
 import { type FiredOrder, pointsInTurn } from '../../run-editor/firing-order';
-import type { RoundChoices } from '../../run-editor/known-rounds';
+import { type RoundChoices, sumOf } from '../../run-editor/known-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { OtherLoad } from '../../run-editor/other-load';
-import { isKnownTo, sharedSoFar } from '../../run-editor/rounds-so-far';
+import { ALL_IN_RUNS, isKnownTo, sharedSoFar } from '../../run-editor/rounds-so-far';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 import { Fold } from '../Fold';
 import { usePlannedPowder, useWrittenWords } from '../written-words';
 import { TakeBackRounds } from './OutlivedSessions';
-import { ALL_IN_RUNS, RunsWithRounds } from './RunsWithRounds';
+import { RunsWithRounds } from './RunsWithRounds';
 import { useRunContent } from './run-context';
 import { roundText, SharedRounds, usePlaceLabel } from './SharedRounds';
 import { useIsFiredHere, useOtherLoads } from './use-other-loads';
@@ -418,9 +418,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
           primary
         />
       )}
-      {[...files].map(([id, count]) => (
-        <TakeBackRounds importId={id} key={id} rounds={count} />
-      ))}
+      {files.size > 0 && <TakeBackRounds importIds={[...files.keys()]} rounds={sumOf([...files.values()])} />}
     </>
   );
 }

@@ -6,8 +6,6 @@ import type { BenchSnapshot } from '../../workbench/place';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench } from '../bench-context';
 
-export const ALL_IN_RUNS = 'All of its rounds are in your runs.';
-
 /** A round counts once: whoever needs it here takes it back out of the run that has it. */
 export function RunsWithRounds({
   runs,

@@ -1,7 +1,7 @@
 import { packOfRun } from '../../documents/targets/pack-manifest';
 import { applyReviewedDevelopmentIntake } from '../../intake/apply';
 import { isAccepted } from '../../intake/review';
-import { roundsInRuns } from '../../intake/rounds-in-runs';
+import { settledOfIntake } from '../../intake/rounds-in-runs';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
@@ -23,7 +23,7 @@ export const EVIDENCE_OPERATIONS = {
     const applied = applyReviewedDevelopmentIntake(run, intake, {
       targetPacks,
       takenBack: takenBackShots(snapshot.dispositions),
-      inRuns: roundsInRuns(intake, snapshot),
+      settled: settledOfIntake(intake, snapshot),
     });
     if (applied === run) return {};
     const evidence = createDevelopmentEvidenceEnvelope({

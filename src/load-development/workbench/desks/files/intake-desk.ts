@@ -22,7 +22,7 @@ import {
   reviewDevelopmentIntakeRow,
   rowsToApply,
 } from '../../../intake/review';
-import { roundsInRuns } from '../../../intake/rounds-in-runs';
+import { settledOfIntake } from '../../../intake/rounds-in-runs';
 import { intakeIn } from '../../../model/evidence/intake-in';
 import { runWithout, takenBackShots } from '../../../model/evidence/taken-back';
 import type { ControlledIntake, IntakeRow } from '../../../model/records/intake-types';
@@ -142,7 +142,7 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
 
   /** Another phone, or the other way in, may have brought its rounds meanwhile. */
   const waitingIn = (intake: ControlledIntake): readonly IntakeRow[] =>
-    rowsToApply(intake, openRun(), roundsInRuns(intake, workbench.getState().snapshot));
+    rowsToApply(intake, openRun(), settledOfIntake(intake, workbench.getState().snapshot));
 
   /** False when the owner, or another run by now, wants the record that is open. */
   async function open(next: ControlledIntake): Promise<boolean> {
