@@ -2,7 +2,7 @@ import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/
 import { type AllUnits, onTargetText } from '../../../shared/units';
 import { listed } from '../../../shared/words';
 import { ofGroupsText } from '../../model/analysis/group-shots';
-import { isSeatedOtherwise } from '../../model/plans/round-lengths';
+import { isAsInRecipe } from '../../model/plans/round-lengths';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { type DevelopmentQuantity, quantityText } from '../../model/values/quantity';
@@ -37,7 +37,7 @@ export function recipeCells(revision: DevelopmentRevision): GridCell[] {
   const { fixedRecipe, steps } = revision;
   const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
-  const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
+  const seated = steps.flatMap((step, i) => (isAsInRecipe(revision, step) ? [] : `step ${i + 1}`));
   const excess = excessOf(fixedRecipe);
   const jammed = intoRiflingText(excess);
   const inRounds = (text: string, tooLong = '') =>

@@ -15,7 +15,7 @@ import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
-import { twoDecimalText } from './report-texts';
+import { recipeCells, twoDecimalText } from './report-texts';
 import { createDevelopmentResultsHtml } from './results-document';
 import type { RevisionRecords } from './revision-records';
 import { captureOf, fullRevision, ODD_TEXTS } from './testing/full-revision';
@@ -221,6 +221,25 @@ test('a plan that is printed before a depth was chosen leaves room to write it i
     createDevelopmentPlanHtml(reportOf({ ...createReadyPlan([depths, step]), reportKind: 'plan' }));
   expect(form(next)).toMatch(/41\.5 gr Kestrel N 150 · CBTO _+ mm/);
   expect(form({ ...next, seated: quantity('56.9', 'mm', 'cbto_mm')! })).not.toMatch(/CBTO _/);
+});
+
+test('the recipe names the steps whose bullets sit deeper or farther out, and none that goes on with its own depth', () => {
+  const depths = ladder(['20', '30'], { variable: 'jump_thousandths_in', kind: 'seating_depth' });
+  const next = (jump: string) => ({
+    ...ladder(['41.5'], { id: 'step-2' }),
+    seated: quantity(jump, 'thou', 'jump_thousandths_in')!,
+  });
+  const told = (jump: string) => {
+    const ready = createReadyPlan([depths, next(jump)]);
+    const fixedRecipe = {
+      ...ready.revision.fixedRecipe,
+      jump: quantity('20', 'thou', 'jump_thousandths_in'),
+    };
+    const revision = { ...ready.revision, fixedRecipe };
+    return recipeCells(revision).find(([label]) => label === 'Jump')![1];
+  };
+  expect(told('20')).toBe('20 thou, except in step 1');
+  expect(told('30')).toBe('20 thou, except in step 1 and step 2');
 });
 
 test('nobody is asked to fill in what a confirmation is loaded with', () => {
