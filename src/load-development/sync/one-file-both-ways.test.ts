@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
 import { sessionFacts } from '../../chronograph/session-facts';
 import { parseGarminShotViewCsv } from '../../chronograph/shotview/parse-shotview';
+import { reportFile } from '../../chronograph/testing/labradar-exports';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { sha256Text, utf8Bytes } from '../../shared/sha256';
 import { createBuiltInDevelopmentIntakeProposal } from '../intake/range-file';
@@ -62,7 +64,10 @@ async function bringIn(phone: OwnerPhone, text = fileOf(), kept: Partial<Control
 async function shareSession(phone: OwnerPhone, text = fileOf(), points = 1, sighters = 0) {
   const file = { fileName: 'a.csv', text };
   const place = openRun(phone, points);
-  const session = { facts: sessionFacts([file]), garminShotViewImport: parseGarminShotViewCsv(file) };
+  const parsed = text.includes('Shot ID')
+    ? { labradarImport: parseLabradarEntries([file]) }
+    : { garminShotViewImport: parseGarminShotViewCsv(file) };
+  const session = { facts: sessionFacts([file]), ...parsed };
   const data = measuredSession(session as unknown as ChronographSession)!;
   const [only, ...others] = place.run.results;
   const choices =
@@ -159,4 +164,16 @@ test('a round that was left out of a run, such as a sighter, isn’t brought int
   expect(shotsOn(here)).toHaveLength(4);
   await bringIn(here);
   expect(shotsOn(here)).toHaveLength(4);
+});
+
+test.each([
+  ['bringIn', 'shareSession'],
+  ['shareSession', 'bringIn'],
+] as const)('the same goes for a LabRadar: first %s, then %s', async (first, second) => {
+  const { here } = await openRuns();
+  const { text } = reportFile([[2701], [2704], [2699]]);
+  await WAYS[first](here, text);
+  expect(shotsOn(here)).toHaveLength(3);
+  await WAYS[second](here, text);
+  expect(shotsOn(here)).toHaveLength(3);
 });
