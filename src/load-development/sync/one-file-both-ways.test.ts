@@ -94,13 +94,15 @@ test.each([
   ['bringIn', 'shareSession'],
   ['shareSession', 'bringIn'],
 ] as const)('a round that came in by %s is known to %s, on each phone', async (first, second) => {
-  const { here, there, settle } = await openRuns();
+  const { here, there, settle, freshPhone } = await openRuns();
   await WAYS[first](here);
   await WAYS[second](here);
   expect(shotsOn(here)).toHaveLength(5);
   expect(await settle()).toEqual(UNNOTICED);
-  await WAYS[second](there);
-  expect(shotsOn(there)).toHaveLength(5);
+  for (const phone of [there, await freshPhone()]) {
+    await WAYS[second](phone);
+    expect(shotsOn(phone)).toHaveLength(5);
+  }
   // The chronograph was read once more after two other shots.
   const velocities = [2666.5, 2669.1, 2663.8, 2671.2, 2664.9, 2668, 2670];
   await WAYS[second](there, fileOf({ velocities }));
