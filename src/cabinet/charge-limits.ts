@@ -19,6 +19,7 @@ import { knownForRounds } from '../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../reloading/batch/spent-rounds';
 import { findBatchRow } from '../reloading/batch/stored-batches';
 import { batchName } from '../reloading/book/card-texts';
+import { findWaitingSheet } from '../reloading/book/waiting-sheets';
 import { askedAtBatch, batchNotice, notToFire } from '../reloading/editor/batch-notices';
 import { numberOr, type Stored, textOf } from '../shared/stored-values';
 import { weighed } from '../shared/units';
@@ -82,12 +83,16 @@ export function askedWith(kind: PersonalItemKind, item: Stored, document: LocalD
 const batchesAmong = (document: LocalData, targets: readonly PersonalItemRef[]): ReloadBatchRow[] =>
   targets.flatMap(({ kind, id }) => (kind === 'reloadBatch' && findBatchRow(document, id)) || []);
 
+/** Of photos that nobody has imported yet. */
+const sheetsAmong = (document: LocalData, targets: readonly PersonalItemRef[]): ReloadBatchRow[] =>
+  targets.flatMap(({ kind, id }) => (kind === 'reloadPhotoDraft' && findWaitingSheet(document, id)) || []);
+
 /** Batches whose rounds are not to be fired, with why: whoever moves one to Trash is asked whether those are gone. */
 export const notToFireAmong = (
   document: LocalData,
   targets: readonly PersonalItemRef[],
 ): { id: string; warning: string }[] =>
-  batchesAmong(document, targets).flatMap((row) => {
+  [...batchesAmong(document, targets), ...sheetsAmong(document, targets)].flatMap((row) => {
     const notice = notToFire(row, document);
     return notice ? { id: row.id, warning: `“${batchName(row, document)}”: ${notice}` } : [];
   });

@@ -1,5 +1,6 @@
 import { isSold } from '../records/charges/names/made-powders';
-import { numberNamed } from '../records/charges/numbers/charge-names';
+import { namesNothing } from '../records/charges/names/which-powder';
+import { cellWithUnit, isPowderHead, numberNamed } from '../records/charges/numbers/charge-names';
 import { weightsIn } from '../records/charges/numbers/weights-in-words';
 import { namedVelocityUnit, type VelocityUnit } from './export-units';
 
@@ -15,7 +16,9 @@ const NOT_COUNTED = /^(?:ignored?|excluded?|rejected?|left out|skip(?:ped)?)$/;
 const YES = /^(?:yes|y|true|1|x|ja|oui|✓|✔)$/i;
 const UNIT = /^(?:(?:velocity|speed) )?units?$/;
 
-const NOTES = /note|^comments?$/;
+/** "Remarks", "Bemerkung", "Notiz", "Opmerking" */
+const NOTES =
+  /not(?:e|iz|at?\b)|comment|kommentar|remar[kq]|(?:be|op|an)merk|bem rk|merknad|observa|osservaz/;
 
 /** Such columns may say how much powder a round has, whatever else they say: "Kruit", "Grains". */
 const isAboutPowder = (header: string): boolean =>
@@ -27,6 +30,13 @@ const MOST_GRAINS = 100;
 const tellsOfPowder = (cell: string): boolean =>
   isSold(cell) || weightsIn(cell).some(({ grains }) => grains > 0 && grains < MOST_GRAINS);
 
+/** No list has the names of all powders: what stands in a column of theirs is one. */
+const isPowderName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !namesNothing(cell);
+
+/** No time, no "x", and no mere unit. */
+const isRemark = (cell: string): boolean =>
+  /\p{L}{3}/u.test(cell) && !YES.test(cell) && namedVelocityUnit(cell) === null;
+
 /**
  * Reads the lines below these headers: whether somebody has said that a shot doesn't count, in which unit its velocity is, and what else they have
  * written of it. `pointAt`: the column that names its test point, which may be a charge.
@@ -36,27 +46,35 @@ export function besideVelocities(header: readonly string[], pointAt = -1) {
   const notCountedAt = names.findIndex((name) => NOT_COUNTED.test(name));
   const notesAt = names.findIndex((name) => NOTES.test(name));
   const powderColumns = header.flatMap((name, at) =>
-    at !== pointAt && at !== notesAt && isAboutPowder(name)
-      ? [{ at, unit: / (?:grams?|g)$/.test(names[at]!) ? 'g' : 'gr' }]
-      : [],
+    at !== pointAt && at !== notesAt && isAboutPowder(name) ? at : [],
   );
   // Some chronographs name no column but those with numbers.
   const mayNameUnit = (column: number) => !names[column] || UNIT.test(names[column]);
   const cellAt = (cells: readonly string[], column: number) => cells[column]?.trim() ?? '';
+  const isNameAt = (cells: readonly string[], at: number): boolean =>
+    isPowderHead(header[at]!) && isPowderName(cellAt(cells, at));
+  const powderAt = (cells: readonly string[], at: number): string => {
+    const told = powderColumns.includes(at) ? cellWithUnit(header[at]!, cellAt(cells, at)) : '';
+    return tellsOfPowder(told) || isNameAt(cells, at) ? told : '';
+  };
   return {
     isLeftOut: (cells: readonly string[]): boolean => YES.test(cellAt(cells, notCountedAt)),
     unitOf: (cells: readonly string[]): VelocityUnit | null =>
       cells.map((cell, column) => (mayNameUnit(column) ? namedVelocityUnit(cell) : null)).find(Boolean) ??
       null,
     notesAt,
+    /** "N150", where a column names it. */
+    powderNamed: (cells: readonly string[]): string =>
+      cellAt(cells, powderColumns.find((at) => isNameAt(cells, at)) ?? -1),
     /** "43.0 gr N150", or nothing. */
     powderOf: (cells: readonly string[]): string =>
-      powderColumns
-        .map(({ at, unit }) => {
-          const cell = cellAt(cells, at);
-          return /^[\d.,]+$/.test(cell) ? `${cell} ${unit}` : cell;
-        })
-        .filter(tellsOfPowder)
-        .join(' '),
+      powderColumns.flatMap((at) => powderAt(cells, at) || []).join(' '),
+    /** What somebody has written in any other column: "Wetter: Wind von links". Nobody knows what people call theirs. */
+    remarksOf: (cells: readonly string[], readAt: readonly number[]): string[] =>
+      header.flatMap((name, at) => {
+        const isRead = [notesAt, notCountedAt, ...readAt].includes(at) || powderAt(cells, at) !== '';
+        const cell = cellAt(cells, at);
+        return isRead || !isRemark(cell) ? [] : [name, cell].filter(Boolean).join(': ');
+      }),
   };
 }

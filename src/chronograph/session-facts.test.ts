@@ -32,6 +32,7 @@ test.each([
     ['Shot,Velocity (fps),Charge (gr),Powder', ...LINES],
     ['42.0 gr H4350', '42.3 gr H4350'],
   ],
+  [['Shot,Velocity (fps),Powder,Charge', '1,2738,Norrsken 160,42 gr', '2,2749,?,'], ['Norrsken 160 42 gr']],
   [['Shot,Velocity (fps),Ladung (g),Note', '1,2738,2.74,flat primer'], ['2.74 g · flat primer']],
   [
     ['#,Speed (FPS),Shot Notes', '1,2738,47', '-,,', 'SESSION NOTE,"V 47,0"'],

@@ -7,7 +7,7 @@ import { activeLoad, roundsInUse } from '../records/active-pair';
 import type { FormRequest } from '../records/form-requests';
 import { goOnWith } from '../records/forms/go-on-with';
 import type { LoadProfile } from '../records/record-types';
-import type { Box } from '../records/rounds/boxes';
+import { type Box, boxText } from '../records/rounds/boxes';
 import {
   type Driven,
   formerRoundText,
@@ -140,7 +140,7 @@ export const boxChoices = (document: LocalData, fired: Fired, at: string): Choic
   toldBoxes(
     boxesThen(document, fired, at).map((box) => ({
       value: box.id,
-      label: `${box.name}: ${formerRoundText(box, fired.load)}`,
+      label: boxText(box, fired.load),
     })),
     fired.load,
     document,

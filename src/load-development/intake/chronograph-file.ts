@@ -49,14 +49,14 @@ const NAMED: readonly [names: RegExp, dialect: Dialect][] = [
   [/magnetospeed|m series|archery mode/, 'magnetospeed_csv'],
 ];
 
-function dialectOf({ fileName, text }: InputFile, table: VelocityTable | null): Dialect {
-  const { at, naming } = pointColumnOf(table?.header ?? []);
+function dialectOf({ run }: RangeFile, { fileName, text }: InputFile, table: VelocityTable | null): Dialect {
+  const { at, naming } = pointColumnOf(table?.header ?? [], run);
   const writer = at >= 0 ? null : writerOf(text);
   if (writer) return writer;
   const words = [fileName, text.slice(0, 1500), table?.header.join(' ') ?? ''].join('\n').toLowerCase();
   const named = NAMED.find(([names]) => names.test(words))?.[1] ?? 'generic_csv';
   // No chronograph knows test points: somebody's own list may still have a column "V0".
-  return at >= 0 && naming === 'point' && isVendor(named) ? 'generic_csv' : named;
+  return at >= 0 && naming !== 'series' && isVendor(named) ? 'generic_csv' : named;
 }
 
 /** The shots in a delimited text: by the chronograph's own reader if it has one, else by what the columns say. */
@@ -64,7 +64,7 @@ export function csvIntake(file: RangeFile, input: InputFile): ControlledIntake {
   const own = ownTableIntake(file, input.text);
   if (own) return own;
   const table = findVelocityTable(input.text);
-  const dialect = dialectOf(input, table);
+  const dialect = dialectOf(file, input, table);
   if (isVendor(dialect)) return vendorIntake(file, dialect, [input], false);
   if (!table) {
     return wholeAside(file, 'chronograph_file', format(dialect), {

@@ -46,6 +46,8 @@ export interface QuarantineItem {
   readonly sourceRowNumber: number | null;
   readonly raw: string;
   readonly reason: string;
+  /** What its rounds were loaded with by the file. It is asked about once somebody types them in by hand. */
+  readonly chargeGrains?: number;
 }
 
 export interface IntakeParser {
@@ -188,10 +190,12 @@ export const quarantineItem = (
   raw: string,
   reason: string,
   randomSource?: RandomSource,
+  chargeGrains?: number,
 ): QuarantineItem => ({
   id: createDevelopmentId('intake_quarantine', randomSource),
   parserId,
   sourceRowNumber,
   raw,
   reason,
+  ...(chargeGrains && { chargeGrains }),
 });

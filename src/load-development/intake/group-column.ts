@@ -15,7 +15,8 @@ const SIZES: Readonly<Record<string, readonly [field: 'groupSizeMm' | 'groupSize
 };
 
 /** Without a unit, "Group" is a name. */
-const unitIn = (cell: string): string => /^group(?: size)? (\w+)$/.exec(normalizedHeader(cell))?.[1] ?? '';
+const unitIn = (cell: string): string =>
+  /^(?:group(?: size)?|gruppe|groep) (\w+)$/.exec(normalizedHeader(cell))?.[1] ?? '';
 
 export interface GroupColumn {
   at: number;

@@ -1,54 +1,64 @@
-import { isChargeName } from '../../records/charges/numbers/charge-names';
+import { cellWithUnit, isChargeHead } from '../../records/charges/numbers/charge-names';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { firedPlaces, plannedOrder } from '../run-editor/firing-order';
 import { normalizedPointKey, pointMatchers } from './point-matching';
 import { normalizedHeader } from './velocity-column';
 
-/** These name a test point; a charge is its value. */
-const POINT_HEADERS = ['test point id', 'test point', 'point id', 'load', 'load id'];
+/** These name a test point. */
+const POINT = /^(?:test point(?: id)?|point id|load(?: id)?)$/;
 /** These count the points as the printed form does. */
-const PLACE_HEADERS = ['point', 'point no', 'point number'];
+const PLACE = /^(?:(?:test|toets)?pun[kc]?t|point|punto|ponto)(?: (?:no|nr|number))?$/;
 /** These only tell one string of shots from the next. */
-const SERIES_HEADERS = ['series', 'series id', 'string', 'string id', 'group', 'group id'];
+const SERIES = /^(?:series?|string|group|gruppe|groep|reeks)(?: id)?$/;
 
 /** What the cells of the column say. */
 export type PointNaming = 'point' | 'place' | 'series';
 
-const HEADERS: readonly [PointNaming, readonly string[]][] = [
-  ['point', POINT_HEADERS],
-  ['place', PLACE_HEADERS],
-  ['series', SERIES_HEADERS],
-];
+export interface PointColumn {
+  /** Below 0 where the file has none. */
+  at: number;
+  naming: PointNaming;
+  head: string;
+}
 
-/** "Charge (gr)" is a charge. */
+/** "Load (gr)" */
 const withoutUnit = (header: string): string =>
   normalizedHeader(header).replace(/ (?:grains?|grams?|grs?|g)$/, '');
 
-const namingOf = (name: string): PointNaming | undefined =>
-  isChargeName(name) ? 'point' : HEADERS.find(([, names]) => names.includes(name))?.[0];
+type Points = Pick<DevelopmentRun, 'results'>;
 
-export function pointColumnOf(header: readonly string[]): { at: number; naming: PointNaming } {
-  const namings = header.map((cell) => namingOf(withoutUnit(cell)));
-  const at = namings.findIndex((naming) => naming !== undefined);
-  return { at, naming: namings[at] ?? 'point' };
+/** Rounds of a ladder are known by their charge. Where something else is compared, all may have the same one. */
+const mayBeCharges = ({ results }: Points): boolean =>
+  results.some(({ testPointQuantity: of }) => !of || ['powder_charge', 'custom'].includes(of.semantic));
+
+/** Of several columns, the first of these says it. */
+export function pointColumnOf(header: readonly string[], run: Points): PointColumn {
+  const named = (names: RegExp) => (head: string) => names.test(withoutUnit(head));
+  const ways: readonly [PointNaming, isIt: (head: string) => boolean][] = [
+    ['point', named(POINT)],
+    ['place', named(PLACE)],
+    ['point', (head) => isChargeHead(head) && mayBeCharges(run)],
+    ['series', named(SERIES)],
+  ];
+  for (const [naming, isIt] of ways) {
+    const at = header.findIndex(isIt);
+    if (at >= 0) return { at, naming, head: header[at]! };
+  }
+  return { at: -1, naming: 'point', head: '' };
 }
 
 const UNMAPPED = 'Chronograph row cannot be mapped uniquely to a frozen test point.';
 
 /** Why a row finds no test point, and what its owner can change in the file. No number stands in it: charges are looked for in all that is kept. */
-export function unmappedText(
-  { results }: Pick<DevelopmentRun, 'results'>,
-  column: string | undefined,
-  cell: string,
-): string {
-  if (column === undefined) {
+export function unmappedText({ results }: Points, { at, head }: PointColumn, cell: string): string {
+  if (at < 0) {
     const isCharge = results.every(
       ({ testPointQuantity }) => testPointQuantity?.semantic === 'powder_charge',
     );
     return `${UNMAPPED} No column of the file says which: add one called “Point”, with the number of the test point in each row${isCharge ? ', or “Charge (gr)”' : ''}.`;
   }
-  return `${UNMAPPED} ${cell ? `What stands under “${column}” is none of this run’s` : `Nothing stands under “${column}” in this row`}.`;
+  return `${UNMAPPED} ${cell ? `What stands under “${head}” is none of this run’s` : `Nothing stands under “${head}” in this row`}.`;
 }
 
 /** The test point that a row is proposed for, and how sure that is. */
@@ -72,16 +82,16 @@ const keyOf = (cell: string): string => normalizedPointKey(cell.replace(',', '.'
 export function mapPointColumn(
   run: Pick<DevelopmentRun, 'results' | 'repeatNumber'>,
   cells: readonly string[],
-  naming: PointNaming,
+  { naming, head }: PointColumn,
   firingOrder: FiringOrder = 'ascending',
 ): (cell: string) => PointMapping | null {
   const { results } = run;
   const { matchRunPoint, matchSeriesName } = pointMatchers(run);
+  const matchPoint = (cell: string) => matchRunPoint(isChargeHead(head) ? cellWithUnit(head, cell) : cell);
   const byKey = new Map<string, string | null>();
   for (const cell of cells) {
     const key = keyOf(cell);
-    if (key && !byKey.has(key))
-      byKey.set(key, naming === 'point' ? matchRunPoint(cell) : matchSeriesName(cell));
+    if (key && !byKey.has(key)) byKey.set(key, naming === 'point' ? matchPoint(cell) : matchSeriesName(cell));
   }
   const keys = [...byKey.keys()];
   const matched = keys.filter((key) => byKey.get(key) !== null).length;
@@ -93,8 +103,9 @@ export function mapPointColumn(
     keys.sort((a, b) => numberOf(a) - numberOf(b));
   }
   const isCount = keys.every((key, i) => Number(key) === i + 1);
-  // Whoever stopped early, or left a point out, has fewer of them.
-  const arePlaces = naming === 'place' && keys.every((key) => results[Number(key) - 1] !== undefined);
+  // Whoever stopped early, or left a point out, has fewer of them. "Punkt 2" counts, too.
+  const arePlaces =
+    naming === 'place' && isNumbered && keys.every((key) => results[numberOf(key) - 1] !== undefined);
   // The plan's own numbers name its points; any others only say which series was fired first.
   const turns =
     isCount || arePlaces
@@ -115,7 +126,7 @@ export function mapPointColumn(
         ? { testPointId: named, confidence: 0.98 }
         : { testPointId: named, confidence: 0.6, warning: NOT_ALL };
     }
-    const place = arePlaces ? Number(key) - 1 : keys.indexOf(key);
+    const place = arePlaces ? numberOf(key) - 1 : keys.indexOf(key);
     const inOrder = isInOrder && key ? results[turns[place] ?? place] : undefined;
     if (inOrder) return { testPointId: inOrder.testPointId, confidence: 0.55, warning: BY_ORDER };
     return onlyPoint ? { testPointId: onlyPoint.testPointId, confidence: 0.8, warning: ONLY_POINT } : null;

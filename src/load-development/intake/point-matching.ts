@@ -1,5 +1,8 @@
+import { isSameCharge } from '../../records/charges/numbers/charge-words';
+import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../shared/stored-values';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { grainsOf } from '../model/values/quantity';
 import { readValue } from './controlled-intake';
 
 type Points = Pick<DevelopmentRun, 'results'>;
@@ -38,6 +41,7 @@ export function pointMatchers({ results }: Points): Matchers {
     names: [testPointId, testPointLabel].map(normalizedPointKey),
     valueKey: normalizedPointKey(testPointValue),
     value: readValue(textOf(testPointQuantity?.canonicalDecimal ?? testPointValue)),
+    grains: testPointQuantity?.semantic === 'powder_charge' ? grainsOf(testPointQuantity) : null,
   }));
   const only = (found: typeof points) => (found.length === 1 ? found[0]!.testPointId : null);
   return {
@@ -45,12 +49,18 @@ export function pointMatchers({ results }: Points): Matchers {
       const key = normalizedPointKey(reference);
       if (!key) return null;
       const number = numericCell(textOf(reference));
+      const named = points.filter(
+        ({ names, valueKey, value }) =>
+          names.includes(key) ||
+          valueKey === key ||
+          (number !== null && value !== null && Math.abs(number - value) < SAME),
+      );
+      if (named.length > 0) return only(named);
+      // 2.54 g are 39.2 gr.
+      const charges = weightsIn(textOf(reference));
       return only(
         points.filter(
-          ({ names, valueKey, value }) =>
-            names.includes(key) ||
-            valueKey === key ||
-            (number !== null && value !== null && Math.abs(number - value) < SAME),
+          ({ grains }) => grains !== null && charges.some((charge) => isSameCharge(charge.grains, grains)),
         ),
       );
     },

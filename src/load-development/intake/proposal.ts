@@ -29,6 +29,8 @@ export interface RangeFile extends CreationOptions {
   run: DevelopmentRun;
   /** In which order its test points were fired, where the plan says so. */
   firingOrder?: FiringOrder;
+  /** The powder in the rounds of a test point, where a name means another one. */
+  powderInstead?: (name: string, testPointId: string) => string | undefined;
   source: DevelopmentSourceFile;
 }
 
@@ -44,7 +46,7 @@ export interface Proposal {
 
 /** What a reader found, as the draft that the owner reviews. */
 export const proposalOf = (
-  { source: { uri, fileName, sha256 }, firingOrder: _, ...file }: RangeFile,
+  { source: { uri, fileName, sha256 }, firingOrder: _, powderInstead: __, ...file }: RangeFile,
   source: ControlledIntake['source'],
   format: Format,
   { proposedRows = [], quarantine, warnings = [], firedOn = '' }: Proposal,

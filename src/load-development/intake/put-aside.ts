@@ -22,9 +22,9 @@ export function putAside(parserId: string, randomSource?: RandomSource) {
     further += count;
   }
   return {
-    add(rowNumber: number | null, raw: string, reason: string): void {
+    add(rowNumber: number | null, raw: string, reason: string, chargeGrains?: number): void {
       if (items.length === MOST_ITEMS) addFurther(rowNumber, raw, 1);
-      else items.push(quarantineItem(parserId, rowNumber, excerpt(raw), reason, randomSource));
+      else items.push(quarantineItem(parserId, rowNumber, excerpt(raw), reason, randomSource, chargeGrains));
     },
     /** Rows that nobody has read. */
     addFurther,

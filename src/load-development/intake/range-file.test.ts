@@ -156,6 +156,15 @@ describe('to which test point a row belongs', () => {
       ['point-2', 'point-3'],
       0.98,
     ],
+    [
+      'a charge in grams',
+      charges,
+      'charge_g',
+      ['2.66', '2.69', '2.72'],
+      ['point-1', 'point-2', 'point-3'],
+      0.98,
+    ],
+    ['a charge in grams without their unit', charges, 'Lading', ['2.69'], ['point-2'], 0.98],
     ['a label', charges, 'Series', ['42 gr'], ['point-3'], 0.98],
     [
       'a label that could be a bullet’s line below the list',
@@ -224,6 +233,11 @@ describe('to which test point a row belongs', () => {
     expect(rows.map(({ testPointId }) => testPointId)).toEqual(points);
     expect(new Set(rows.map((row) => row.confidence))).toEqual(new Set([confidence]));
     expect(quarantine).toEqual([]);
+  });
+
+  test('a column that names the points counts before one with their charge', () => {
+    const { rows } = read('Ladung g;Punkt;V0 m/s;Gruppe mm\n2,71;Punkt 2;851;14', jumps);
+    expect(rows).toMatchObject([{ testPointId: 'point-2', proposed: { notes: '2,71 g', groupSizeMm: 14 } }]);
   });
 
   test('whoever verifies where shots belong reads what the file calls them', () => {
@@ -425,6 +439,15 @@ test.each([
     ]);
     expect(warnings(intake).filter((text) => text.includes('rounds have'))).toEqual(doubts);
     expect(intake.rows[0]!.confidence).toBe(doubts.length > 0 ? 0.6 : 0.98);
+  },
+);
+
+test.each(['Bemerkung', 'Notiz', 'Kommentar', 'Opmerking', 'Remarks', 'Wat ek gesien het'])(
+  'remarks under “%s” stay with their shots',
+  (header) => {
+    const { rows } = read(`Charge;Velocity (fps);${header};Pulver\n41;2700;hatte 41,8 gr;Kestrel Gold 41.8`);
+    expect(rows[0]?.proposed.notes).toContain('hatte 41,8 gr');
+    expect(rows[0]?.proposed.notes).toContain('Kestrel Gold 41.8');
   },
 );
 

@@ -1,6 +1,9 @@
 import { placesAmong, untimedRounds } from '../../chronograph/same-rounds';
 import { isPlausibleVelocity } from '../../chronograph/velocity-filter';
+import { roundTo } from '../../shared/numbers';
 import { rememberedBeside } from '../../shared/remembered';
+import { weighed } from '../../shared/units';
+import { listed } from '../../shared/words';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
@@ -47,6 +50,13 @@ interface ManualRowEntry {
   randomSource?: RandomSource;
 }
 
+/** Where the file gives a charge for rounds that it has no test point for, those typed in at one may have had it. */
+function chargesAside({ quarantine }: ControlledIntake): string[] {
+  const charges = new Set(quarantine.flatMap(({ chargeGrains }) => chargeGrains ?? []));
+  const told = listed([...charges].map((grains) => weighed(roundTo(grains, 1))));
+  return told ? [`In the file, rounds that were put aside have ${told}.`] : [];
+}
+
 /** An empty row for what only a person can read in the source. */
 export function appendManualDevelopmentIntakeRow(entry: ManualRowEntry): ControlledIntake {
   const { intake, run, testPointId, randomSource } = entry;
@@ -69,7 +79,10 @@ export function appendManualDevelopmentIntakeRow(entry: ManualRowEntry): Control
     proposed: { groupSizeMm: null, groupSizeMoa: null, velocitiesFps: [], notes: '' },
     confidence: null,
     review: 'unreviewed',
-    warnings: ['Manually transcribed from the retained source; verify every entered value before approval.'],
+    warnings: [
+      'Manually transcribed from the retained source; verify every entered value before approval.',
+      ...chargesAside(intake),
+    ],
   };
   const rows = [...intake.rows, row];
   return { ...intake, rows, proposalStatus: proposalStatus(rows, intake.quarantine) };

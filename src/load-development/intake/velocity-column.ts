@@ -12,8 +12,9 @@ export const normalizedHeader = (cell: string): string =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
 
-export const isVelocityHeader = (cell: string): boolean =>
-  /\b(?:velocity|speed|v0)\b/.test(normalizedHeader(cell));
+const VELOCITY =
+  /\b(?:velocity|speed|v0|\w*geschwindigkeit|snelheid|spoed|\w*hastighe[dt]|vitesse|velocidade?|velocit)\b/;
+export const isVelocityHeader = (cell: string): boolean => VELOCITY.test(normalizedHeader(cell));
 
 const METRIC = /\b(?:m s|mps|m sec|met(?:er|re)s? (?:per|a) sec(?:ond)?)\b/;
 const IMPERIAL = /\b(?:fps|ft s|ft sec|(?:ft|feet|foot) (?:per|a) sec(?:ond)?)\b/;

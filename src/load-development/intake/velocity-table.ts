@@ -1,5 +1,6 @@
 import { besideVelocities } from '../../chronograph/beside-velocities';
 import type { VelocityUnit } from '../../chronograph/export-units';
+import { cellWithUnit, isChargeHead } from '../../records/charges/numbers/charge-names';
 import { isSameCharge } from '../../records/charges/numbers/charge-words';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
@@ -8,7 +9,13 @@ import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
 import type { ProposedRow, QuarantineItem } from './controlled-intake';
 import { groupColumnOf } from './group-column';
-import { mapPointColumn, type PointMapping, pointColumnOf, unmappedText } from './point-column';
+import {
+  mapPointColumn,
+  type PointColumn,
+  type PointMapping,
+  pointColumnOf,
+  unmappedText,
+} from './point-column';
 import { pointMatchers } from './point-matching';
 import type { RangeFile } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';
@@ -58,6 +65,10 @@ interface TableRow {
   notes: string;
   /** What the line says that the round was loaded with. */
   charge: string;
+  /** Its powder, where a column names that. */
+  powder: string;
+  /** What else is written there. */
+  remarks: readonly string[];
   isSummary: boolean;
   /** Its day; empty where it has no column for that. */
   date: string;
@@ -67,7 +78,7 @@ interface TableRow {
   isLeftOut: boolean;
 }
 
-const SHOT_NUMBER = /^(?:#|(?:shot|round)(?: (?:#|no|nr|number|id))?)\.?$/i;
+const SHOT_NUMBER = /^(?:#|(?:shot|round|schuss|skoot|schot)(?: (?:#|no|nr|number|id))?)\.?$/i;
 const SUMMARY =
   /^[^a-z0-9]*(?:average|avg|mean|median|std|standard dev|sd|es|extreme|spread|min|max|minimum|maximum|highest|lowest|high|low|total|projectile|bullet|session(?! #?\d)|date|power factor)\b/i;
 
@@ -90,7 +101,7 @@ function readRows(
   const { matchSeriesName } = pointMatchers({ results });
   const velocityAt = header.findIndex(isVelocityHeader);
   const shotAt = header.findIndex((cell) => SHOT_NUMBER.test(cell));
-  const dateAt = header.findIndex((cell) => normalizedHeader(cell) === 'date');
+  const dateAt = header.findIndex((cell) => /^dat(?:e|um)$/.test(normalizedHeader(cell)));
   const beside = besideVelocities(header, pointAt);
   const headerUnit = namedUnit(header[velocityAt]!);
   return lines.slice(headerAt + 1, headerAt + 1 + MOST_ROWS).map((line, i) => {
@@ -106,6 +117,8 @@ function readRows(
       point: cells[pointAt] ?? '',
       notes: cells[beside.notesAt] ?? '',
       charge: beside.powderOf(cells),
+      powder: beside.powderNamed(cells),
+      remarks: beside.remarksOf(cells, [velocityAt, shotAt, dateAt, pointAt, groupAt]),
       isSummary: isSummaryLine(cells, cells[shotAt] ?? '', isName),
       date: (readTypedDate(cells[dateAt] ?? '') ?? cells[dateAt] ?? '').slice(0, 10),
       group: cells[groupAt] ?? '',
@@ -130,11 +143,17 @@ interface PointShots {
 
 /** Every velocity of a table with the test point that it seems to belong to. */
 export function readVelocityTable(
-  { run, firingOrder, randomSource }: Pick<RangeFile, 'run' | 'firingOrder' | 'randomSource'>,
+  {
+    run,
+    firingOrder,
+    powderInstead,
+    randomSource,
+  }: Pick<RangeFile, 'run' | 'firingOrder' | 'powderInstead' | 'randomSource'>,
   table: VelocityTable,
   parserId: string,
 ): { proposedRows: ProposedRow[]; quarantine: readonly QuarantineItem[]; isOfOneDay: boolean } {
-  const { at: pointAt, naming } = pointColumnOf(table.header);
+  const pointColumn = pointColumnOf(table.header, run);
+  const pointAt = pointColumn.at;
   const groups = groupColumnOf(table.header);
   const rows = readRows(run, table, pointAt, groups?.at ?? -1);
   const shots = rows.filter(({ isSummary }) => !isSummary);
@@ -143,19 +162,24 @@ export function readVelocityTable(
   const pointOf = mapPointColumn(
     run,
     shots.map(({ point }) => point),
-    naming,
+    pointColumn,
     firingOrder,
   );
   const points = new Map<string, PointShots>();
   const aside = putAside(parserId, randomSource);
 
   for (const row of rows) {
-    const read = readShot(row, judged, pointOf, (cell) => unmappedText(run, table.header[pointAt], cell));
+    const read = readShot(row, judged, pointOf, (cell) => unmappedText(run, pointColumn, cell));
     if (typeof read === 'string') {
-      aside.add(row.number, row.line, read);
+      const isOfRun = row.isSummary || pointOf(row.point) !== null;
+      aside.add(row.number, row.line, read, isOfRun ? undefined : chargeIn(row, pointColumn));
       continue;
     }
     const { fps, mapping, doubt } = read;
+    const planned = row.powder && powderInstead?.(row.powder, mapping.testPointId);
+    const otherPowder = planned
+      ? `In the file, these rounds have ${row.powder}, and this test point has ${planned}.`
+      : null;
     const otherCharge = chargeDoubt(run, mapping, row.charge);
     const point = points.get(mapping.testPointId) ?? {
       velocities: [],
@@ -177,10 +201,17 @@ export function readVelocityTable(
     point.velocities.push(fps);
     point.groups.push(row.group);
     if (row.notes) point.notes.push(row.notes);
-    if (row.charge && !point.notes.includes(row.charge)) point.notes.push(row.charge);
+    // Each shot may repeat them.
+    for (const told of [row.charge, ...row.remarks])
+      if (told && !point.notes.includes(told)) point.notes.push(told);
     if (row.point) point.names.add(row.point);
-    point.confidence = Math.min(point.confidence, mapping.confidence, doubt || otherCharge ? DOUBTED : 1);
-    for (const warning of [mapping.warning, doubt, otherCharge]) if (warning) point.warnings.add(warning);
+    point.confidence = Math.min(
+      point.confidence,
+      mapping.confidence,
+      doubt || otherCharge || otherPowder ? DOUBTED : 1,
+    );
+    for (const warning of [mapping.warning, doubt, otherCharge, otherPowder])
+      if (warning) point.warnings.add(warning);
   }
   const readTo = table.headerAt + 1 + rows.length;
   const unread = table.lines.length - readTo;
@@ -204,6 +235,13 @@ export function readVelocityTable(
     quarantine: aside.items(),
     isOfOneDay: new Set(shots.flatMap(({ date }) => date || [])).size < 2,
   };
+}
+
+/** What a row says that its rounds were loaded with, in grains. */
+function chargeIn({ point, charge }: TableRow, { head }: PointColumn): number | undefined {
+  const written = isChargeHead(head) ? cellWithUnit(head, point) : charge;
+  // Of two readings, the last is the one that fits a case.
+  return weightsIn(written).at(-1)?.grains;
 }
 
 const DOUBTED = 0.6;

@@ -92,6 +92,6 @@ export function bulletQuestion(
     },
     steps: told,
     beside: `${title} ${limits}`,
-    confirmed: confirmSameCharge(...open),
+    confirmed: confirmSameCharge(open, plan.knownPowders),
   };
 }

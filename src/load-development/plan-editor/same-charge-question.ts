@@ -4,7 +4,7 @@ import { phrasesIn } from '../../records/charges/names/powder-names';
 import { HOT } from '../../records/charges/numbers/charge-words';
 import { readNumber } from '../../shared/numbers';
 import { textOf } from '../../shared/stored-values';
-import type { PowderPlan } from '../model/plans/plan-powders';
+import type { KnownPowders, Powders as Plan, PowderPlan } from '../model/plans/plan-powders';
 import { isNamed, powderText } from '../model/plans/powder';
 import { printedAbove, type WrittenAbove, wordsOfStep } from '../model/plans/printed-words';
 import { isBought, recipeCharge, withBoughtRounds, withRecipeCharge } from '../model/plans/recipe-charge';
@@ -16,6 +16,7 @@ import {
   isSameChargeOpen,
   mayGetOther,
   openDoubts,
+  powdersCalledIn,
   valuesText,
   weightAboveMaximum,
   withDoubtsSettled,
@@ -137,10 +138,8 @@ export const chooseRounds =
     if (rounds === 'loaded') return next;
     const fixedRecipe = rounds === 'bought' ? withBoughtRounds(next.fixedRecipe) : next.fixedRecipe;
     const chosen = { ...next, fixedRecipe };
-    return confirmSameCharge(...chosen.steps.filter((step) => !hasTenths(step, chosen)))(chosen);
+    return confirmSameCharge(chosen.steps.filter((step) => !hasTenths(step, chosen)))(chosen);
   };
-
-type Plan = Pick<PlanEditorState, 'fixedRecipe' | 'steps'>;
 
 /** Whether the owner hasn't said yet that the step gets the recipe's charge, where there is one, or at least its powder. */
 export const isStepOpen = (step: DevelopmentStep, plan: Plan): boolean =>
@@ -157,10 +156,14 @@ export function openSteps(plan: PowderPlan, steps = plan.steps): DevelopmentStep
   return open.filter((step) => getsRecipeCharge(step) === getsRecipeCharge(open[0]!));
 }
 
+/** Said of what was read beside `knownPowders`. */
 export const confirmSameCharge =
-  (...steps: readonly Pick<DevelopmentStep, 'id'>[]): Edit =>
+  (steps: readonly Pick<DevelopmentStep, 'id'>[], knownPowders?: KnownPowders): Edit =>
   (state) =>
-    steps.reduce((next, { id }) => changeStep(id, (step) => withDoubtsSettled(step, state))(next), state);
+    steps.reduce(
+      (next, { id }) => changeStep(id, (step) => withDoubtsSettled(step, { ...state, knownPowders }))(next),
+      state,
+    );
 
 export const firstOpenStep = (state: PowderPlan): DevelopmentStep | undefined => openSteps(state)[0];
 
@@ -255,12 +258,15 @@ export function chargeQuestion(
   const each = unloaded ? unloaded.split(',')[0]!.toUpperCase() : `${given.toUpperCase()} IN EACH`;
   const beyond = above ? `, more than the published ${above.most}` : '';
   const title = `${unloaded ?? `${same} in each of these rounds`}${doubt && `, though ${doubt} is written there${beyond}`}?`;
+  const arePowders = steps.some((step) => powdersCalledIn(step, plan).length > 0);
   const instead =
     steps[0]!.variable === 'powder_charge_grains'
       ? 'If they get another powder, name it in the recipe, with its own limits.'
-      : !doubt && steps.every(hasOnlyLengths)
-        ? 'If one of them gets another powder, name it at that test point.'
-        : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;
+      : arePowders
+        ? `If some of them get ${doubt}, choose THE VALUES ARE POWDERS at that step: every powder has a maximum of its own.`
+        : !doubt && steps.every(hasOnlyLengths)
+          ? 'If one of them gets another powder, name it at that test point.'
+          : `If ${doubt || 'one of these values'} is a powder or a charge, change it: choose at that step what its values are.`;
   return {
     question: {
       title,
@@ -274,6 +280,6 @@ export function chargeQuestion(
     steps,
     beside: title,
     doubt,
-    confirmed: confirmSameCharge(...steps),
+    confirmed: confirmSameCharge(steps, plan.knownPowders),
   };
 }

@@ -104,6 +104,19 @@ test.each(Object.entries(SAVES))(
   },
 );
 
+test('of what the app itself says of a file, its owner is asked nothing', async () => {
+  const { workbench, asked } = await openedRun('keeps them');
+  const { run } = requirePlace('run', workbench.place());
+  const row = {
+    proposed: { notes: '45.5 gr' },
+    warnings: ['In the file, these rounds have 45.5 gr, and this point has 41 gr.'],
+  };
+  const payload = { rows: [row] };
+  const evidence = createDevelopmentEvidenceEnvelope({ run, kind: 'controlled_form', payload });
+  expect(await workbench.do.recordEvidence(evidence)).toBe(true);
+  expect(asked).toEqual([expect.not.stringContaining('In the file')]);
+});
+
 test('the title of a plan is read again once that gives a lower maximum', async () => {
   const { workbench, asked } = await openedRun('keeps them');
   const save = (title: string, most: string) => {

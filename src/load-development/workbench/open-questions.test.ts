@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { SOMETHING_ELSE } from '../../records/charges/held-instead';
 import { heldAnswers } from '../../records/charges/held-rounds';
+import { resolveAcceptedLoad } from '../model/accepted-load/accepted-load';
+import { standingSelection } from '../model/analysis/decisions';
 import { withHeld } from '../model/runs/held-charge';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
@@ -164,6 +166,35 @@ test.each([
     expect(requirePlace('run', workbench.place()).run.results[2]).toMatchObject(held);
   },
 );
+
+test('another powder that is found in the rounds of a load is found in all runs behind it, and that makes no load of the planned one', async () => {
+  const phone = await phoneWithRun();
+  const workbench: Workbench = await phone.start({
+    show: ({ buttons = [] }) =>
+      (buttons.find(({ label }) => label === SOMETHING_ELSE) ?? buttons.at(-1)!).onPress!(),
+  });
+  hearOfPowder(workbench, 'Harrier', 40.5);
+  saysOfRounds(workbench, 'THEY HOLD HARRIER');
+  const { do: does, place } = workbench;
+  const shoot = () =>
+    does.saveRun((run) => ({
+      ...run,
+      results: run.results.map((result) => ({ ...result, groupSizeMm: 8 })),
+    }));
+  await shoot();
+  await does.repeatRun();
+  await shoot();
+  const { runs } = place().snapshot;
+  await does.generateAnalysis(runs.map(({ id }) => id));
+  const { testPointId } = phone.run.results[2]!;
+  await does.choosePoint(testPointId);
+  const { analysis, profile, revision, snapshot } = requirePlace('analysis', place());
+  const decision = standingSelection(analysis, snapshot.decisions)!;
+  const entry = { profile, revision, analysis, decision, name: 'Winter', comments: 'These got Harrier' };
+  expect(await does.saveAcceptedLoad(resolveAcceptedLoad(entry))).toBe(false);
+  expect(workbench.getState().problem).toContain('these rounds held 42 gr Harrier.');
+  expect(place().snapshot.runs.map(({ results }) => results[2]!.heldPowder)).toEqual(['Harrier', 'Harrier']);
+});
 
 test('what is written of one round, in the app or in a file, is said of those at its test point', async () => {
   const phone = await phoneWithRun();

@@ -50,6 +50,10 @@ const NO_WORDS: ReadonlySet<string> = new Set([
   'publishedDataReference',
 ]);
 
+/** What the app warns of at a row of a file repeats the notes that it proposes there. */
+const isRepeated = (value: Stored, member: string): boolean =>
+  member === 'warnings' && textOf(membersOf(value.proposed).notes) !== '';
+
 /** "N135" has no gap, and neither have times, ids, fingerprints and the codes of boxes: those are longer, or have several dashes. */
 const isWritten = (text: string): boolean =>
   /\s/.test(text) || (text.length < 20 && !/-.*-/.test(text) && /\p{L}/u.test(text) && !isPrintedCode(text));
@@ -77,7 +81,9 @@ function wordsIn(value: unknown, before?: unknown, pointId = '', isNote = false)
   const known = membersOf(before);
   const at = pointOf(value) || pointId;
   return Object.entries(value).flatMap(([member, each]) =>
-    NO_WORDS.has(member) ? [] : wordsIn(each, known[member], at, isNoteOf(value, member)),
+    NO_WORDS.has(member) || isRepeated(value, member)
+      ? []
+      : wordsIn(each, known[member], at, isNoteOf(value, member)),
   );
 }
 

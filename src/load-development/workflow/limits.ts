@@ -26,6 +26,7 @@ import {
 } from '../model/plans/powder';
 import { isMore, type LatestLimits, limitsText, revisionWithLimits } from '../model/plans/published-limits';
 import { type RoundCharge, roundCharges, unloadedText } from '../model/plans/round-charge';
+import { isSettled, powdersCalledAt } from '../model/plans/same-charge';
 import { bulletName, bulletOf, makerAndModel } from '../model/plans/workspace';
 import type { AcceptedLoad } from '../model/records/outcome-types';
 import type {
@@ -46,7 +47,7 @@ import {
   revisionsOf,
 } from './plan-words';
 import { kinFor } from './powder-kin';
-import { countingInstead, lowestOf } from './published-for-plans';
+import { countingInstead, lowestOf, powdersBeside } from './published-for-plans';
 import { isForBulletOf, isForCartridgeOf } from './rounds-of-plans';
 
 // What rounds are held to by now, whenever they were planned.
@@ -166,7 +167,10 @@ export function latestLimits(place: RevisionAtHand) {
   };
   return (step: DevelopmentStep, round: RoundCharge): LatestLimits | undefined => {
     if (round.isBought) return undefined;
-    const own = ofPowder(step, round);
+    const planned = ofPowder(step, round);
+    const called = publishedForCalled(place, step, round);
+    const isLess = called && (!planned || mostIn(called.safetyEnvelope) < mostIn(planned.safetyEnvelope));
+    const own = isLess ? called : planned;
     const other = publishedForBullet(place, step, round);
     if (other && (!own || grainsOf(other.maximum) < mostIn(own.safetyEnvelope))) {
       const safetyEnvelope = { publishedStartCharge: null, publishedMaxCharge: other.maximum };
@@ -193,14 +197,20 @@ export function publishedFor(place: RevisionAtHand, step: DevelopmentStep): stri
     own && step.testPoints.some((point) => mayBeOtherBullet(step, point, bulletOf(own)));
   const told = roundCharges(withPowderByNow(revision, snapshot.powders), step).flatMap((round) => {
     if (unloadedText(round)) return [];
-    const { safetyEnvelope, lowerElsewhere: other, revisionNumber } = latestOf(step, round) ?? {};
+    const latest = latestOf(step, round);
+    const {
+      safetyEnvelope,
+      lowerElsewhere: other,
+      revisionNumber,
+      called: powder = round.powder,
+    } = latest ?? {};
     const limits = safetyEnvelope ?? round.limits;
     if (!limits.publishedMaxCharge) return [];
     const saying = ofPlan.find((each) => each.revisionNumber === revisionNumber) ?? revision;
     const source = other ? sayerOf(other) : saying.safetyEnvelope.publishedDataReference.trim();
     // Above several bullets, the limits of one would read as those of all.
     const behind = comparesBullets ? ` behind ${other?.behind ?? bulletName(own)}` : '';
-    const ofPowder = `Published${round.powder && ` for ${round.powder}`}${behind}: ${limitsText(limits)}`;
+    const ofPowder = `Published${powder && ` for ${powder}`}${behind}: ${limitsText(limits)}`;
     return [ofPowder, source].filter(Boolean).join(' · ');
   });
   return [...new Set(told)];
@@ -230,7 +240,7 @@ export function withOwnCorrections(place: PlanAtHand, historical: DevelopmentRev
   };
 }
 
-/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own. */
+/** What the words and charges of a plan are held to before it is saved: the maxima that count by now, in place of its own, and all powders. */
 export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan): Plan {
   const published = publishedIn(plan);
   const limitsOf = (powder: Powder): ChargeLimits => {
@@ -247,6 +257,7 @@ export function heldByNow<Plan extends PowderPlan>(place: PlanAtHand, plan: Plan
   };
   return {
     ...plan,
+    knownPowders: powdersBeside(place.snapshot, plan.fixedRecipe),
     safetyEnvelope: { ...plan.safetyEnvelope, ...limitsOf(plan.fixedRecipe) },
     steps: plan.steps.map((step) => ({
       ...step,
@@ -312,6 +323,33 @@ export function limitsOfLoad(place: RevisionAtHand, { recipe, provenance }: Acce
   // Earlier releases loaded rounds of a powder without a name, which only their load says.
   const shot = isNamed(fixedRecipe) ? fixedRecipe : named(recipe.powder.label);
   return limitsOfRecipe(place, { fixedRecipe: { ...fixedRecipe, ...shot } });
+}
+
+/**
+ * The powder that a point is called after, and what that is held to, where it is the least of those: its rounds may hold it, whatever else the
+ * plan has for them.
+ */
+export function publishedForCalled(
+  { plan, revision, snapshot }: RevisionAtHand,
+  step: DevelopmentStep,
+  { point, instead }: RoundCharge,
+): (LatestLimits & { called: string }) | undefined {
+  // Most points name nothing, and whoever has found another powder in the rounds knows which.
+  if (instead?.isOtherPowder || ownWords([point]).length === 0) return undefined;
+  const knownPowders = powdersBeside(snapshot, revision.fixedRecipe);
+  const found = powdersCalledAt(step, point, { ...revision, knownPowders });
+  if (found.length === 0) return undefined;
+  // A run stays with its revision, and its owner answers in the current one.
+  const versions = revisionsOf(snapshot.revisions)(plan).flatMap(({ steps }) =>
+    steps.filter(({ id }) => id === step.id),
+  );
+  return found
+    .filter((called) => !versions.some((version) => isSettled(version, called)))
+    .flatMap((called) => {
+      const latest = limitsOfNamed({ plan, snapshot }, called);
+      return latest ? { ...latest, called } : [];
+    })
+    .sort((a, b) => mostIn(a.safetyEnvelope) - mostIn(b.safetyEnvelope))[0];
 }
 
 /** A step may compare bullets, and the plan's limits are those of its own. */

@@ -32,6 +32,7 @@ import { knownBeside } from './kept-words';
 import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
+import { isOneFor } from './powder-kin';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-for-plans';
 import { noticeOfCharges } from './still-published';
 
@@ -49,6 +50,19 @@ export function roundsByNow(
     ...round,
     limits: latestOf(step, round)?.safetyEnvelope ?? round.limits,
   }));
+}
+
+/** The powder in the rounds of a test point, where somebody names another one; undefined where that may be the same. */
+export function otherPowderAt(
+  place: RevisionAtHand & { step: DevelopmentStep | null; run: Pick<DevelopmentRun, 'results'> },
+  name: string,
+  testPointId: string,
+): string | undefined {
+  const { snapshot, step, run } = place;
+  const rounds = step ? roundsByNow(place, step, run.results) : [];
+  const own = rounds.find(({ point }) => point.id === testPointId)?.powder;
+  const isOne = !own || isOneFor(snapshot)(named(name), named(own));
+  return isOne ? undefined : own;
 }
 
 interface Above {

@@ -10,13 +10,13 @@ import { grouped } from '../../shared/grouped';
 import { remembered, rememberedText } from '../../shared/remembered';
 import { listOf } from '../../shared/stored-values';
 import { mayBeOtherBullet } from '../model/plans/other-bullets';
-import { named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
+import { type KnownPowders, named, type PowderPlan, publishedIn } from '../model/plans/plan-powders';
 import { isOnePowder, type Powder, powderText } from '../model/plans/powder';
 import { bulletOf, makerAndModel, withBullet } from '../model/plans/workspace';
 import type { RifleProjectileProfile } from '../model/records/plan-types';
 import { type DevelopmentQuantity, grainsOf } from '../model/values/quantity';
 import { type Maximum, maximaIn, type PlanAtHand, type Plans, profileOf, revisionsOf } from './plan-words';
-import { isOneFor } from './powder-kin';
+import { isOneFor, kinFor } from './powder-kin';
 import { publishedChargesIn } from './published-by-plans';
 import {
   isForBulletOf,
@@ -35,6 +35,29 @@ import { everOverruled, type Held, heardFor, heldTo, isOverruled } from './said-
 export const powdersOfPlans = remembered((snapshot: Plans): string[] =>
   [...new Set(heldTo(snapshot).map(({ powder }) => powderText(powder)))].filter(Boolean),
 );
+
+const allPowders = remembered((snapshot: Plans): string[] => [
+  ...new Set([
+    ...powdersOfPlans(snapshot),
+    ...(snapshot.powdersInUse ?? []),
+    ...(snapshot.powders ?? []).flat(),
+  ]),
+]);
+
+/** What the account calls powders, beside the one of a recipe. What may be the same one is no other. */
+const powdersFor = remembered((snapshot: Plans) =>
+  rememberedText((recipe): KnownPowders => {
+    const kinOf = kinFor(snapshot);
+    const known = allPowders(snapshot).map((name) => ({ name, kin: kinOf(named(recipe), named(name)) }));
+    return {
+      own: known.flatMap(({ name, kin }) => (kin === 'same' ? name : [])),
+      others: known.flatMap(({ name, kin }) => (kin === 'same' || kin === 'alike' ? [] : name)),
+    };
+  }),
+);
+
+export const powdersBeside = (snapshot: Plans, recipe: Powder): KnownPowders =>
+  powdersFor(snapshot)(powderText(recipe));
 
 const heldByPowder = remembered((snapshot: Plans) =>
   grouped(heldTo(snapshot), ({ powder }) => powderText(powder)),

@@ -17,7 +17,7 @@ import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { isEmptied } from '../model/runs/reload-batches';
 import { chargeText, grainsOf } from '../model/values/quantity';
 import { assertForBarrel } from './barrels';
-import { doubtOfLimits, latestLimits, limitsOfLoad, publishedForBullet } from './limits';
+import { doubtOfLimits, latestLimits, limitsOfLoad, publishedForBullet, publishedForCalled } from './limits';
 import { assertLookedUp } from './looked-up';
 import { type PlanAtHand, profileOf, type RevisionAtHand } from './plan-words';
 import { kinFor } from './powder-kin';
@@ -91,6 +91,7 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
     for (const round of roundCharges(place.revision, step)) {
       const { point, charge, mayHold } = round;
       const latest = latestOf(step, round);
+      assertPublishedForCalled(place, step, round);
       assertPublishedForBullet(place, step, round, latest);
       const maximum = latest?.safetyEnvelope.publishedMaxCharge;
       if (!latest || !maximum) continue;
@@ -120,6 +121,17 @@ function assertChargesPublished(place: RevisionAtHand, steps: readonly Developme
       );
     }
   }
+}
+
+/** Rounds that are called after another powder may hold it, until their owner has said that they don't. */
+function assertPublishedForCalled(place: RevisionAtHand, step: DevelopmentStep, round: RoundCharge): void {
+  const { called = '', safetyEnvelope } = publishedForCalled(place, step, round) ?? {};
+  const { mayHold, point } = round;
+  const maximum = safetyEnvelope?.publishedMaxCharge;
+  if (!maximum || !mayHold || !isMore(mayHold, maximum)) return;
+  throw new Error(
+    `“${called}” is written at test point ${point.order + 1} of “${step.name}”, which gets ${heldText(round)}, and ${chargeText(maximum)} is the most that is published for ${called}. If they hold it, choose THE VALUES ARE POWDERS at that step of the plan’s current revision, and begin a new run. If all of them get ${round.powder || 'one powder'}, say so there.`,
+  );
 }
 
 function assertPublishedForBullet(

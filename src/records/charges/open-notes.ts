@@ -2,7 +2,7 @@ import { weighed } from '../../shared/units';
 import { answerTo, isCalledRight } from '../called-right';
 import { doubtBesideHeld, heldByWords } from './held-instead';
 import { type Held, knownGrains } from './held-rounds';
-import { mishapIn } from './numbers/on-top';
+import { mishapIn } from './numbers/mishaps';
 import { type KnownBesideWords, notesDoubt, type WordsNotice } from './words';
 
 // A maximum may be entered or lowered long after something was written of rounds. So their words are read again by the rules of the forms, and

@@ -49,6 +49,16 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['A bit hotter than the book', 'hotter than the book', 'hotter than the book'],
   ['Hotter than the manual', 'Hotter than the manual', 'Hotter than the manual'],
   ['Double charged two of them', 'Double charged', 'Double charged'],
+  ['doppelte Ladung in einer', 'doppelte Ladung', 'doppelte Ladung'],
+  ['dubbel gelaai', 'dubbel gelaai', 'dubbel gelaai'],
+  ['charge double', 'charge double', 'charge double'],
+  ['Zwei sind überladen', 'überladen', 'überladen'],
+  ['one was overcharged', 'overcharged', 'overcharged'],
+  ['too much powder in two', 'too much powder', 'too much powder'],
+  ['zuviel Pulver', 'zuviel Pulver', 'zuviel Pulver'],
+  ['te veel kruit', 'te veel kruit', 'te veel kruit'],
+  ['for mye krutt', 'for mye krutt', 'for mye krutt'],
+  ['trop de poudre', 'trop de poudre', 'trop de poudre'],
   ['The scale was off all evening', 'scale was off', 'scale was off'],
   ['Two of them got a second throw', 'second throw', 'second throw'],
   ['One had a second throw in the wind', 'second throw', 'second throw'],
@@ -164,6 +174,8 @@ test.each([
   ['Weighed again, the scale showed 0.7 gr too much', 43.2],
   ['scale was out and threw 2 % too much', 43.4],
   ['un 2 por ciento más', 43.4],
+  ['’n halwe grein te veel', 43],
+  ['verhoog met 0,7', 43.2],
   ['ein Zehntel Gramm mehr', 44.04],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
@@ -195,6 +207,15 @@ test.each([
   'fünfundvierzig Grain',
   'forty-five gr in each',
   'au-dessus du max',
+  'eine Spur über der Höchstladung',
+  'über Buchwert',
+  'Maximalladung überschritten',
+  'bo die maksimum gelaai',
+  'effens oor maks',
+  'warmer as die boek',
+  'por encima de la carga máxima',
+  'över maxladdningen',
+  'over the limit',
 ])('more powder that is told in words is asked about: “%s”', (notes) =>
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toMatch(/which may mean/),
 );
@@ -303,7 +324,9 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
   expect(told('new edition, p. 212: max 40.5')).toContain('“max 40.5” is written here');
   expect(told('the new book says 40 at most')).toContain('“40 at most” is written here');
   expect(told('book: 37 - 40 gr')).toContain('“book: 37 - 40 gr” is written here');
-  expect(told('max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
+  for (const words of ['Höchstladung 40 gr', 'Maximalladung laut Buch A 40 gr', 'Hoogste lading: 40 gr'])
+    expect(told(words)).toContain(`“${words}” is written here`);
+  expect(told('höchstwahrscheinlich 40 gr, max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');
 });

@@ -1,6 +1,5 @@
 import { roundTo } from '../../shared/numbers';
 import { isOfGrams, weighed } from '../../shared/units';
-import { word } from '../../shared/words';
 import type { Doubt } from '../../ui/form/fields';
 import { isAboveMaximum, type KnownCharge, knownCharge, type Published, type Recipe } from './known-charge';
 import { saidWords } from './maximum-in-words';
@@ -18,7 +17,9 @@ import {
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
-import { mishapIn, toldInWords } from './numbers/on-top';
+import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
+import { mishapIn } from './numbers/mishaps';
+import { toldInWords } from './numbers/told-in-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
@@ -222,13 +223,7 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
   };
 }
 
-const MAXIMUM = word('m[aá](?:x|ks)(?:imum|imal|imo)?');
-const AT_MOST = `(?:${MAXIMUM}|${word(
-  'at most|no more than|höchstens|nicht mehr als|hoogstens|niet meer dan|högst|høyst|au plus|como mucho|al massimo',
-  'limits?|obergrenze|grenze|limiet|límite|limite',
-)})`;
-/** "Book: 42 - 44.5" */
-const OF_BOOK = `${word('book|manual|handbuch|handboek|buch|boek|bok|manuel|livre|libro|livro')}[^\\d\\n]{0,20}${DIGITS}\\s*(?:[-–]|to|bis|tot|till?|à|a)\\s*`;
+const OF_BOOK = `${FROM_BOOK}[^\\d\\n]{0,20}${DIGITS}\\s*(?:[-–]|to|bis|tot|till?|à|a)\\s*`;
 const notedMaximum = (weight: string): RegExp =>
   new RegExp(`(?:${AT_MOST}[^\\d\\n]{0,20}|${OF_BOOK})(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
 const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);

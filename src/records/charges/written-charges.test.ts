@@ -118,7 +118,13 @@ test('a specification that is called a maximum tells where one belongs', () => {
   const told = (title: string) =>
     writtenValueDoubt('43.5', { title, unit: 'gr' }, { title: 'N150' }, { ...MAXIMA, publishedCharges: [] })
       ?.message;
-  for (const title of ['Published maximum 308, 168 gr', 'Max charge 308 / 168 SMK'])
+  for (const title of [
+    'Published maximum 308, 168 gr',
+    'Max charge 308 / 168 SMK',
+    'Höchstladung 140 gr',
+    'Maximale Ladung',
+    'Hoogste lading',
+  ])
     expect(told(title)).toContain('enter it as the published maximum');
   expect(told('Charge 308/168')).toBeUndefined();
   // Nothing else that is published is for this powder.

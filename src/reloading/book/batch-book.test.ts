@@ -126,6 +126,39 @@ test.each([
   expect(documents.latest().reloadBatches).toMatchObject([{ recordV2: { powderChargeGrains: ofLoad } }]);
 });
 
+test('rounds on a photographed sheet are warned of before its import, and once it is taken out again', async () => {
+  const { book, documents, server, press } = openBook();
+  const sheet = createReloadWorksheetTemplate({
+    layout: 'individual_rounds',
+    builtInFieldKeys: ['powder_charge'],
+  });
+  documents.update((document) => withCurrentWorksheet(document, sheet));
+  documents.update((document) => {
+    const [load] = document.loads;
+    const made = { ...load!, bullet: 'Fielding', bulletWeightGrains: 140, powder: 'Kestrel' };
+    return withMaximumOfBook(made, 42.5)({ ...document, loads: [made] });
+  });
+  server.read = () => ({
+    observedTemplateHash: compactTemplatePayload(sheet.id, sheet.revision),
+    rows: [{ cells: [{ columnId: 'powder_charge', raw: '44', proposed: '44' }] }],
+  });
+  const warned = () => {
+    const document = documents.latest();
+    return cautionsAtHand(document.loads[0]!, document).map(({ batchId, message }) => [batchId, message]);
+  };
+  await book.photo.capture('camera');
+  const { id } = book.photo.currentDraft()!;
+  expect(warned()).toEqual([[id, expect.stringMatching(/42\.5 gr.*Reloading photo of .*: 44 gr/s)]]);
+  book.photo.importWorksheetPhotoIntoBatch();
+  const { reviewBatchId } = book.getState();
+  expect(warned().map(([batchId]) => batchId)).toEqual([reviewBatchId]);
+  book.photo.takeOut(reviewBatchId!, id);
+  press('TAKE IT OUT');
+  expect(warned().map(([batchId]) => batchId)).toEqual([id]);
+  book.openBatch(id);
+  expect(book.photo.currentDraft()?.id).toBe(id);
+});
+
 test('an answer about a photo that another phone has put away meanwhile imports no other one', async () => {
   const { book, documents, server, shown, habit, press } = openWithForm();
   habit.says = '';
@@ -1056,6 +1089,8 @@ test.each([
     documents.update((document) => withDraftChanged(document, id, () => ({ rows })));
     await book.exportPhotoTable('pdf');
     expect((await files.readText(sent.at(-1)!)).includes(marked)).toBe(isMarked);
+    const document = documents.latest();
+    expect(cautionsAtHand(load, document).some(({ batchId }) => batchId === id)).toBe(isMarked);
   }
 });
 

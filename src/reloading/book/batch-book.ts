@@ -28,7 +28,7 @@ import {
 } from '../worksheet/settings';
 import { batchName } from './card-texts';
 import { CLEAR_DESK, createDesk, type DeskPorts } from './desk';
-import { activeBatches, batchesPutAway, loadsInUse } from './lists';
+import { activeBatches, batchesPutAway, loadOfPhoto, loadsInUse, waitingDrafts } from './lists';
 import { loadBesideOthers } from './load-names';
 import { sheetBegunFor } from './new-batch';
 import { settleNextBatch } from './next-batch';
@@ -84,9 +84,23 @@ export function createBatchBook(ports: BatchBookPorts) {
     return editors.get(batchId);
   }
 
+  /** A photographed sheet that isn't in a batch yet is opened where it waits for that. */
+  function openSheet(draftId: string): void {
+    const document = documents.latest();
+    const draft = waitingDrafts(document).find(({ id }) => id === draftId);
+    const load = draft && loadOfPhoto(document, draft);
+    if (!load) return;
+    ports.goOn();
+    leaveBatch();
+    photo.goOnWith(draftId, load);
+  }
+
   function openBatch(batchId: string): void {
     const batch = findBatch(batchId);
-    if (!batch) return;
+    if (!batch) {
+      openSheet(batchId);
+      return;
+    }
     ports.goOn();
     editorOf(batchId)?.choose();
     show(batch);

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { exampleLoad } from '../../ballistics/testing/firing-solution-examples';
 import type { LocalData } from '../../document/local-data';
+import { boxText } from '../../records/rounds/boxes';
 import { formerRoundText } from '../../records/rounds/former-recipes';
 import { storedBatchFromRecord } from '../batch/batch-row';
 import { updateReloadRecordCell } from '../batch/update-cells';
 import { newBatch } from '../testing/batches';
 import { createReloadWorksheetTemplate } from '../worksheet/template';
 import { boxesBy, notThereText, otherBoxesBy } from './boxes';
+import { loadedText } from './card-texts';
 
 test.each([
   ['loaded by that day', '2025-10-05', {}, ''],
@@ -42,6 +44,21 @@ test.each([
   const reloadBatches = [box] as unknown as LocalData['reloadBatches'];
   const [other] = otherBoxesBy(load, '2026-05-01', { reloadBatches });
   expect(other && formerRoundText(other, load)).toBe(told);
+});
+
+test('a charge that nobody has written down is told alike in the book and wherever its box is chosen', () => {
+  const load = { ...exampleLoad, powder: 'Harrier', powderChargeGrains: 37 };
+  const { id: loadId, powder, powderChargeGrains } = load;
+  const told = (says: object) => {
+    const row = { id: 'box', loadId, powder, loadedAt: '2026-02-14', lot: 'Box', ...says };
+    const [box] = boxesBy(load, '2026-05-01', { reloadBatches: [row] as never });
+    return [loadedText(row as never), boxText(box!, load).replace('Box: ', '')];
+  };
+  const asLoad = '37 gr Harrier (not recorded, as its load had)';
+  expect(told({ loadSaid: { loadId, powder, powderChargeGrains } })).toEqual([asLoad, asLoad]);
+  expect(told({ isChargeUnknown: true })).toEqual(['Harrier', 'Harrier']);
+  // Nobody knows what the load had then.
+  expect(told({})).toEqual(['Harrier', 'Harrier']);
 });
 
 test('a box whose sheet nobody has reviewed yet has none of its load’s charge', () => {

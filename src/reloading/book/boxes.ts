@@ -4,7 +4,7 @@ import { lotIn } from '../../records/charges/names/powder-names';
 import { daysShot } from '../../records/names/session-words';
 import { asCalledNow } from '../../records/parts/part-names';
 import type { LoadProfile } from '../../records/record-types';
-import type { Box } from '../../records/rounds/boxes';
+import { type Box, boxText } from '../../records/rounds/boxes';
 import {
   type Driven,
   drivenOf,
@@ -26,7 +26,7 @@ import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 import { batchRows } from '../batch/stored-batches';
-import { mayHavePowderOf } from '../editor/held-powder';
+import { heldIn } from '../editor/held-powder';
 import { batchName } from './card-texts';
 
 // What the rounds in a load's boxes really hold, for whoever shoots or measures them.
@@ -69,7 +69,7 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
 );
 
 function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
-  const { loadSaid, isChargeUnknown, ...says } = asCalledNow(asLoaded(row), load);
+  const { loadSaid, ...says } = asCalledNow(asLoaded(row), load);
   const said = Object.fromEntries(Object.entries(says).filter(([, value]) => value));
   const rounds = { ...load, ...membersOf(loadSaid), ...said } as LoadProfile & Driven;
   const others = otherParts(rounds, load);
@@ -78,9 +78,11 @@ function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
     .filter((part) => others.includes(part) || lotIn(load[part]) !== '')
     .map((part) => [part, rounds[part]]);
   const { bulletWeightGrains, upToGrains } = rounds;
-  // What their load had is no charge of another powder, nor of rounds of which nobody knows it.
-  const isOfLoad = !isChargeUnknown && mayHavePowderOf(row.loadSaid ?? load, row, load);
-  const powderChargeGrains = said.powderChargeGrains || isOfLoad ? rounds.powderChargeGrains : 0;
+  // A load knows which names its powder has had.
+  const { partNames, namesTakenBack } = load;
+  const { isOfLoad, grains } = heldIn(partNames ? { ...row, ...{ partNames, namesTakenBack } } : row);
+  const isChargeOfLoad = !said.powderChargeGrains && isOfLoad;
+  const powderChargeGrains = said.powderChargeGrains ? rounds.powderChargeGrains : isOfLoad ? grains : 0;
   return {
     ...drivenOf({
       ...{ ...load, ...Object.fromEntries(own) },
@@ -88,6 +90,7 @@ function boxOf(row: ReloadBatchRow, load: LoadProfile, document: Boxes): Box {
     }),
     id: row.id,
     name: batchName(row, document),
+    ...(isChargeOfLoad && { isChargeOfLoad }),
   };
 }
 
@@ -157,7 +160,7 @@ export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Box
   const other = boxes.find((box) => isOtherRound(then, box));
   const named = boxes.map((box) => ({
     value: box.id,
-    label: `${box.name}: ${formerRoundText(box, then)}`,
+    label: boxText(box, then),
   }));
   if (!other) {
     const any = { value: 'load', label: `Any of ${load.name}: ${formerRoundText(then, then)}` };

@@ -1,7 +1,8 @@
 import { personalItemLabel } from '../../document/items/kinds';
 import type { LocalData } from '../../document/local-data';
+import { BY_LOAD } from '../../records/rounds/boxes';
 import { remembered } from '../../shared/remembered';
-import { alsoInGrams } from '../../shared/units';
+import { alsoInGrams, weighed } from '../../shared/units';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import type { ReloadRecordBatch } from '../batch/batch-types';
 import { numberOnPaper } from '../batch/batch-words';
@@ -11,6 +12,7 @@ import { hasImportedReloadEvidence } from '../batch/manual-entry';
 import { roundsText } from '../batch/round-count';
 import { shortDecimal } from '../batch/statistics-table';
 import { recordBatchOf, toldMeasurement } from '../batch/stored-batches';
+import { heldIn } from '../editor/held-powder';
 import type { ReloadWorksheetLayout, ReloadWorksheetTemplate } from '../worksheet/template';
 
 const LAYOUT_NAMES: Readonly<Record<ReloadWorksheetLayout, string>> = {
@@ -42,6 +44,9 @@ export function loadedText(row: ReloadBatchRow, missing = ''): string {
   const batch = recordBatchOf(row);
   const charge = batch ? loadedChargeText(batch) : row.powderChargeGrains;
   const unreviewed = batch ? unreviewedText(batch) : '';
+  const { isOfLoad, grains: ofLoad } = heldIn(row);
+  if (!charge && !unreviewed && isOfLoad)
+    return [weighed(ofLoad), row.powder, BY_LOAD].filter(Boolean).join(' ');
   const grains = charge ? `${charge} gr${alsoInGrams(Number(charge))}` : unreviewed ? '' : missing;
   return [grains, row.powder, unreviewed && `(${unreviewed})`].filter(Boolean).join(' ');
 }

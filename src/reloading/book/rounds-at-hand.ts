@@ -26,6 +26,7 @@ import { batchNotice, type Danger, dangerOf, notedAtBatch, tooMuchInShort } from
 import { heldIn, isUnknown } from '../editor/held-powder';
 import { otherBoxesBy } from './boxes';
 import { batchName } from './card-texts';
+import { withWaitingSheets } from './waiting-sheets';
 
 // Whoever fires takes rounds out of a box. What is in there counts, whatever their load has by now.
 
@@ -183,9 +184,9 @@ interface BoxAbove {
  * stand on the shelf.
  */
 const boxesAbove = rememberedBeside<LocalData, Made & Partial<Pick<LoadProfile, 'id'>>, BoxAbove[]>(
-  [...JUDGED_BY, 'rifles', 'reloadBatches', 'chronographSessions', 'settings'],
+  [...JUDGED_BY, 'rifles', 'reloadBatches', 'chronographSessions', 'settings', 'reloadPhotoDrafts'],
   (document, inUse) => {
-    const { rifles, loads, publishedCharges, reloadBatches } = document;
+    const { rifles, loads, publishedCharges, reloadBatches } = withWaitingSheets(document);
     const isFitting = mayBeFiredIn(inUse, rifles);
     const isJudged = (row: ReloadBatchRow) => publishedCharges.length > 0 || isUnknown(row);
     return [...boxesByLoad(reloadBatches)].flatMap(([loadId, rows]) => {

@@ -1,6 +1,7 @@
 import { useCore, useSubject } from '../../core/core-context';
 import { activeLoad } from '../../records/active-pair';
 import { createFormRequests } from '../../records/form-requests';
+import { findBatchRow } from '../../reloading/batch/stored-batches';
 import {
   createRunBoxes,
   gravestOf,
@@ -30,6 +31,9 @@ export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProp
     const { batchId, batchIds, runIds, title } = gravest;
     const document = documents.latest();
     const load = activeLoad(document);
+    // A photographed sheet may wait to be one.
+    const batches = batchIds?.filter((id) => findBatchRow(document, id)) ?? [];
+    const what = batchId && findBatchRow(document, batchId) ? 'BATCH' : 'PHOTO';
     platform.dialogs.show({
       title: title ?? load?.name ?? '',
       message: cautionsNow(document)
@@ -46,12 +50,12 @@ export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProp
             }
           : batchId
             ? {
-                label: batchIds && batchIds.length > 1 ? 'OPEN THE FIRST BATCH' : 'OPEN THE BATCH',
+                label: `OPEN THE ${batchIds && batchIds.length > 1 ? 'FIRST ' : ''}${what}`,
                 onPress: () =>
                   navigation.goTo({ tab: 'records', recordTab: 'reloading' }, () => openBatch(batchId)),
               }
             : { label: 'OPEN THE LOAD', onPress: () => open({ kind: 'load', id: document.activeLoadId }) },
-        ...(batchIds ? [roundsSpent(core, batchIds)] : []),
+        ...(batches.length > 0 ? [roundsSpent(core, batches)] : []),
       ],
     });
   };

@@ -231,7 +231,7 @@ export function neverShot(
     isOtherPowder: held.isOtherPowder,
   });
   const other = heldInsteadText(held);
-  return `Nothing was shot with ${planned} here: these rounds held ${other}. To make that a load, plan a test point with ${other}, and shoot it.`;
+  return `Nothing was shot with ${planned} here: these rounds held ${other}. To make that a load, plan it as a test point of its own: there it is held to what is published.`;
 }
 
 /** In a candidate's headline, and in a sentence of its own. */

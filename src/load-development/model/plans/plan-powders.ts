@@ -1,3 +1,4 @@
+import { isNameOfOwn, otherPowdersCalled } from '../../../records/charges/names/called-powders';
 import { textOf } from '../../../shared/stored-values';
 import { LETTER } from '../../../shared/words';
 import type {
@@ -14,7 +15,19 @@ import { isBought } from './recipe-charge';
 // A plan has a powder in its recipe, and its test points may name others. Each has published limits of its own.
 
 /** Where a plan names its powders, and what is published for them. */
-export type PowderPlan = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'>;
+export type PowderPlan = Pick<DevelopmentRevision, 'fixedRecipe' | 'safetyEnvelope' | 'steps'> & {
+  knownPowders?: KnownPowders;
+};
+
+/** The powders of the whole account, beside which a plan's words are read. */
+export interface KnownPowders {
+  /** By which names that of the plan's recipe is known. */
+  own: readonly string[];
+  others: readonly string[];
+}
+
+/** Where a plan names its powders alone. */
+export type Powders = Pick<PowderPlan, 'fixedRecipe' | 'steps' | 'knownPowders'>;
 
 type Varied = Pick<DevelopmentStep, 'variable' | 'hasOwnCharges'>;
 
@@ -106,7 +119,7 @@ export const maximaIn = (
 };
 
 /** The powders that test points name beside the recipe's. */
-export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] => {
+export const otherPowders = ({ fixedRecipe, steps }: Powders): string[] => {
   const names = steps
     .filter(saysOwnCharges)
     .flatMap((step) => step.testPoints.map((point) => powderNamedAt(step, point)));
@@ -114,10 +127,7 @@ export const otherPowders = ({ fixedRecipe, steps }: Pick<PowderPlan, 'fixedReci
 };
 
 /** Whether any round gets the recipe's powder. Where each test point names another one, nobody has to name it, nor enter its limits. */
-export const loadsRecipePowder = ({
-  fixedRecipe,
-  steps,
-}: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): boolean =>
+export const loadsRecipePowder = ({ fixedRecipe, steps }: Powders): boolean =>
   steps.length === 0 ||
   steps.some((step) =>
     step.testPoints.some((point) => {
@@ -127,10 +137,7 @@ export const loadsRecipePowder = ({
   );
 
 /** What the rounds of one of its steps are loaded with: "Kestrel N 150", or several. */
-export function powdersOfStep(
-  { fixedRecipe, steps }: Pick<PowderPlan, 'fixedRecipe' | 'steps'>,
-  stepId: string,
-) {
+export function powdersOfStep({ fixedRecipe, steps }: Powders, stepId: string) {
   const step = steps.find(({ id }) => id === stepId);
   const names = step?.testPoints.map((point) => powderNamedAt(step, point) || powderText(fixedRecipe));
   return [...new Set(names)].filter(Boolean).join(', ');
@@ -150,9 +157,21 @@ const likeName = (name: string): RegExp => {
 };
 
 /** What in a text names no other spelling of the recipe's powder: "N135" beside N 150. */
-export function otherPowdersIn(text: string, plan: Pick<PowderPlan, 'fixedRecipe' | 'steps'>): string[] {
+export function otherPowdersIn(text: string, plan: Powders): string[] {
   const { fixedRecipe } = plan;
   const names = [fixedRecipe.powderName, ...otherPowders(plan)].filter((name) => /\p{L}/u.test(name));
   const found = names.flatMap((name) => text.match(likeName(name)) ?? []);
   return [...new Set(found)].filter((name) => !isSamePowder(fixedRecipe, named(name)));
+}
+
+const ownNames = ({ fixedRecipe, knownPowders }: Powders): string[] =>
+  isNamed(fixedRecipe) ? [powderText(fixedRecipe), ...(knownPowders?.own ?? [])] : [];
+
+/** Whether something is called after the recipe's powder, and nothing else. */
+export const isOwnPowder = (name: string, plan: Powders): boolean => isNameOfOwn(name, ownNames(plan));
+
+/** Which other powder than the recipe's something is called after, whoever makes it: "Tuva 200" beside N 150. */
+export function otherPowdersNamed(name: string, plan: Powders): string[] {
+  const own = ownNames(plan);
+  return own.length > 0 ? otherPowdersCalled(name, own, plan.knownPowders?.others ?? []) : [];
 }

@@ -53,6 +53,8 @@ export interface LatestLimits {
   /** Of the plan itself. */
   revisionNumber: number;
   safetyEnvelope: ChargeLimits;
+  /** The powder that these limits are for, where the rounds are only called after it. */
+  called?: string;
   /** Another plan for what is, or may be, the same has given less since. */
   lowerElsewhere?: PublishedCharge & {
     /** Its bullet, where that isn't surely the plan's own. */

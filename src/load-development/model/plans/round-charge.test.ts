@@ -210,7 +210,8 @@ test.each([
   ['another setting', 'Tuner 2', 'Tuner 7', null],
   ['a length', 'Jump 20 thou', 'Jump 60 thou', null],
   ['more than the charge', 'Tuner 2', 'Tuner 43', /though 43 is/],
-  ['another word', 'Tuner 2', 'Varget 2', /in each of these rounds\?$/],
+  ['another word', 'Tuner 2', 'Swrtpnt 2', /in each of these rounds\?$/],
+  ['another powder', 'Tuner 2', 'Varget 2', /though Varget is written there\?$/],
   ['a first mark', '', '38', null],
   ['no powder', 'Match 1', 'Peterson 2x', /in each of these rounds\?$/],
 ])('once the powder is said, a plan asks again only for what may be one: %s', (_, before, now, title) => {

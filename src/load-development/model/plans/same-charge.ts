@@ -7,13 +7,21 @@ import {
   numbersAbove,
   perhapsAbove,
 } from '../../../records/charges/numbers/charge-words';
-import { toldInWords } from '../../../records/charges/numbers/on-top';
+import { toldInWords } from '../../../records/charges/numbers/told-in-words';
 import { weightsIn } from '../../../records/charges/numbers/weights-in-words';
 import { textOf } from '../../../shared/stored-values';
 import { isOfGrams } from '../../../shared/units';
 import type { ChargeLimits, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
 import { type DevelopmentQuantity, developmentQuantityLabel, grainsOf } from '../values/quantity';
-import { otherPowders, otherPowdersIn, type PowderPlan, powderNamedAt, saysOwnCharges } from './plan-powders';
+import {
+  isOwnPowder,
+  otherPowders,
+  otherPowdersIn,
+  otherPowdersNamed,
+  type Powders,
+  powderNamedAt,
+  saysOwnCharges,
+} from './plan-powders';
 import { enteredAt, isByTheApp } from './point-words';
 import { powderText } from './powder';
 import { isBought, recipeCharge } from './recipe-charge';
@@ -62,8 +70,6 @@ const weightWords = (text: string): string => (weightsIn(text).length > 0 ? text
 export const getsRecipeCharge = (step: DevelopmentStep): boolean =>
   step.variable !== 'powder_charge_grains' && !saysOwnCharges(step);
 
-type Powders = Pick<PowderPlan, 'fixedRecipe' | 'steps'>;
-
 /** What the owner has written at the points besides plain lengths, temperatures and clicks. */
 function wordsAtPoints(step: Pick<DevelopmentStep, 'testPoints'>): string[] {
   const isOtherCount = countsOther(step);
@@ -110,14 +116,41 @@ function saidBeside(step: DevelopmentStep, plan?: Powders): string | null {
 
 /** Whether nothing in the step can be meant for a charge, or the owner has said that nothing is. Fewer words ask nothing new. */
 function isSameChargeSaid(step: DevelopmentStep, plan?: Powders): boolean {
+  if (step.variable === 'powder') return true;
   const words = saidBeside(step, plan);
   const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
   return words === null || words.split(SEPARATOR).every((each) => said.includes(each));
 }
 
+/** Among what they stand by: a tuner's 44 is no charge, whatever the recipe's becomes. */
+const noCharge = (word: string): string => `not ${word}`;
+
+/** Whether the owner has said that such a word is neither the charge nor the powder of these rounds. */
+export const isSettled = ({ sameChargeBeside }: DevelopmentStep, word: string): boolean =>
+  sameChargeBeside?.split(SEPARATOR).includes(noCharge(word)) === true;
+
+/** Whatever its owner calls what is compared: where one point is called after the plan's own powder, the others have others. */
+const comparesPowders = ({ testPoints }: DevelopmentStep, plan: Powders): boolean =>
+  testPoints.some((point) => isOwnPowder(shownAt(point)[0]!, plan));
+
+/** Which powders a point is called after that is to get the recipe's, until its owner has said that they aren't in it. */
+export function powdersCalledAt(step: DevelopmentStep, point: DevelopmentTestPoint, plan: Powders): string[] {
+  if (step.variable === 'powder' || powderNamedAt(step, point) !== '') return [];
+  const [value = ''] = shownAt(point);
+  const known = shownAt(point).flatMap((name) => otherPowdersNamed(name, plan));
+  // What has a weight is a bullet, or says a charge.
+  const mayBePowder = /\p{L}/u.test(value) && weightsIn(value).length === 0 && !isOwnPowder(value, plan);
+  const isAmongPowders = known.length === 0 && mayBePowder && comparesPowders(step, plan);
+  return (isAmongPowders ? [value.trim()] : known).filter((name) => !isSettled(step, name));
+}
+
+/** The same of all its points. */
+export const powdersCalledIn = (step: DevelopmentStep, plan: Powders): string[] =>
+  step.testPoints.flatMap((point) => powdersCalledAt(step, point, plan));
+
 /** Whether the owner must still say that the step's rounds all get the recipe's powder, and its charge unless they have their own. */
 export const isSameChargeOpen = (step: DevelopmentStep, plan?: Powders): boolean =>
-  step.variable !== 'powder' && !isSameChargeSaid(step, plan);
+  !isSameChargeSaid(step, plan) || (plan !== undefined && powdersCalledIn(step, plan).length > 0);
 
 const withoutNumbers = (text: string): string => text.replace(/\d+(?:[.,]\d+)?/g, '#').toLowerCase();
 
@@ -151,14 +184,11 @@ function isStillSaid(step: DevelopmentStep, plan: Powders): boolean {
 
 /** The same step with the owner's answer, where nobody needs to be asked again. */
 export const withStandingAnswer = (step: DevelopmentStep, plan: Powders): DevelopmentStep =>
-  isSameChargeOpen(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
-
-/** Among what they stand by: a tuner's 44 is no charge, whatever the recipe's becomes. */
-const noCharge = (word: string): string => `not ${word}`;
+  !isSameChargeSaid(step, plan) && isStillSaid(step, plan) ? withSameCharge(step, plan) : step;
 
 /** The owner has seen what stands there, and says that each round gets what the recipe says. */
 export function withSameCharge(step: DevelopmentStep, plan?: Powders): DevelopmentStep {
-  if (!isSameChargeOpen(step, plan)) return step;
+  if (isSameChargeSaid(step, plan)) return step;
   const words = saidBeside(step, plan);
   const settled =
     step.sameChargeBeside?.split(SEPARATOR).filter((each) => each.startsWith(noCharge(''))) ?? [];
@@ -169,16 +199,16 @@ export function withSameCharge(step: DevelopmentStep, plan?: Powders): Developme
 export function withDoubtsSettled(step: DevelopmentStep, plan: Powders): DevelopmentStep {
   const said = withSameCharge(step, plan);
   const open = openDoubts(said, plan).map(noCharge);
-  return said.sameChargeBeside === undefined || open.length === 0
-    ? said
-    : { ...said, sameChargeBeside: [said.sameChargeBeside, ...open].join(SEPARATOR) };
+  const isAsked = said.sameChargeBeside !== undefined || powdersCalledIn(said, plan).length > 0;
+  return isAsked && open.length > 0
+    ? { ...said, sameChargeBeside: [said.sameChargeBeside ?? '', ...open].filter(Boolean).join(SEPARATOR) }
+    : said;
 }
 
 /** Which of its words may mean another charge or powder, and were never said to be none. */
 export function openDoubts(step: DevelopmentStep, plan: Powders): string[] {
-  const said = step.sameChargeBeside?.split(SEPARATOR) ?? [];
   const { powders, numbers } = doubtfulWords(step, plan);
-  return [...powders, ...numbers].filter((word) => !said.includes(noCharge(word)));
+  return [...powders, ...numbers].filter((word) => !isSettled(step, word));
 }
 
 /** Whether each number in these words was said to be no charge there: a plan’s title repeats what it compares. */
@@ -211,7 +241,7 @@ export function doubtfulWords(
           numbersAbove(wordsAt(point), grainsOf(point.powder!.charge!), upTo),
         );
   return {
-    powders: otherPowdersIn(words, plan),
+    powders: [...new Set([...powdersCalledIn(step, plan), ...otherPowdersIn(words, plan)])],
     numbers: above.length === 0 && other ? [other] : above,
   };
 }

@@ -178,10 +178,13 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
                 goOn();
               }}
               onMove={(pointId) => intakeDesk.move(row, pointId)}
-              onReject={() => {
-                intakeDesk.reject(row);
-                goOn();
-              }}
+              onReject={() =>
+                void outcome.run('Reject row', async () => {
+                  const said = await intakeDesk.reject(row);
+                  goOn();
+                  return said;
+                })
+              }
               onToggle={() => choose(row.id === openId ? null : row.id)}
               place={i + 1}
               points={run.results}

@@ -140,10 +140,10 @@ function RecipeCharge({ step, isOff }: { step: DevelopmentStep; isOff: boolean }
  * still empty, the next of them may change the question.
  */
 function SamePowder({ step, isOff }: { step: DevelopmentStep; isOff: boolean }) {
-  const { agree, powderQuestion } = usePlanEditor();
+  const { agree, powderQuestion, seen } = usePlanEditor();
   const isFilled = step.testPoints.every(({ value }) => textOf(value).trim() !== '');
   const question = usePlanContent((plan) =>
-    isFilled && isStepOpen(step, plan) ? powderQuestion([step])?.beside : undefined,
+    isFilled && isStepOpen(step, seen(plan)) ? powderQuestion([step])?.beside : undefined,
   );
   const asked = question ? powderQuestion([step]) : null;
   if (!asked) return null;

@@ -1,13 +1,16 @@
 import { packOfRun } from '../../documents/targets/pack-manifest';
 import { applyReviewedDevelopmentIntake } from '../../intake/apply';
-import type { ControlledIntake } from '../../intake/controlled-intake';
+import type { ControlledIntake, IntakeRow } from '../../intake/controlled-intake';
 import { isAccepted } from '../../intake/review';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
 import { isOfRun } from '../../model/records/run-scope';
+import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { timeAfter } from '../../model/values/newest';
 import { saidBefore, withAllCounted } from '../../run-editor/said-of-shots';
+import { withNotes } from '../../run-editor/without-files';
+import { askedOfNote } from '../../workflow/run-words';
 import { at, kept } from '../operation';
 
 const inRun = at('run');
@@ -38,6 +41,15 @@ export const EVIDENCE_OPERATIONS = {
         ...kept('dispositions', ...said),
       ],
     };
+  }),
+  /** Shots that don't count change nothing in their box: what the file says of its powder stays with the rounds, and is asked about. */
+  keepPowderOfRow: inRun('Reject row', (place, { testPointId, proposed }: IntakeRow) => {
+    const { run, step } = place;
+    const point = run.results.find((result) => result.testPointId === testPointId);
+    const isAsked = step && askedOfNote({ ...place, step }, proposed.notes, testPointId) !== undefined;
+    if (!point || !isAsked) return {};
+    const notes = withNotes(point.notes, proposed.notes);
+    return { keep: kept('runs', updateDevelopmentPointResult(run, testPointId, { notes })) };
   }),
   /** For the record only: the run itself stays as it is. */
   recordEvidence: inRun('Save Results record or attachment', ({ run }, evidence: EvidenceEnvelope) => {

@@ -1,6 +1,6 @@
 import { LETTER, word } from '../../../shared/words';
-import { isSold } from './made-powders';
-import { phrasesIn, powderKinship } from './powder-names';
+import { soldPowdersIn } from './called-powders';
+import { powderKinship } from './powder-names';
 
 // "Wrong jar: Thistle 9": nobody here knows how much of that is too much, so its owner is asked. Which words say so stands in these tables; one that
 // is missing there is added, and nothing else is read into a note.
@@ -62,17 +62,10 @@ const OTHER_THING = new RegExp(
   'iu',
 );
 
-/** No name of a powder that is sold has more words. */
-const LONGEST_NAME = 3;
-/** "450" may be a primer, and "4350" is none. */
-const TELLS_POWDER = /^(?:\p{L}|\d{4})/u;
-
 function productIn(words: string): string | undefined {
-  const sold = phrasesIn(words, LONGEST_NAME).find(
-    ({ phrase }) => TELLS_POWDER.test(phrase) && isSold(phrase),
-  );
+  const [sold] = soldPowdersIn(words);
   const named = (words.match(PRODUCTS) ?? []).map((name) => name.replace(USED, ''));
-  return sold?.phrase ?? named.find((name) => /\p{L}/u.test(name) && !OTHER_THING.test(name));
+  return sold ?? named.find((name) => /\p{L}/u.test(name) && !OTHER_THING.test(name));
 }
 
 const escaped = (name: string): string => name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -1,12 +1,12 @@
-import { LETTER, word } from '../../../shared/words';
+import { LETTER, spaced, word } from '../../../shared/words';
 import { UNIT } from './weights-in-words';
 
 // A name says whether its number is a powder charge: that of a tool's setting, the head of a column, the word before it.
 
 const named = (...words: string[]) => new RegExp(word(...words), 'iu');
 
-const POWDER = `${LETTER}*(?:powder|pulver|kruit|krut|krudt|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|polvere`;
-const CHARGE = `charges?|cargas?|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
+export const POWDER = `${LETTER}*(?:powder|pulver|kruit|krut|krudt|poeder|poeier)${LETTER}*|poudre|p[oó]lvora|polvere`;
+export const CHARGE = `charges?|cargas?|caric(?:a|he)|${LETTER}*lad{1,2}n?[iu]ng${LETTER}*|ldg`;
 
 /** What else is measured or set at a bench. A shoulder bump is, and “bumped the charge” isn’t. */
 const OTHER = [
@@ -29,14 +29,24 @@ export const numberNamed = (name: string): (typeof NAMES)[number][0] | undefined
 
 const CHARGE_ALONE = new RegExp(`^(?:(?:${POWDER}) )?(?:${CHARGE})(?: weight)?$`, 'iu');
 
-/** "Charge weight", "Powder charge" and "Ladung" name nothing else. */
-export const isChargeName = (name: string): boolean => CHARGE_ALONE.test(name);
-
 const UNIT_LAST = new RegExp(`[\\s,/([]+${UNIT}[\\s.)\\]]*$`, 'iu');
 const POWDER_ALONE = new RegExp(`^(?:${POWDER})(?: weight)?$`, 'iu');
 
-/** The same of the head of a column, with its unit or without: "Ladung", "Charge (gr)", and "Pulver gr", but no "Ladung (mm)". */
+/** Whether a column tells nothing else, with its unit or without: "Ladung", "charge_gr", and "Pulver gr", but no "Ladung (mm)". */
 export function isChargeHead(head: string): boolean {
-  const name = head.replace(UNIT_LAST, '').trim();
-  return isChargeName(name) || (name !== head.trim() && POWDER_ALONE.test(name));
+  const whole = spaced(head).trim();
+  const name = whole.replace(UNIT_LAST, '').trim();
+  return CHARGE_ALONE.test(name) || (name !== whole && POWDER_ALONE.test(name));
 }
+
+/** Whether a column tells which powder was used, or how much of it: "Powder", "Krut", and "Powder name". */
+export const isPowderHead = (head: string): boolean =>
+  POWDER_ALONE.test(
+    spaced(head)
+      .replace(/\s+(?:name|type|used)$/i, '')
+      .trim(),
+  );
+
+/** What stands beneath such a head. A bare number has the unit of its column, which is grains until somebody says otherwise. */
+export const cellWithUnit = (head: string, cell: string): string =>
+  /^[\d.,]+$/.test(cell) ? `${cell} ${UNIT_LAST.exec(spaced(head))?.[1] ?? 'gr'}` : cell;

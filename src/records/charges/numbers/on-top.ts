@@ -1,4 +1,6 @@
 import { LETTER, word } from '../../../shared/words';
+import { CHARGE } from './charge-names';
+import { PUBLISHED_MOST } from './maximum-words';
 import { UNIT } from './weights-in-words';
 
 // How people write that something came on top of a charge, in the languages in which boxes are written on.
@@ -10,24 +12,30 @@ const PERCENT = '(?:%|pct|pro[csz]ent|(?:per|pour|por) ?(?:cent[os]?|cien(?:to)?
 const TOO_MUCH = [
   'over(?!-|\\s+\\d+\\s+(?:shots?|rounds?))|too (?:much|many)',
   'dr?über|darüber|zu ?viel',
-  'te ?veel|för mycket|for mye',
-  '(?:de|en) trop|de más|a mais|demais|di troppo',
+  'te ?veel|för mycket|for (?:mye|meget)',
+  '(?:de|en) trop|de más|demasiad[oa]s?|a mais|demais|di troppo',
 ].join('|');
 const TOO_HEAVY = [
-  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|hoog)',
-  'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?)',
+  '(?:too )?(?:heavy|high|hot)|zu (?:schwer|hoch)|te (?:zwaar|swaar|hoog)',
+  'för (?:tung[at]?|högt?)|for (?:tunge?|høyt?|højt?)',
+  'trop (?:lourde?s?|haute?s?)|demasiado (?:pesad[oa]s?|alt[oa]s?)|pesad[oa]s? demais|troppo (?:pesant[ei]|alt[aeio])',
+].join('|');
+const RAISED = [
+  'erhöht|verhoogd?|gesteigert|ökat|ökade|økt|økte|øget|øgede',
+  'augmentée?s?|aumentad[oa]s?|aumentat[aeio]|subid[oa]s?',
 ].join('|');
 const MORE = [
+  RAISED,
   'more|above|extra|added|heavier|higher|hotter|stronger|on top',
-  'mehr|drauf|erhöht|schwerer|höher|stärker|daneben',
-  'meer|erboven|zwaarder|hoger|ernaast',
-  'mer|över|ekstra|tyngre|högre|høyere',
-  '(?:de|en) plus|plus lourde?s?|más|mais|(?:di|in) più|più pesant[ei]',
+  'mehr|drauf|schwerer|höher|stärker|daneben',
+  'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
+  'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
+  '(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
 ].join('|');
 const LESS = [
   '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
   'zu ?(?:wenig|leicht|niedrig|tief)|weniger|leichter|d(?:ar)?unter|(?:te )?(?:weinig|licht|laag)|minder|lichter|onder',
-  '(?:för|for) (?:lite|lätt|lett|lågt?|lavt?)|mindre|lättare|lettere',
+  'te (?:min|lig)|ligter|laer|(?:för|for) (?:lite|lidt|lätt|lett?|lågt?|lavt?)|mindre|lättare|lettere',
   '(?:de|en) moins|plus légère?s?|trop (?:peu|bas|légère?s?)|menos|(?:di|in) meno|più legger[ei]',
 ].join('|');
 
@@ -39,9 +47,9 @@ const MORE_BEHIND = behind(`${TOO_MUCH}|${TOO_HEAVY}|${MORE}`);
 const LESS_BEHIND = behind(LESS);
 
 /** What is written of whoever puts more into a case. */
-const TOPPED_UP = [
+export const TOPPED_UP = [
   `topped (?:${LETTER}+ ){0,2}up`,
-  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd',
+  '(?:nach|auf)gefüllt|dazugegeben|bijgevuld|bygevul|toegevoegd|bygevoeg',
   'fyll(?:de|t|te) på|påfyll(?:t|da)|la(?:de)? till|lagt till|etterfylt|la til|lagt til',
   'rajoutée?s?|rempli encore|añadid[oa]s?|adicionad[oa]s?|aggiunt[aeio]',
 ].join('|');
@@ -49,23 +57,24 @@ const WHOM = `it|them|these|those|all|two|three|some|zwei|drei|einige|twee|drie|
 
 /** "Went up 0.5", "over by 0.7", "topped two up with 0.5", and "off by 0.7", which may be more. */
 const MORE_BEFORE = new RegExp(
-  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
+  `${word('up(?:ped)?|bumped|over|plus|extra|add(?:ed)?|raised|increased|(?:off|out|wrong)(?= by)', RAISED, TOPPED_UP)}(?:\\s+(?:${WHOM}))?(?:\\s+(?:by|with|um|mit|met|med|de|con|di))?:?\\s*$`,
   'iu',
 );
 
 /** "+0.7" and "41.5 + 2", but no "+/-0.7". */
 const PLUS = /(?<![-/]\s*)\+\s*$/;
 
-const SCALE = `${word('scales?|balan(?:ce|ça)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
+/** A scale, and what is said of it. */
+export const SCALE = `${word('scales?|balan(?:ce|ça|za)|bilancia|b[aá]scula', `${LETTER}*(?:waage|weegschaal|våg(?:en)?|vekt(?:en)?|vægt(?:en)?|s(?:k|ch)aal)`)}[^,;.()\\n]*`;
 const BEHIND_SCALE = new RegExp(`${SCALE}$`, 'iu');
 
 const SHOWS = word(
   'show(?:s|ed)|reads?|display(?:s|ed)|weigh(?:s|ed)|was|is|zeigte?|wog|wiegt|war|ist|lag',
-  'toonde|toont|woog|weegt|stond|visade|visar|viste|viser|var|er',
+  'toonde|toont|woog|weegt|stond|wys|(?:het )?gewys|weeg|visade|visar|viste|viser|var|er',
   'affich(?:e|ait)|indiqu(?:e|ait)|est|était|marca(?:ba)?|indica(?:ba|va)?|mostra(?:ba|va)?|segna(?:va)?|era',
 );
 const FILLING = word(
-  'about|around|roughly|always|all|by|etwa|rund|immer|um|ongeveer|altijd|alltid|toujours|siempre|sempre',
+  'about|around|roughly|always|all|by|etwa|rund|immer|um|ongeveer|omtrent|altijd|altyd|alltid|toujours|siempre|sempre',
 );
 const SHOWN_BY_SCALE = new RegExp(`${SCALE}${SHOWS}(?:\\s+${FILLING})*\\s*$`, 'iu');
 
@@ -80,8 +89,8 @@ interface Around {
 export const MOST_ADDED_GRAINS = 10;
 
 /** "Auf 2,85 gr erhöht" tells how far, and not by how much. */
-const RAISED_TO = new RegExp(`${word('auf')}\\s*$`, 'iu');
-const RAISED = behind('erhöht');
+const RAISED_TO = new RegExp(`${word('auf|naar|tot|na|till?|à|a')}\\s*$`, 'iu');
+const RAISED_BEHIND = behind(RAISED);
 
 /** A scale that shows some percent too much is off itself: so much is missing in the rounds. Grains may be what was weighed again. */
 const isMissing = ({ before, behind }: Around): boolean =>
@@ -89,7 +98,7 @@ const isMissing = ({ before, behind }: Around): boolean =>
 
 export function isOnTop(around: Around): boolean {
   const { before, behind, mayCount } = around;
-  if (isMissing(around) || (RAISED_TO.test(before) && RAISED.test(behind))) return false;
+  if (isMissing(around) || (RAISED_TO.test(before) && RAISED_BEHIND.test(behind))) return false;
   if (PLUS.test(before) || TOO_MUCH_BEHIND.test(behind)) return true;
   // What a scale shows too little is in the rounds on top of that.
   if (BEHIND_SCALE.test(before) && LESS_BEHIND.test(behind)) return true;
@@ -109,16 +118,16 @@ export const isLess = (around: Around): boolean => LESS_BEHIND.test(around.behin
 export const withMore = (shown: string, { before, behind }: Around): string =>
   (PLUS.exec(before)?.[0] ?? '') + shown + (MORE_BEHIND.exec(behind)?.[0] ?? '');
 
-const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
+export const GRAINS = 'gr(?:ains?|an[oi]?s?|ns?|s)?|grãos?|grein(?:en)?|korrels?|k[oö]rn(?:er)?';
 const GRAMS = `g(?:ram${LETTER}*)?`;
 const SPELLED: readonly [number: number, written: string][] = [
   [
     0.1,
-    '(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?',
+    "(?:an?|one|ein(?:e[mn])?|een|en|une?|um|uno?|[’']n) (?:tenths?|zehntel|tiende|tion?dels?|tiendedels?|dixième|décim[oa]|decimo)(?: (?:of an?|d[ei]))?",
   ],
   [1.5, '(?:one|an?) and an? half|anderthalb|eineinhalb|anderhalve?'],
-  [0.5, 'half(?: an?)?|halbe[nsr]?|halve|halvt?|demi|medio|meio|mezzo'],
-  [1, '(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|ett?|une?|um'],
+  [0.5, 'half(?: an?)?|halbe[nsr]?|hal[vw]e|halvt?|demi|medio|meio|mezzo'],
+  [1, "(?:an?|one)(?: (?:full|whole|good))?|ein(?:s|e[mn])?|een|[’']n|ett?|une?|um"],
   [2, 'two|couple(?: of)?|zwei|twee|två|deux|dos|dois|due'],
   [3, 'three|few|drei|drie|tre|trois|tres|três'],
   [4, 'four|vier|fyra|fire|quatre|cuatro|quatro|quattro'],
@@ -131,21 +140,25 @@ export const IN_WORDS = `(?<!(?:t[iy]|[zß]ig|[aei]nt[aei](?:\\s(?:y|e|et))?)[\\
 const READ = SPELLED.map(([number, written]) => [number, new RegExp(`^(?:${written})$`, 'iu')] as const);
 export const numberInWords = (written: string): number => READ.find(([, words]) => words.test(written))![0];
 
-const BOOK = word(
-  'book|manual|handbuch|handboek|published|max(?:imum|imal|imo)?|m[aá]xim[oa]|massimo|buch|boek|bok',
-);
 const OVER = word(
-  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|boven|över|au-dessus|sobre|acima|sopra',
+  'over|above|past|beyond|exceed(?:s|ed|ing)?|über|oberhalb|boven|bo|oor|över|au-dessus|sobre|(?:por )?encima|acima|sopra|oltre',
   '(?:more|(?:hott|heavi|stiff|stout|strong)er) than|(?:mehr|heißer|heisser|stärker|schärfer) als',
-  '(?:meer|heter|zwaarder|sterker) dan|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
+  '(?:meer|heter|zwaarder|sterker) dan|(?:meer|warmer|swaarder|sterker) as|(?:mer|varmere|hetare|starkare|sterkere) (?:än|enn)',
   'plus que|más que|mais que|più (?:che|del)',
 );
 
-const OVER_BOOK = `${OVER}\\s+(?:${LETTER}{2,3}\\s+)?${BOOK}`;
-const BOOK_PLUS = `${BOOK}\\s*(?:\\+|plus)`;
+const EXCEEDED = word(
+  'exceeded|überschritten|oorskry|overschreden|över(?:skriden|skridet)|overskredet',
+  'dépassée?|superad[oa]|superat[oa]|ultrapassad[oa]',
+);
+
+/** "Über der Höchstladung", "por encima de la carga máxima" */
+const OVER_BOOK = `${OVER}\\s+(?:${LETTER}{1,3}\\s+){0,2}(?:(?:${CHARGE})\\s+)?${PUBLISHED_MOST}`;
+const BOOK_PLUS = `${PUBLISHED_MOST}\\s*(?:\\+|plus)`;
+const BOOK_EXCEEDED = `${PUBLISHED_MOST}\\s+(?:${LETTER}+\\s+)?${EXCEEDED}`;
 
 /** "Half a grain over the book", "hotter than published", "max + a bit". */
-const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}`, 'iu');
+export const BEYOND_BOOK = new RegExp(`${OVER_BOOK}|${BOOK_PLUS}|${BOOK_EXCEEDED}`, 'iu');
 
 const OVER_BOOK_BEHIND = behind(OVER_BOOK);
 const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
@@ -153,88 +166,3 @@ const BOOK_PLUS_BEFORE = new RegExp(`${BOOK_PLUS}\\s*$`, 'iu');
 /** Whether so much stands on top of what is published, and not of the charge: "0.8 over the book", "max + 0.6". */
 export const isBeyondBook = ({ before, behind }: Around): boolean =>
   OVER_BOOK_BEHIND.test(behind) || BOOK_PLUS_BEFORE.test(before);
-
-/** "Forty-five grains", "fünfundvierzig Grain": nobody adds so many. */
-const IN_TENS = `(?<!${LETTER})${LETTER}*(?:t[iy]|tig|tio|teen|[zß]ig|zehn|[aei]nt[aei])${LETTER}*(?:[\\s-]+(?:(?:y|e|et)[\\s-]+)?${LETTER}+)?`;
-const TENS = new RegExp(`${IN_TENS}[\\s-]+(?:${GRAINS})(?!${LETTER})`, 'iu');
-/** Who notes nothing but "forty-two" writes of the charge. */
-const TENS_ALONE =
-  /^\s*(?:(?:twen|thir|for|fif|six)ty(?:[\s-](?:one|two|three|four|five|six|seven|eight|nine))?|\p{L}*(?:zig|ßig)|(?:treint|[cq]uarent|cin[cq]uent|sesent)a(?: [ye] \p{L}+)?|(?:quarant|cinquant|soixant)[ae]\p{L}*(?:-\p{L}+)?)\s*$/iu;
-const OF_GRAINS = new RegExp(GRAINS, 'iu');
-
-/** "Forty-two five", "zweiundvierzig Komma fünf": only a charge is told so. */
-const TENTHS = new RegExp(
-  `(?<!${LETTER})(?:${LETTER}*(?:zig|ßig)|(?:twen|thir|for|fif|six)ty[\\s-]+${LETTER}+)[\\s-]+(?:(?:point|punkt|komma)[\\s-]+)?${word(
-    'one|two|three|four|five|six|seven|eight|nine|eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun',
-  )}(?![\\s-]+${LETTER})`,
-  'iu',
-);
-
-/** "Brass loaded twice" tells how often it was in use. Of “two cases”, it may be the powder. */
-const NOT_OF_BRASS = `(?<!(?:brass|(?:^|[,;.\\n])\\s*(?:cases|hülsen|hulzen|hulse|hylsor|hylser|doppe))(?: ${LETTER}+)? )`;
-
-/** What bursts most rifles: "double charged two of them". */
-const DOUBLED = new RegExp(
-  word(
-    '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
-    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load|powder|filled)|double[\\s-]+loaded|(?:charged|filled) twice',
-    `${NOT_OF_BRASS}(?:loaded twice|twice loaded|zweimal geladen)`,
-    'doppelladung(?:en)?|doppelt (?:ge|be)(?:laden|füllt)|zweimal (?:beladen|(?:ge|be)füllt)|dubbele? lading(?:en)?|dubbel gevuld',
-    'dubbel ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbel ladning|doble carga|carga (?:doble|dupla)|doppia carica',
-  ),
-  'iu',
-);
-
-const OFF = word(
-  'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
-  'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
-  'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
-  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet|drev|drog(?: iväg)?|drar iväg|drifta(?:de|t)',
-  'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
-);
-/** Where a number says by how much, that is looked at. */
-const SCALE_OFF = `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
-
-const TWO =
-  '(?<!(?:every|jede[rns]?|elke|varje|hver) )(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?)';
-const SECOND_THROW = word(
-  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa)`,
-  'thrown twice|dropped twice',
-  // A number is added to the charge.
-  `(?:${TOPPED_UP})(?![^;.]*\\d)`,
-);
-
-const JARS =
-  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser)';
-/** Of a box or a lot of these, nobody loads more than there should be. */
-const PARTS = word('brass|cases|primers|bullets', 'hülsen|zündhütchen|geschosse');
-const MIXED = word(
-  `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
-  `(?<!${PARTS} (?:from|aus) )(?:two|zwei|twee|två|to) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
-  `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
-  '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
-  'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
-);
-
-/** "Two drops of oil" and "wind dropped twice" tell of no charge. */
-const OTHER_THINGS = word(
-  'oil|water|lube|grease|wax|tumbler|media|wind|(?:in )?(?:temperature|pressure)|charts?',
-  'öl|wasser|fett|trommel|temperatur|luftdruck',
-  'olie|olja|olje|vatten|vann|vind',
-);
-const OF_POWDER = `(?<!${OTHER_THINGS} )(?:${SECOND_THROW}|${MIXED})(?! (?:(?:of|the|der|die|das|mit|with) ){0,2}${OTHER_THINGS})`;
-
-/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
-const MISHAP = new RegExp(`${SCALE_OFF}|${OF_POWDER}`, 'iu');
-
-/** Its owner knows what came of that, whatever is published. */
-export const mishapIn = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
-
-/** Words that tell of powder without its number. Whoever writes so of rounds may mean more than they should have. */
-export const toldInWords = (words: string): string | undefined =>
-  (DOUBLED.exec(words) ??
-    TENS_ALONE.exec(words) ??
-    BEYOND_BOOK.exec(words) ??
-    TENTHS.exec(words) ??
-    (OF_GRAINS.test(words) ? TENS.exec(words) : null))?.[0];

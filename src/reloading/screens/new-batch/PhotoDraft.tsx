@@ -11,6 +11,8 @@ import { textStyles } from '../../../ui/styles/text';
 import { batchName, formLine } from '../../book/card-texts';
 import { loadOfPhoto, loadsInUse, photoDestinations } from '../../book/lists';
 import { otherLoadOnSheet } from '../../book/load-on-sheet';
+import { findWaitingSheet } from '../../book/waiting-sheets';
+import { notToFire } from '../../editor/batch-notices';
 import { type ReloadPhotoDraft, rowsForReloadPhotoDraft } from '../../photo/draft';
 import { isFormUnmatched } from '../../photo/extraction-outcome';
 import { createReloading } from '../../reloading';
@@ -70,6 +72,8 @@ interface WorksheetProposalProps extends DraftPartProps {
 function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetProposalProps) {
   const book = useSubject(createReloading);
   const { chosen } = photoDestinations(document, useStore(book));
+  const sheet = findWaitingSheet(document, draft.id);
+  const notice = sheet && notToFire(sheet, document);
   return (
     <View style={cardStyles.recordCard}>
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
@@ -84,6 +88,7 @@ function WorksheetProposal({ document, draft, isBusy, rowCount }: WorksheetPropo
           ? `They go into ${batchName(chosen, document)}, beside what it holds. For a batch of their own press NEW BATCH under “Photo destination”.`
           : `They make a new batch of ${loadOfPhoto(document, draft)?.name ?? 'the active load'}.`}
       </Text>
+      {notice && <Text style={styles.notice}>{notice}</Text>}
       <LoadOfPhoto document={document} draft={draft} />
       <Button
         disabled={isBusy || draft.status !== 'review'}

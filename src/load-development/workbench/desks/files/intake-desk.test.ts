@@ -77,6 +77,18 @@ test('a file is applied once, however often it is pressed or picked, and found a
   expect([...phone.files.contents.keys()]).toEqual([kept[0]?.durableOriginalUri]);
 });
 
+test('a file that names another powder than the plan says so at its rows', async () => {
+  const phone = await createPhone();
+  phone.file.text = 'Charge,Velocity (fps),Powder\n41,2700,N150 new tin\n41.5,2720,Tuva 200';
+  const { desk, rows } = await phone.start();
+  await desk.choose();
+  expect(rows().map(({ proposed }) => proposed.notes)).toEqual(['N150 new tin', 'Tuva 200']);
+  expect(rows().map(({ warnings }) => warnings.filter((text) => text.includes('rounds have')))).toEqual([
+    [],
+    ['In the file, these rounds have Tuva 200, and this test point has N 150.'],
+  ]);
+});
+
 test('what a chronograph may have misread counts in the run until its owner says otherwise', async () => {
   const phone = await createPhone();
   phone.file.text = ['Charge,Velocity (fps)', ...[2705, 2703, 2805, 2717].map((fps) => `41,${fps}`)].join(
@@ -193,6 +205,27 @@ test('a velocity that was left out stays so when its file is taken back and come
   expect(again.id).not.toBe(first.id);
   const said = workbench.getState().snapshot.dispositions.filter(({ targetId }) => targetId === again.id);
   expect(said).toMatchObject([{ ...choice, targetId: again.id, note: 'Sun' }]);
+});
+
+test('what a file says of the powder in a box is asked about, though its shots are rejected or typed in by hand', async () => {
+  const phone = await createPhone();
+  phone.file.text = 'Punkt;Ladung g;V0 m/s;Notiz\nPunkt 1;2,85;851;windig\nPunkt 2;;853;';
+  const { workbench, desk, rows } = await phone.start();
+  await desk.choose();
+  await desk.reject(rows()[1]!);
+  await expect(desk.reject(rows()[0]!)).rejects.toThrow('another charge');
+  expect(rows().map(({ review }) => review)).toEqual(['unreviewed', 'rejected']);
+  workbench.standBy(rows()[0]!.proposed.notes);
+  await desk.reject(rows()[0]!);
+  expect(rows()[0]?.review).toBe('rejected');
+  expect(workbench.place().run?.results[0]?.notes).toContain('2,85 g');
+
+  phone.file.text = 'Ladung g;V0 m/s\n2,85;866';
+  await desk.choose();
+  const row = desk.addRow(workbench.place().run!.results[1]!.testPointId);
+  desk.enter(intakeFields(row, 1)[2]!, '2841');
+  desk.approve(rows()[0]!);
+  await expect(desk.apply()).rejects.toThrow('another charge');
 });
 
 test('without its source no row enters the run', async () => {

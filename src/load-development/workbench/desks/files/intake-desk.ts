@@ -28,6 +28,7 @@ import { runWithout, takenBackShots } from '../../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
+import { otherPowderAt } from '../../../workflow/loaded-boxes';
 import { requirePlace } from '../../place';
 import { requireDone } from '../../writes/require-done';
 import { type PhotographedTargetPorts, whoseTarget } from '../targets/photographed-target';
@@ -137,8 +138,10 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       sha256: hash,
       bytes,
     };
-    const { firingOrder } = requirePlace('run', workbench.place()).step ?? {};
-    return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder });
+    const place = requirePlace('run', workbench.place());
+    const { firingOrder } = place.step ?? {};
+    const powderInstead = (name: string, testPointId: string) => otherPowderAt(place, name, testPointId);
+    return createBuiltInDevelopmentIntakeProposal({ run, source, firingOrder, powderInstead });
   }
 
   /** Without the shots that were taken back: their rows can enter it again. */
@@ -200,8 +203,11 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
       edit((intake) =>
         reviewDevelopmentIntakeRow(intake, row.id, row.review === 'corrected' ? 'corrected' : 'approved'),
       ),
-    reject: (row: IntakeRow): void =>
-      edit((intake) => reviewDevelopmentIntakeRow(intake, row.id, 'rejected')),
+    async reject(row: IntakeRow): Promise<string> {
+      if (row.proposed.notes) await requireDone(workbench, workbench.do.keepPowderOfRow(row));
+      edit((intake) => reviewDevelopmentIntakeRow(intake, row.id, 'rejected'));
+      return '';
+    },
     move: (row: IntakeRow, testPointId: string): void =>
       edit((intake) => moveIntakeRow(intake, row.id, testPointId)),
     /** Gives the row, to be typed into. */

@@ -1,0 +1,73 @@
+import { LETTER, word } from '../../../shared/words';
+import { POWDER } from './charge-names';
+import { IN_WORDS, SCALE, TOPPED_UP } from './on-top';
+
+// How people write, in the same languages, of what goes wrong at a bench.
+
+const FAR_TOO_MUCH = `(?:too much|zu ?viel|te ?veel|för mycket|for (?:mye|meget)|trop de|demasiada|troppa) (?:${POWDER})|(?:${POWDER}) (?:de más|a mais|demais|di troppo)`;
+
+/** "Brass loaded twice" tells how often it was in use. Of “two cases”, it may be the powder. */
+const NOT_OF_BRASS = `(?<!(?:brass|(?:^|[,;.\\n])\\s*(?:cases|hülsen|hulzen|hulse|hylsor|hylser|doppe))(?: ${LETTER}+)? )`;
+
+/** What bursts most rifles: "double charged two of them", "zu viel Pulver". */
+export const DOUBLED = new RegExp(
+  word(
+    FAR_TOO_MUCH,
+    'over(?:charged|loaded)|überladen|oorgelaai|overladen|överladda(?:de|t)?|overlad(?:et|ede)',
+    'surchargée?s?|sobrecargad[oa]s?|sovraccaricat[aeio]|sobrecarregad[oa]s?',
+    '(?:2x|(?:two|2) times) charged|charged (?:two|2) times|two charges in',
+    '(?:double|twice)[\\s-]+(?:the )?(?:charg(?:ed?|es|ing)|load|powder|filled)|double[\\s-]+loaded|(?:charged|filled) twice',
+    `${NOT_OF_BRASS}(?:loaded twice|twice loaded|zweimal geladen|twee (?:keer|maal) gela(?:den|ai))`,
+    '(?:doppel|doppelte[nr]? )ladung(?:en)?|doppelt (?:ge|be)(?:laden|füllt)|zweimal (?:beladen|(?:ge|be)füllt)',
+    'dubbele? ?ladings?|dubbele ladingen|dubbel ge(?:vuld?|laden|laai)|twee (?:keer|maal) gevuld?',
+    'dubbe?l[at]? ?ladd(?:ning(?:ar)?|a(?:de|t))|dobbelt? ?ladning(?:er)?',
+    'double charge|charge double|doble carga|dupla carga|carga (?:doble|dupla)|doppia carica|carica doppia',
+  ),
+  'iu',
+);
+
+const OFF = word(
+  'off|wrong|drift(?:ed|ing|s)?|not (?:zeroed|tared|level)|faulty|broken',
+  'falsch|verstellt|nicht (?:genullt|tariert)|defekt|kaputt',
+  'af|verkeerd|stukkend|ontregeld|verlopen|niet (?:op nul|getarreerd)|nie (?:op nul|getarreer)',
+  'fel|feil|gal(?:en|t)|forkert|inte nollad|ikke nullet|drev|drog(?: iväg)?|drar iväg|drifta(?:de|t)',
+  'déréglée?|faussée?|descalibrada|mal calibrada|starata|sballata|desregulada',
+);
+/** Where a number says by how much, that is looked at. */
+const SCALE_OFF = `${SCALE}(?<!${word('not|nicht|niet|nie|inte|ikke')} )${OFF}(?!\\s+(?:by\\s+)?(?:\\d|${IN_WORDS}))`;
+
+const TWO =
+  '(?<!(?:every|jede[rns]?|elke|varje|hver) )(?:two|double|second|another|extra|zweite[rsn]?|doppelte[rsn]?|tweede|dubbele?|andra|dubbla|dobbelt?e?|deuxième|segunda?|doble|dupla|seconda|doppia)';
+const SECOND_THROW = word(
+  `${TWO} (?:throws?|drops?|scoops?|füllung|wurf|gooi|worp|schep|skep|kast|mått|skopa|dose|carga|carica)`,
+  'thrown twice|dropped twice',
+  // A number is added to the charge.
+  `(?:${TOPPED_UP})(?![^;.]*\\d)`,
+);
+
+const JARS =
+  '(?:jars?|tins?|bottles?|cans?|dosen?|flaschen?|potte|potten|bottels?|flessen|blikke|blikken|burkar?|flaskor|flasker|bokser|boîtes|pots|botes|latas|barattoli|scatole)';
+/** Of a box or a lot of these, nobody loads more than there should be. */
+const PARTS = word('brass|cases|primers|bullets', 'hülsen|zündhütchen|geschosse');
+const MIXED = word(
+  `(?:mix(?:ed|ture)|blend(?:ed)?)(?: of)?(?: the| two)? powders?|powders? (?:was |were |got )?mixed`,
+  `(?<!${PARTS} (?:from|aus) )(?:two|zwei|twee|två|to|deux|dos|duas|due) (?:different |verschiedenen? |verskillende |verschillende |olika |forskjellige )?${JARS}`,
+  `pulver (?:gemischt|vermischt|blandat|blandet)|${LETTER}*pulver ?mischung|gemischtes pulver`,
+  '(?:kruit|poeder|poeier|kruid) (?:gemengd|gemeng)|gemengde? (?:kruit|poeder|poeier)|blandat krut|krutet? blanda(?:t|des)|blandet krutt?',
+  'poudres? mélangées?|p[oó]lvoras? me[sz]cladas?|polveri mischiate',
+);
+
+/** "Two drops of oil" and "wind dropped twice" tell of no charge. */
+const OTHER_THINGS = word(
+  'oil|water|lube|grease|wax|tumbler|media|wind|(?:in )?(?:temperature|pressure)|charts?',
+  'öl|wasser|fett|trommel|temperatur|luftdruck',
+  'olie|olja|olje|vatten|vann|vind',
+);
+const OF_POWDER = `(?<!${OTHER_THINGS} )(?:${SECOND_THROW}|${MIXED})(?! (?:(?:of|the|der|die|das|mit|with) ){0,2}${OTHER_THINGS})`;
+
+/** What happens at a bench and puts more into a case, or something else, without any number: "scale was off", "two got a second throw". */
+const MISHAP = new RegExp(`${SCALE_OFF}|${OF_POWDER}`, 'iu');
+
+/** Its owner knows what came of that, whatever is published. */
+export const mishapIn = (words: string): string | undefined =>
+  (DOUBLED.exec(words) ?? MISHAP.exec(words))?.[0];
