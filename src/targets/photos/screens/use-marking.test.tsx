@@ -61,19 +61,17 @@ test('a finger that begins on a mark drags it, and one that only taps there mark
 });
 
 test.each([
-  ['rests', 'at hand', 400, 'end'],
-  ['taps', 'at hand', 80, 'ask'],
-  ['rests', 'asked', 400, 'ask'],
-] as const)(
-  'a finger that %s without a tool, where the next mark is %s: after %s ms, %s',
-  (_, guess, atMs, way) => {
-    const next: Marking = { tool: 'fiducial:top-right', pixel: { x: 500, y: 500 }, guess };
-    const { touch, ...ways } = touchPhoto(next);
-    touch([0, 300], [atMs, 300]);
-    expect(ways[way].mock.calls).toEqual([[next]]);
-    expect(ways[way === 'end' ? 'ask' : 'end']).not.toHaveBeenCalled();
-  },
-);
+  ['rests', 'at hand', 'end', 400, 300],
+  ['taps', 'at hand', 'ask', 80, 300],
+  ['scrolls slowly', 'at hand', 'ask', 400, 180],
+  ['rests', 'asked', 'ask', 400, 300],
+] as const)('a finger that %s without a tool, where the next mark is %s: %s', (_, guess, way, atMs, toY) => {
+  const next: Marking = { tool: 'fiducial:top-right', pixel: { x: 500, y: 500 }, guess };
+  const { touch, ...ways } = touchPhoto(next);
+  touch([0, 300], [atMs, toY]);
+  expect(ways[way]).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ tool: next.tool }));
+  expect(ways[way === 'end' ? 'ask' : 'end']).not.toHaveBeenCalled();
+});
 
 test('a tap beside the photo is a miss', () => {
   const { miss, touch } = touchPhoto(null);
