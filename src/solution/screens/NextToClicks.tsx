@@ -4,11 +4,13 @@ import { createFormRequests } from '../../records/form-requests';
 import { Button } from '../../ui/Button';
 import { textStyles } from '../../ui/styles/text';
 import { firingContext } from '../firing-context';
+import { createSolution } from '../solution';
 
 /** Beside a rifle or load that was just saved: what comes next on the way to its first clicks. Nothing once there were some. */
 export function NextToClicks({ savedId }: { savedId: string }) {
   const { navigation } = useCore();
   const { open, complete } = useSubject(createFormRequests);
+  const { enterCondition } = useSubject(createSolution);
   const { activeRifle, activeLoad, compatibleLoads, profileReadiness } = useDocument(firingContext);
   const hadClicks = useDocument(({ lastSolution }) => lastSolution !== null);
   if (savedId !== activeRifle?.id && savedId !== activeLoad?.id) return null;
@@ -35,7 +37,7 @@ export function NextToClicks({ savedId }: { savedId: string }) {
   return (
     <Next
       label="GO TO MY CLICKS"
-      onPress={() => navigation.navigateToTab('solution')}
+      onPress={() => navigation.goTo({ tab: 'solution' }, () => enterCondition('targetDistanceM'))}
       text="Next, say how far away your target is, and you get your clicks."
     />
   );
