@@ -45,10 +45,10 @@ export function nextMark(marks: readonly Mark[]): NextMark {
 export function nextMarkText(tool: AnnotationTool, marks: readonly Mark[]): string {
   if (tool === 'shot') return 'Touch each hole of this shot.';
   if (tool !== 'none') return `Touch ${subjectOf(tool)}.`;
-  if (marks.some(({ kind }) => kind === 'shot')) {
+  const next = nextMark(marks);
+  if (next.tool === 'shot' && marks.some(({ kind }) => kind === 'shot')) {
     return 'Drag a mark that is off, or touch a hole that is missing.';
   }
-  const next = nextMark(marks);
   return `Next: ${subjectOf(next.tool)}. ${next.isAtHand ? 'Hold your finger on it' : 'Touch it'}.`;
 }
 
