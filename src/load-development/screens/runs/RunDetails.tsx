@@ -35,10 +35,13 @@ const statusOf = (step: DevelopmentStep, known: Parameters<typeof stateOf>[2]): 
 
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
-  const { dispositions } = place.snapshot;
+  const { dispositions, developmentBatches } = place.snapshot;
   const run = runWithout(place.run, takenBackShots(dispositions));
   const units = useChosenUnits();
-  const status = useMemo(() => statusOf(step, place.snapshot), [step, place.snapshot]);
+  const status = useMemo(
+    () => statusOf(step, { dispositions, developmentBatches }),
+    [step, dispositions, developmentBatches],
+  );
   const { distanceM, repeatNumber } = run;
   // Reports tell both, and nobody looks for their fields in here.
   const isShot = holdsResults(run, dispositions);
