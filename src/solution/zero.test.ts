@@ -1305,6 +1305,50 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
 });
 
+test.each<[what: string, distancesM: number[], told: string[]]>([
+  [
+    'at another distance',
+    [200],
+    [
+      'On 1 May, 0 clicks hit 2.7 cm low at 100 m. The 200 m zero is not confirmed with Match load since the zero was changed from 100 m.',
+    ],
+  ],
+  [
+    'there and back',
+    [200, 100],
+    [
+      'On 1 May, 0 clicks hit 2.7 cm low at 100 m. Zeroed since?',
+      expect.stringMatching(/^If not zeroed since/),
+    ],
+  ],
+])(
+  'whoever zeroes the scope %s has said so after “not zeroed since”, however fast the load is',
+  (_, distancesM, told) => {
+    const fast = { ...MATCH, muzzleVelocityFps: 3250 };
+    const { besideClicks, shoot, answer, correct } = withTwoLoads({}, [fast]);
+    shoot(fast, 100, '-2.7', '0', { shotCount: '5' });
+    answer(fast, 'NOT ZEROED SINCE');
+    expect(besideClicks(fast)[1]).toMatch(/included$/);
+    for (const zeroDistanceM of distancesM) correct({ zeroDistanceM }, 'IT IS ZEROED THERE');
+    expect(besideClicks(fast)).toEqual(told);
+  },
+);
+
+test('a scope that was zeroed with other ammunition in a load’s place tells nothing of where its own hits', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  const other = { ...MATCH, bullet: 'Short FMJ', bulletWeightGrains: 120 };
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(HUNTING, 100, '-6', '0', { shotCount: '8' });
+  answer(other, 'ZEROED AGAIN WITH THIS LOAD');
+  // By how much it was turned for those, nobody knows.
+  expect(besideClicks(HUNTING)).toEqual([expect.stringContaining('not confirmed with Hunting load')]);
+  shoot(MATCH, 100, '-5', '0', { shotCount: '8' });
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringMatching(/low at 100 m\. Zeroed since\?$/),
+    expect.anything(),
+  ]);
+});
+
 test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there with the scales at 0', () => {
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
   expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');

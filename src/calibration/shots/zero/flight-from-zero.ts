@@ -18,7 +18,7 @@ import { isSaidByWrong } from './said-by-result';
 import { saysSentHit } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
 import { lastZeroResult } from './zero-results';
-import { byTime, scalesSet, type Zeroing } from './zeroing';
+import { byTime, isSaidOf, scalesSet, type Zeroing } from './zeroing';
 
 export interface FormerZero {
   /** The same for all that was shot between two zeroings, or changes of what the zero rests on. */
@@ -74,7 +74,7 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
   const word = words.findLast(
     (said) =>
       said.rifleId === rifle.id &&
-      (said.loadId === load.id || (isOfSender(shot) && saysSentHit(said, load))) &&
+      (isSaidOf(said, load) || (isOfSender(shot) && saysSentHit(said, load))) &&
       said.at >= turnedAt &&
       said.at > (result?.shot.usedAt ?? '') &&
       isSameSighting(said, sighting),

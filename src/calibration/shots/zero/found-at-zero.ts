@@ -2,7 +2,7 @@ import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
 import { flightLedger } from '../flight-ledger';
-import { isSameRound } from '../learned/same-round';
+import { isSameLoad, isSameRound } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt, zeroSaidAt } from './last-zeroed';
@@ -17,7 +17,7 @@ import {
   type ZeroResult,
   zeroResults,
 } from './zero-results';
-import { isSaidSince, type SeenTurn, timesSet, toldZeroings, type Zeroing } from './zeroing';
+import { isSaidOf, isSaidSince, type SeenTurn, timesSet, toldZeroings, type Zeroing } from './zeroing';
 
 type Held = Zeroed & Pick<LocalData, 'loads'>;
 
@@ -205,7 +205,7 @@ function lastHitBefore(
   const { usedAt, snapshot } = miss.shot;
   const { rifle, load } = snapshot;
   const isOfThis = (said: Zeroing) =>
-    said.rifleId === rifle.id && said.loadId === load.id && isSameSighting(said, sighting);
+    said.rifleId === rifle.id && isSaidOf(said, load) && isSameSighting(said, sighting);
   const words = isBeyond(miss)
     ? toldZeroings(document)
         .filter(isOfThis)
@@ -213,8 +213,9 @@ function lastHitBefore(
     : [];
   const hits = results.flatMap((result) => {
     const { shot, missingClicks } = result;
-    const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);
-    return isOfLoad && isHitAtZero(missingClicks) && isBeyond(miss, result) ? shot.usedAt : [];
+    return isSameLoad(shot, miss.shot) && isHitAtZero(missingClicks) && isBeyond(miss, result)
+      ? shot.usedAt
+      : [];
   });
   const isBefore = (at: string) => at >= since && at < usedAt;
   return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
@@ -230,9 +231,7 @@ function lastHitUntil(
   const zeroed = zeroedAt(document, solution);
   const hitAt = lastHitBefore(document, solution, results, miss);
   const isBefore = ({ shot }: ZeroResult) =>
-    shot.snapshot.load.id === miss.shot.snapshot.load.id &&
-    shot.usedAt > zeroed &&
-    shot.usedAt < miss.shot.usedAt;
+    isSameLoad(shot, miss.shot) && shot.usedAt > zeroed && shot.usedAt < miss.shot.usedAt;
   const ledger = flightLedger(document);
   // What had missed before is known to fly so, wherever it hits.
   const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);
