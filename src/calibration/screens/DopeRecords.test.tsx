@@ -413,6 +413,26 @@ test('whoever corrects a result that was corrected elsewhere meanwhile reads tha
   expect(results()).toEqual([100, 110, 120]);
 });
 
+test('whoever says that a shot had other rounds has said it by that press, and can take it back', () => {
+  const { core, elsewhere, time, reopen } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    for (const distanceM of [300, 300]) enterResult(fire(distanceM), { impactVertical: '0', shotCount: '5' });
+    fire(300);
+  });
+  const last = () => core.documents.latest().calibration.dopeObservations.at(-1)!;
+  press('THESE WERE OTHER ROUNDS');
+  reopen();
+  press('THEY WERE THOSE OF ITS LOAD');
+  expect(screen.queryByLabelText('What they are called')).toBeNull();
+  press('THESE WERE OTHER ROUNDS');
+  type('What they are called', 'Red box 55');
+  type('Impact vertical', '-12');
+  time.pass(1000);
+  // That they hit elsewhere than the load’s is no slip.
+  save();
+  expect(last()).toMatchObject({ otherRounds: 'Red box 55', group: { centre: { verticalMm: -120 } } });
+});
+
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));
