@@ -5,6 +5,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
+import { learnedText } from '../calibration/shots/result-texts';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import {
@@ -1348,6 +1349,35 @@ test('a scope that was zeroed with other ammunition in a load’s place tells no
     expect.anything(),
   ]);
 });
+
+test.each([
+  // From a 0 that was 6 cm low, it had needed as many clicks too many everywhere.
+  [[40, 38, 39], undefined],
+  [[33, 33, 33], 28],
+  [[39, 33, 45], 36],
+  // One more that asked for more mustn't ask for less.
+  [[39, 33, 45, 57], 38],
+])(
+  'groups of before the scope was zeroed, centred by %j, count without what the load missed there until then',
+  (centredBy, byResults) => {
+    const mil = { ...MATCH, bcG7: 0.326, muzzleVelocityFps: 2710 };
+    const air = { temperatureC: 3, pressureHpa: 1013, windSpeedKmh: 0 };
+    const { shoot, answer, edit, sentFor } = withTwoLoads(air, [mil]);
+    edit({ clickUnit: 'mil', clickValue: 0.1 });
+    const solved = 33;
+    for (const clicks of centredBy) shoot(mil, 500, `${-5 * (clicks - solved)}`, '0', { shotCount: '5' });
+    shoot(mil, 100, '-6', '0', { shotCount: '5' });
+    answer(mil, 'TURNED SINCE, SCALES SET TO 0');
+    const document = { ...sentFor(500), loads: [mil] };
+    const solution = calculateBallistics(document.rifles[0]!, mil, {
+      ...document.lastSolution!.inputs.environment!,
+      targetDistanceM: 500,
+    });
+    const [miss] = learnedMisses(document, solution);
+    expect([solution.elevationClicks, miss?.neededClicks?.[0]]).toEqual([solved, byResults]);
+    if (miss) expect(learnedText(miss)).toContain('From the zero and in the air of now, all your results');
+  },
+);
 
 test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there with the scales at 0', () => {
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);

@@ -228,7 +228,7 @@ const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
   ),
 );
 
-const EVER = '9999';
+export const EVER = '9999';
 
 /** Those of its load after a result at the zero, the latest last. */
 export const shotsBetween = (
