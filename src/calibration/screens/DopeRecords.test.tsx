@@ -423,7 +423,7 @@ test('whoever says that a shot had other rounds has said it by that press, and c
   const last = () => core.documents.latest().calibration.dopeObservations.at(-1)!;
   press('THESE WERE OTHER ROUNDS');
   reopen();
-  press('THEY WERE THOSE OF ITS LOAD');
+  press('THEY WERE OF THIS LOAD');
   expect(screen.queryByLabelText('What they are called')).toBeNull();
   press('THESE WERE OTHER ROUNDS');
   type('What they are called', 'Red box 55');

@@ -95,7 +95,9 @@ function MeasuredForm({ load, isOnlyTyped, onCancel }: MeasuredFormProps) {
       }}
       form={form}
     >
-      <FormFields lines={lines} />
+      <View style={recordStyles.stack}>
+        <FormFields lines={lines} />
+      </View>
     </Form>
   );
 }

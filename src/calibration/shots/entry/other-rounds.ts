@@ -72,9 +72,9 @@ export const OTHER_ROUNDS = {
   addLabel: 'THESE WERE OTHER ROUNDS',
   said: {
     says: { areOthers: 'yes' },
-    takeBack: { label: 'THEY WERE THOSE OF ITS LOAD', says: OF_ITS_LOAD },
+    takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
   },
-  note: 'Their result stays in the history, and changes none of this load’s clicks. If you know what they were, enter it.',
+  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter it.',
   lines: LINES,
 } as const;
 
