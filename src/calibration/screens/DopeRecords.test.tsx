@@ -551,7 +551,7 @@ test('what the turrets read is on the side that was fired, unless another one is
   const { core, elsewhere, answer, time, lastDialog } = openPage();
   elsewhere(({ fire }) => fire(300, undefined, '-4'));
   choose('DOPE method: DIALLED TO CENTRE');
-  type('Final elevation dial', '20');
+  type('Final elevation dial', '5 MOA');
   type('Final wind dial', '4');
   save();
   expect(lastDialog()?.message).toContain('Fired with 19 UP / 4 LEFT: 20 UP / 4 LEFT would have');

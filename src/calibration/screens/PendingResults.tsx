@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
 import { maximaIn } from '../../records/charges/known-charge';
+import { markedClickMil } from '../../records/rifle/scope-click';
 import { OtherPair } from '../../records/screens/OtherPair';
 import { recordStyles } from '../../records/screens/styles';
 import { counted } from '../../shared/words';
@@ -165,6 +166,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     name: 'shot-result',
     units: settings,
     targetDistanceM: seen.distanceM,
+    clickMil: shot && markedClickMil(shot.snapshot.rifle),
     lines: blocks.flatMap(({ lines }) => lines).map(offeringCounts(ledger)),
     texts: entries,
     known: result.saved,
