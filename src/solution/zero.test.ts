@@ -1350,6 +1350,19 @@ test('a scope that was zeroed with other ammunition in a load’s place tells no
   ]);
 });
 
+test('what a load did at the zero holds again once it has that ammunition back, whatever was shot in between', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  const other = { ...MATCH, bullet: 'Short FMJ', bulletWeightGrains: 120 };
+  shoot(MATCH, 100, '-6', '0', { shotCount: '8' });
+  answer(MATCH, 'NOT ZEROED SINCE');
+  const known = besideClicks(MATCH);
+  expect(known[1]).toMatch(/included$/);
+  shoot(other, 100, '3', '0', { shotCount: '8' });
+  expect(besideClicks(MATCH)).toEqual(known);
+  answer(other, 'NOT ZEROED SINCE');
+  expect(besideClicks(other)[1]).toMatch(/DOWN .*included$/);
+});
+
 test.each([
   // From a 0 that was 6 cm low, it had needed as many clicks too many everywhere.
   [[40, 38, 39], undefined],
