@@ -24,7 +24,7 @@ import { parseActualDialClicks } from './actual-dial';
 import { appendUsedSolutionShot } from './used-solution';
 
 const NO_DIAL =
-  'Enter finite signed initial elevation and wind clicks. That is how many clicks each turret stood from its zero, such as 48, with its side beside it.';
+  'Enter finite signed initial elevation and wind clicks.\n\nThat is how far each turret stood from its zero when you fired: in clicks, such as 48, or as an angle in MOA or MIL. Choose its side beneath.';
 
 /** What the solution tab knows when the shooter says that the solution was fired. */
 export interface FiredSolution {
