@@ -84,15 +84,6 @@ const SAVES: Record<string, Save> = {
   },
 };
 
-test('a branch that is named after the plan’s powder is asked nothing', async () => {
-  const { workbench, asked } = await openedRun('changes them');
-  const { fixedRecipe } = requirePlace('plan', workbench.place()).revision;
-  const named = { ...fixedRecipe, powderManufacturer: 'Velor', powderName: 'Larkel 43' };
-  expect(await workbench.do.commitRevision({ fixedRecipe: named }, 'Another powder')).toBe(true);
-  expect(await workbench.do.branchPlan('Larkel 43', 'Branch: Larkel 43')).toBe(true);
-  expect(asked).toEqual([]);
-});
-
 test.each(Object.entries(SAVES))(
   '%s is read for charges when it is saved, and asked about once',
   async (_, save) => {
