@@ -1,5 +1,6 @@
 import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/rounds/length-doubts';
 import { listed } from '../../../shared/words';
+import { powderText } from '../../model/plans/powder';
 import { isSeatedOtherwise } from '../../model/plans/round-lengths';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
 import { type DevelopmentQuantity, quantityText } from '../../model/values/quantity';
@@ -19,13 +20,13 @@ export function exactShown(
   return quantity ? quantityText(quantity) : `${twoDecimalText(number)} ${unit}`;
 }
 
-const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
+const entered = (text: string): string => text || 'Not entered';
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
 
 /** What was the same for every test point, or in which steps it wasn't. */
 export function recipeCells(revision: DevelopmentRevision): GridCell[] {
   const { fixedRecipe, steps } = revision;
-  const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
+  const { powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
   const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
   const excess = excessOf(fixedRecipe);
@@ -35,7 +36,7 @@ export function recipeCells(revision: DevelopmentRevision): GridCell[] {
       .filter(Boolean)
       .join(', ');
   return [
-    ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
+    ['Powder / lot', withLot(entered(powderText(fixedRecipe)), powderLot)],
     ['Primer / lot', withLot(entered(primer), primerLot)],
     ['Brass / lot', withLot(entered(brass), brassLot)],
     ['Projectile lot', entered(projectileLot)],
