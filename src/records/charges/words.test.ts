@@ -107,8 +107,11 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['fifty-one five-shot groups', null, null],
   ['doppelt gefüllt', 'doppelt gefüllt', 'doppelt gefüllt'],
   ['forty four grains', 'forty four grains', 'forty four grains'],
-  ['cuarenta y dos granos', 'cuarenta y dos granos', 'cuarenta y dos granos'],
+  ['cuarenta y tres granos', 'cuarenta y tres granos', 'cuarenta y tres granos'],
   ['cuarenta y cuatro', 'cuarenta y cuatro', 'cuarenta y cuatro'],
+  ['last ten forty-three and a half', 'forty-three and a half', 'forty-three and a half'],
+  ['les 10 dernières à quarante-quatre', 'quarante-quatre', 'quarante-quatre'],
+  ['dreiundvierzigeinhalb in den letzten', 'dreiundvierzigeinhalb', 'dreiundvierzigeinhalb'],
   ['forty shots', null, null],
   ['“43.4” on the box', '43.4', '43.4'],
   ['Load:44', '44', '44'],
@@ -192,6 +195,11 @@ test.each([
   ['’n halwe grein te veel', 43],
   ['verhoog met 0,7', 43.2],
   ['ein Zehntel Gramm mehr', 44.04],
+  ['last ten a grain and a half over', 44],
+  ['un grain et demi de plus pour les 10 derniers', 44],
+  ['six dixièmes de trop', 43.1],
+  ['twelve tenths heavy', 43.7],
+  ['ajouté 1.5 pour Pierre', 44],
 ])('what came on top of a charge is added to it: “%s”', (notes, grains) => {
   expect(notesDoubt(notes, AT_MAXIMUM)?.message).toContain(`which may mean ${grains} gr`);
   expect(notesDoubt(notes, { ...KNOWN, ofLoad: 40 })).toBeUndefined();

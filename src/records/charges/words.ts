@@ -18,10 +18,11 @@ import {
   weightBeside,
 } from './numbers/charge-words';
 import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
-import { mishapIn } from './numbers/mishaps';
+import { mishapIn, moreWithoutNumber } from './numbers/mishaps';
+import { asWritten, withDigits } from './numbers/numbers-in-words';
 import { withoutNumbersOf } from './numbers/numbers-of-powders';
-import { toldInWords } from './numbers/told-in-words';
-import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
+import { UNIT } from './numbers/weight-units';
+import { DIGITS, decimal, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams, type PublishedCharge } from './published/published-charges';
@@ -108,18 +109,25 @@ export function writtenAbove(
   const [charge] = most
     ? words
         .map((text) => withoutPowders(text, known))
-        .flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
+        .flatMap((text) => {
+          const charge = chargeAbove(text, most.mostGrains, besideWords(text, known));
+          return charge ? asWritten(charge, text) : [];
+        })
     : [];
   return charge && most ? { charge, most } : undefined;
 }
 
+const DIGITS_ALONE = new RegExp(DIGITS);
+
 /** "2,85 g" beside 41.5 gr seems to be less, until somebody says what it is in grains. */
 export function otherMeaning(charge: string, most: number): string {
+  const read = withDigits(charge);
+  const [digits] = DIGITS_ALONE.exec(charge) ?? [];
   // Without a unit, only grams are read as another number.
-  const above = weightsIn(/\p{L}/u.test(charge) ? charge : `${charge} g`).find(({ grains }) =>
+  const above = weightsIn(/\p{L}/u.test(read) ? read : `${read} ${digits ? 'g' : 'gr'}`).find(({ grains }) =>
     isAbove(grains, most),
   );
-  return above && !isAboveMaximum(decimal(charge.match(DIGITS)![0]), most)
+  return above && !(digits && isAboveMaximum(decimal(digits), most))
     ? `, which may mean ${weighed(above.grains)}`
     : '';
 }
@@ -197,13 +205,13 @@ function readAbove(written: string, most: Maximum, known: KnownBesideWords): Rea
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
   if (perhaps && perhaps.shown !== sure?.shown && perhaps.grains > (sure?.grains ?? 0)) {
-    const told = `“${perhaps.shown}” is written here, which may mean ${weighed(perhaps.grains)}`;
+    const told = `“${asWritten(perhaps.shown, words)}” is written here, which may mean ${weighed(perhaps.grains)}`;
     return perhaps.isAdded && known.haveSeveral ? { told } : { told, grains: perhaps.grains };
   }
   // What repeats the rounds' own charge is said of that.
   if (sure && isSameCharge(sure.grains, known.ofLoad)) return undefined;
-  if (sure) return { told: writtenHere(sure.shown, most.mostGrains), grains: sure.grains };
-  const told = known.onlyWithUnit ? undefined : toldInWords(words);
+  if (sure) return { told: writtenHere(asWritten(sure.shown, words), most.mostGrains), grains: sure.grains };
+  const told = known.onlyWithUnit ? undefined : moreWithoutNumber(words);
   return told ? { told: `“${told}” is written here, which may mean more powder` } : undefined;
 }
 
@@ -327,7 +335,7 @@ export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefi
     formerPowderDoubt(name, known) ??
     (charge
       ? {
-          message: `${writtenHere(charge, published?.mostGrains ?? ofLoad)}, and this load has ${weighed(ofLoad)}. Is it right?`,
+          message: `${writtenHere(asWritten(charge, words), published?.mostGrains ?? ofLoad)}, and this load has ${weighed(ofLoad)}. Is it right?`,
           ...keptBeside(known),
         }
       : undefined)

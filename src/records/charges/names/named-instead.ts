@@ -9,8 +9,9 @@ import {
   type Recipe,
   type Said,
 } from '../known-charge';
+import { clausesAround } from '../numbers/around';
 import { numberNamed } from '../numbers/charge-names';
-import { clausesAround, meaningOf, numbersIn } from '../numbers/written-numbers';
+import { meaningOf, numbersIn } from '../numbers/written-numbers';
 import { isPublishedFor } from '../published/counting-maxima';
 import { mostBehind } from '../published/left-by-others';
 import type { PublishedCharge } from '../published/published-charges';
