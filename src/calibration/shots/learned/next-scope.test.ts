@@ -37,7 +37,7 @@ test.each(['the same scope', 'the next scope'])(
     const changes = () => [400, 600, 800].map((distanceM, index) => addedAt(distanceM) - before[index]!);
     shoot(600, -2.3);
     for (const change of changes()) expect(Math.abs(change)).toBeLessThanOrEqual(1);
-    shoot(600, -2.3);
+    shoot(600, -2.4);
     for (const change of changes()) expect(Math.abs(change + 7)).toBeLessThanOrEqual(1);
   },
 );
