@@ -396,6 +396,42 @@ test('a slip in a result is corrected, while what was begun for another shot wai
   expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('7');
 });
 
+test('whoever corrects a result that was corrected elsewhere meanwhile reads that one, and may save theirs over it', () => {
+  const { core, elsewhere, time, answer, lastDialog, reopen } = openPage();
+  const shot = elsewhere(({ fire }) => fire(300));
+  const enterElsewhere = (impactVertical: string, formerId?: string) =>
+    elsewhere((outside) => {
+      const entries = { ...MEASURED, impactVertical };
+      const saved = saveShotResult(outside.ledger, shot.id, entries, outside.now(), formerId);
+      outside.ledger = taken(saved).ledger;
+      return outside.ledger.dopeObservations.at(-1)!.id;
+    });
+  const results = () =>
+    core.documents.latest().calibration.dopeObservations.map(({ group }) => group.centre?.verticalMm);
+  const openResult = () => fireEvent.click(screen.getByRole('button', { name: /^CORRECT RESULT, 300 m/ }));
+  const firstId = enterElsewhere('+10');
+  press(
+    'Show Observed evidence and exact used solution. Where your shots hit · 1 · latest 300 m · MEASURED IMPACT',
+  );
+  openResult();
+  type('Impact vertical', '12');
+  enterElsewhere('+11', firstId);
+  screen.getByText(/^This result was corrected meanwhile\. It now says: 3 shots, 11 cm HIGH\./);
+  save();
+  expect(lastDialog()?.title).toBe('This result was corrected meanwhile');
+  answer('KEEP EDITING');
+  expect(results()).toEqual([100, 110]);
+
+  reopen();
+  fireEvent.click(screen.getByRole('button', { name: /^Show Observed evidence/ }));
+  openResult();
+  expect(screen.getByLabelText<HTMLInputElement>('Impact vertical').value).toBe('12');
+  time.pass(1000);
+  save();
+  answer('SAVE MINE');
+  expect(results()).toEqual([100, 110, 120]);
+});
+
 test('a slip is corrected in the history, too, where a single shot stands', () => {
   const { core, elsewhere } = openPage();
   elsewhere(({ fire, enterResult }) => enterResult(fire(400), { impactVertical: '+250' }));

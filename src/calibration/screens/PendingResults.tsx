@@ -33,7 +33,7 @@ import {
   type SeenResult,
 } from '../shots/entry/result-entries';
 import { byOthers } from '../shots/learned/by-others';
-import { otherResultText } from '../shots/result-cards';
+import { newerResultQuestion, otherResultText } from '../shots/result-cards';
 import { formerClick } from '../shots/scope/former-setup';
 import { orphanText, shotCard, shotLabels, waitingText } from '../shots/shot-texts';
 import { missedAround } from '../shots/zero/missed-around';
@@ -154,6 +154,9 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   };
   const corrected = shot && correctedId ? effectiveObservationForShot(ledger, shot.id) : null;
   const other = corrected && otherResultOf(ledger, corrected);
+  const opened = ledger.dopeObservations.find(({ id }) => id === correctedId);
+  const overtaken =
+    corrected && corrected !== opened ? newerResultQuestion(corrected, opened ?? corrected, settings) : null;
   const form = useForm({
     name: 'shot-result',
     units: settings,
@@ -187,7 +190,12 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
 
   function save() {
     if (!shot || !form.check()) return;
-    const saveAs = (answered: ResultEntries) => savePendingObservation(shot.id, answered, correctedId, goOn);
+    if (overtaken) ask(dialogs, overtaken, () => saveOver(shot.id, corrected!.id));
+    else saveOver(shot.id, correctedId);
+  }
+
+  function saveOver(shotId: string, formerId: string | null) {
+    const saveAs = (answered: ResultEntries) => savePendingObservation(shotId, answered, formerId, goOn);
     const question = deadCentreQuestion(entries);
     if (!question) saveAs(entries);
     else {
@@ -223,6 +231,11 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
             This takes the place of the result that was saved for this shot. Both stay in the history.
             {isSettled(ledger, correctedId) &&
               ' A calibration was fitted or judged with the old one, and doesn’t change: reject or revert it, and calibrate again.'}
+          </Text>
+        )}
+        {overtaken && (
+          <Text accessibilityRole="alert" style={recordStyles.warning}>
+            {`${overtaken.title}. ${overtaken.message}`}
           </Text>
         )}
         {corrected && other && (

@@ -5,7 +5,7 @@ import { useDrawnInFront } from '../../core/use-drawn-in-front';
 import { keptDraft } from '../../records/forms/record-form';
 import { firedAt, firedOn } from '../../records/shot-time';
 import { membersOf, textOf } from '../../shared/stored-values';
-import { findShot } from '../ledger/ledger-lookup';
+import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import { isOfToday } from '../ledger/ledger-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, listPendingObservationShots } from '../ledger/shot-results';
@@ -110,7 +110,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   /** A shot that has its result gets it corrected. What was begun for another one waits. */
   function open(shotId: string): void {
     const fired = findShot(ledger, shotId);
-    const saved = effectiveObservationForShot(ledger, shotId);
+    // What was begun stays, also where another phone has corrected the result since.
+    const saved =
+      observationsOf(ledger, shotId).findLast(({ id }) => begun[id]) ??
+      effectiveObservationForShot(ledger, shotId);
     setCorrection(fired && saved ? { shot: fired, correctedId: saved.id, saved: entriesOf(saved) } : null);
     if (!saved) setDrafts((now) => ({ ...now, chosenId: shotId }));
   }

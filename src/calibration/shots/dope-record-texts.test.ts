@@ -300,6 +300,18 @@ test('a result names its load by what was in its rounds, and by no charge where 
   expect(loadOfResult(data, ofFile)).toBe(load.name);
 });
 
+test('a result of other ammunition than its load has by now says so wherever its clicks stand', () => {
+  const shooter = createShooter();
+  const shot = shooter.fire(300);
+  const { ledger, dopeRecord } = taken(saveShotResult(shooter.ledger, shot.id, MEASURED, shooter.now()));
+  const other = { name: 'Red box 55', bullet: 'FMJ', bulletWeightGrains: 55 };
+  const load = { ...shooter.load, ...other };
+  const data = { ...document, rifles: [shooter.rifle], loads: [load], calibration: ledger };
+  expect(loadOfResult(data, dopeRecord!)).toMatch(/^Red box 55\b.*, then with 140.gr match$/);
+  const { lines } = dopeRecordCard(dopeRecord!, data, shooter.rifle);
+  expect(lines.join(' ')).toMatch(/Its rounds had .*140.gr match\. The load has others/);
+});
+
 test('weather that nobody had measured is none of a result’s, also of one that an older release has saved', () => {
   const shooter = createShooter({ unmeasured: { examples: ['temperatureC', 'windSpeedKmh'], outdated: [] } });
   const shot = shooter.fire(300);

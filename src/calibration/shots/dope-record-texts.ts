@@ -24,6 +24,7 @@ import {
   effectiveObservationForShot,
   isOfOtherRounds,
 } from '../ledger/shot-results';
+import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
 import { openTwice } from './flight-ledger';
 import { sentShotOf } from './learned/sent-results';
@@ -294,7 +295,7 @@ export const hitsOfBox = (document: Told, boxId: string): string[] =>
 type First = (told: string, value: number | number[], settings: DocumentSettings) => string;
 
 /** A flat record, which an older release or an imported profile may have left without some of its numbers. */
-export function dopeRecordCard(record: StoredRecord, document: Told, turret: Turret): ListCard {
+export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Turret): ListCard {
   const { settings } = document;
   const exception = exceptionsIn(document).get(record.id);
   // One that came from a spoken note holds 0 for a correction that nobody has measured.
@@ -321,6 +322,8 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
   const known = measuredThen(record, shot?.snapshot);
   const wind = withChosenUnits(windOfShot({ ...known, ...slope }), settings);
   const day = dayOf(record, document.calibration);
+  const load = document.loads.find(({ id }) => id === record.loadId);
+  const formerRounds = !exception && shot ? formerRoundsNote(shot.snapshot, load) : '';
   const formerClick = !exception && clicks && shot ? formerClickText(shot, turret) : '';
   return {
     id: record.id,
@@ -329,7 +332,7 @@ export function dopeRecordCard(record: StoredRecord, document: Told, turret: Tur
       exception?.text ??
         `${clicks}${moa(elevationMoa)} elevation | ${moa(windMoa)} wind${formerZeroOf(record, document, turret)}`,
       `${day && `${day} | `}${told(known.temperatureC, 'C', temperatureFirst)} | ${told(known.pressureHpa, 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
-      ...(formerClick ? [formerClick] : []),
+      ...[formerRounds, formerClick].filter(Boolean),
     ],
   };
 }

@@ -1,5 +1,6 @@
 import { clickRadians } from '../../ballistics/angles';
 import { dialText } from '../../ballistics/dial-text';
+import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
 import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
@@ -160,12 +161,28 @@ export const disputedResultText = (shot: UsedSolutionShotEvent, settings: Docume
   `Two phones entered different results of the shot at ${distanceOf(shot, settings)} (${pairName(shot)}, ${firedAtText(shot)}).`;
 
 /** Two phones entered the result of one shot, and perhaps the one that had less of it was first. */
-export function otherResultText(
+export const otherResultText = (
   other: DopeObservation,
   counting: DopeObservation,
   settings: DocumentSettings,
   way: string,
-): string {
+): string =>
+  `Two phones entered different results of this shot. The other one says: ${factsBeside(other, counting, settings)}. This one counts, because it reached the server first. ${way}`;
+
+/** Somebody corrects a result that has been corrected since, mostly on another phone: both may be right. */
+export const newerResultQuestion = (
+  newer: DopeObservation,
+  corrected: DopeObservation,
+  settings: DocumentSettings,
+): Question => ({
+  title: 'This result was corrected meanwhile',
+  message: `It now says: ${factsBeside(newer, corrected, settings)}. Yours would take its place.`,
+  confirm: 'SAVE MINE',
+  cancel: 'KEEP EDITING',
+});
+
+/** What a result says, and of how it was shot, what another one of the same shot doesn’t. */
+function factsBeside(other: DopeObservation, counting: DopeObservation, settings: DocumentSettings): string {
   const { group, rawEvidence, observedCorrection, confidence, wasCalm } = other;
   const { shotCount, centre, size } = group;
   const { elevation, wind } = observedCorrection ?? {};
@@ -184,7 +201,7 @@ export function otherResultText(
     heldRoundText(other) && `shot with ${heldRoundText(other)}`,
     note !== ownNote(counting.notes) && note && `“${note}”`,
   ];
-  return `Two phones entered different results of this shot. The other one says: ${told.filter(Boolean).join(', ')}. This one counts, because it reached the server first. ${way}`;
+  return told.filter(Boolean).join(', ');
 }
 
 interface ShownBeside extends Omit<SetupNow, 'rifle'> {

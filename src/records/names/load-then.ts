@@ -2,9 +2,10 @@ import { itemsById } from '../../document/items/items';
 import type { LocalData } from '../../document/local-data';
 import { isSameContent } from '../../shared/same-content';
 import { type Stored, textOf } from '../../shared/stored-values';
+import { weighedBullet } from '../parts/bullet-names';
 import type { LoadProfile } from '../record-types';
 import { toldRecipe } from '../rounds/charges-in-file';
-import { type Driven, drivenOf, UNSAID, withFormerRecipe } from '../rounds/former-recipes';
+import { type Driven, drivenOf, isForOtherBullet, UNSAID, withFormerRecipe } from '../rounds/former-recipes';
 import type { ChronographSession } from '../velocity/chronograph-session';
 import { linkedName } from './former-records';
 import { nameAmong } from './name-among';
@@ -19,7 +20,9 @@ export function nameThen(load: LoadProfile, then: Driven | null, among: Among): 
   const former = withFormerRecipe(load, then ?? UNSAID);
   const isAsNow = isSameContent(drivenOf(load), drivenOf(former));
   // The velocity is that of the rounds of now, too.
-  return nameAmong('load', isAsNow ? load : { ...former, muzzleVelocityFps: 0 }, among);
+  const name = nameAmong('load', isAsNow ? load : { ...former, muzzleVelocityFps: 0 }, among);
+  // Its name of now would pass for that of those rounds, and their clicks for its own.
+  return then && isForOtherBullet(load, then) ? `${name}, then with ${weighedBullet(then)}` : name;
 }
 
 /** The same for a load that may have been deleted since. */

@@ -1,9 +1,15 @@
 import { readNumber, roundTo } from '../../shared/numbers';
-import { METRES_PER_YARD } from '../../shared/units';
+import { METRES_PER_YARD, MIL_PER_MOA } from '../../shared/units';
 import type { Doubt } from '../../ui/form/fields';
 import { inDecimals } from '../../ui/form/typed-number';
 import type { ClickUnit } from '../record-types';
-import { clickText, isCommonClick, markedClick, readClickUnit } from '../rifle/scope-click';
+import {
+  clickText,
+  isCommonClick,
+  MANUAL_SCOPE_CLICK_CHOICES,
+  markedClick,
+  readClickUnit,
+} from '../rifle/scope-click';
 import { doubtOf } from './plausible';
 
 /** At 100 m. */
@@ -22,7 +28,8 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   if (!doubt && unit === 'moa' && clickValue >= COARSE_MOA) return centimetreDoubt(clickValue);
   const other = unit === 'moa' ? 'mil' : 'moa';
   if (isCommonClick(unit, clickValue)) return doubt;
-  if (!isCommonClick(other, clickValue)) return doubt ?? yardDoubt(clickValue, unit);
+  if (!isCommonClick(other, clickValue))
+    return doubt ?? printedDoubt(clickValue, unit) ?? yardDoubt(clickValue, unit);
   const meant = clickText(other, clickValue);
   const answer = { label: `CHANGE TO ${meant}`, enters: `${clickValue} ${other}` };
   // 1 where MRAD is chosen may be 1 cm at 100 m as well as 1 MOA.
@@ -30,6 +37,24 @@ export function clickDoubt(clickValue: number, unit: ClickUnit): Doubt | undefin
   return {
     message: `Few scopes click ${clickText(unit, clickValue)}, many ${meant}. Did you mean ${meant}?`,
     answer,
+  };
+}
+
+/** Makers print 7 mm for 7.27, and 14 or 15 for 14.5. */
+const PRINTED_RATIO = 0.04;
+
+/** Turrets in MOA also say how far a click moves the hits at 100 m, in whole millimetres: read as it stands, that is some clicks off. */
+function printedDoubt(clickValue: number, unit: ClickUnit): Doubt | undefined {
+  if (unit !== 'mil') return undefined;
+  const meant = MANUAL_SCOPE_CLICK_CHOICES.moa
+    .map(({ value }) => Number(value))
+    .find((moa) => Math.abs(clickValue / (moa * MIL_PER_MOA) - 1) < PRINTED_RATIO);
+  if (!meant) return undefined;
+  const click = clickText('moa', meant);
+  const printedMm = roundTo((clickValue / MIL_PER_CM) * 10, 1);
+  return {
+    message: `Turrets that say “${printedMm} mm at 100 m” click in MOA, and that is rounded. Is it ${click}?`,
+    answer: { label: `CHANGE TO ${click}`, enters: `${meant} moa` },
   };
 }
 

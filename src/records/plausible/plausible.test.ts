@@ -100,6 +100,18 @@ test.each([
   },
 );
 
+test.each([
+  ['7 mm', '¼ MOA'],
+  ['0,73 cm', '¼ MOA'],
+  ['15 mm', '½ MOA'],
+  ['3.6 mm', '⅛ MOA'],
+  ['10 mm', undefined],
+  ['6 mm', undefined],
+])('“1 click = %s / 100 m” may stand for %s, rounded', (printed, meant) => {
+  const { unit, value } = clickWithUnit(`1 click = ${printed} / 100 m`)!;
+  expect(clickDoubt(Number(value), unit)?.answer?.label).toBe(meant && `CHANGE TO ${meant}`);
+});
+
 test('in MRAD, 1 may be the centimetre of a leaflet, or an MOA', () => {
   expect(clickDoubt(1, 'mil')).toEqual({
     message: '1 MRAD is a coarser click than any turret has. So many centimetres at 100 m? Or 1 MOA?',

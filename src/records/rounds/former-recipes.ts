@@ -200,7 +200,8 @@ export function isOtherCharge(one: Charged, other: Charged): boolean {
   );
 }
 
-const isForOtherBullet = (load: Driven, then: Driven): boolean =>
+/** Such rounds are other ammunition, whatever the load is called. */
+export const isForOtherBullet = (load: Driven, then: Driven): boolean =>
   isOtherWeight(load, then) || isOtherPart('bullet', then, load);
 
 /** Whether a load's rounds have another velocity than those that were made so. What either doesn't say may be the same. */

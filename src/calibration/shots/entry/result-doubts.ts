@@ -10,7 +10,7 @@ import type { Doubt } from '../../../ui/form/fields';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { readTypedNumber } from '../../../ui/form/typed-number';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
-import { type ExpectedCentre, isElsewhere } from '../learned/expected-centre';
+import { apartFrom, type ExpectedCentre } from '../learned/expected-centre';
 import type { MissedAround } from '../zero/missed-around';
 import type { ActualDial } from './actual-dial';
 
@@ -79,12 +79,23 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
 export const isOffAsBefore = (cm: number, seen: SeenShot, turret: keyof ActualDial): boolean =>
   missedBefore(seen, turret) > FAR_MOA * RADIANS_PER_MOA && !farHitDoubt(cm, seen, turret);
 
-/** `lackedRad`: what the turret lacked, up being positive. */
-function isAgainstOthers(lackedRad: number, { fired, solved, expected, shotCount = '' }: SeenShot): boolean {
-  if (!fired || !solved || !expected) return false;
+/** How far a group is from what the load’s other results say, where the turret lacked so much, up being positive: beyond 1, no chance does that. */
+function apartFromOthers(lackedRad: number, { fired, solved, expected, shotCount = '' }: SeenShot): number {
+  if (!fired || !solved || !expected) return 0;
   const centredRad = fired.elevationClicks * clickRadians(fired) + lackedRad;
-  return isElsewhere(centredRad, expected, { shotCount: readTypedNumber(shotCount) }, solved.distanceM);
+  return apartFrom(centredRad, expected, { shotCount: readTypedNumber(shotCount) }, solved.distanceM);
 }
+
+const isAgainstOthers = (lackedRad: number, seen: SeenShot): boolean => apartFromOthers(lackedRad, seen) > 1;
+
+/** What is pressed as a correction has to be where the others say, and not just a little nearer than what was typed. */
+const isOffered = (lackedRad: number, seen: SeenShot): boolean => apartFromOthers(lackedRad, seen) <= 0.5;
+
+/** The same for what a turret may read once the group was centred. No result tells of the next wind. */
+const isDialOffered = (finalClicks: number, seen: SeenShot, turret: keyof ActualDial): boolean =>
+  turret !== 'elevationClicks' ||
+  !seen.fired ||
+  isOffered((finalClicks - seen.fired.elevationClicks) * clickRadians(seen.fired), seen);
 
 /** Asked where no chance makes such a group of what the others say; `meant`: the slips that it may be, by what they would lack. */
 function againstOthersDoubt(
@@ -97,7 +108,7 @@ function againstOthersDoubt(
   const isHit = Math.abs(lackedRad) < leastMissRad();
   if (!fired || !expected || isHit || !isAgainstOthers(lackedRad, seen)) return undefined;
   const asked = (rad: number) => wordsOf('elevationClicks')(wholeClicks(rad, fired));
-  const likely = meant.filter((slip) => !isAgainstOthers(slip.lackedRad, seen));
+  const likely = meant.filter((slip) => isOffered(slip.lackedRad, seen));
   return {
     message: `This asks for ${asked(fired.elevationClicks * clickRadians(fired) + lackedRad)}, and the load’s other results for ${asked(expected[0]!.rad)}. Is it correct?`,
     instead: likely.length === 1 ? likely[0]!.text : undefined,
@@ -147,7 +158,7 @@ function turnedFurtherDoubt(clicks: number, seen: SeenShot, turret: keyof Actual
   const clickRad = clickRadians(fired);
   const isLikelier = Math.abs(clicks) < Math.abs(turnedClicks);
   if (!isLikelier || Math.abs(turnedClicks) * clickRad <= leastMissRad()) return undefined;
-  if (isAgainstOthers(clicks * clickRad, seen)) return undefined;
+  if (!isDialOffered(fired[turret] + clicks, seen, turret)) return undefined;
   const told = wordsOf(turret);
   const inAll = fired[turret] + clicks;
   return {
@@ -187,7 +198,7 @@ export function finalDialDoubt(
   const onOtherSide = Math.sign(finalClicks) === -Math.sign(firedClicks) ? [-finalClicks] : [];
   const likely = [
     ...new Set([...onOtherSide, ...(isMirrored ? [] : [firedClicks + finalClicks, reading])]),
-  ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks));
+  ].filter((clicks) => Number.isInteger(clicks) && !isFar(clicks) && isDialOffered(clicks, seen, turret));
   const question = likely.length > 0 ? `Is it ${likely.map(told).join(' or ')} in all?` : 'Is it correct?';
   return {
     message: `It was fired with ${told(firedClicks)}, and ${told(finalClicks)} is far from that. ${question}`,

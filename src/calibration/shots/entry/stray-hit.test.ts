@@ -7,6 +7,7 @@ import { byOthers } from '../learned/by-others';
 import { contradictedResult, learnedMisses, quietMiss } from '../learned/learned-miss';
 import { fireSolution } from './fire';
 import { nextClicksText } from './next-steps';
+import { finalDialDoubt } from './result-doubts';
 import { entryBlocks, type ResultEntries } from './result-entries';
 
 /** A shooter who dials so many clicks more than calculated, in calm air. */
@@ -86,6 +87,25 @@ test.each<[before: Groups, entered: Partial<ResultEntries>, meant: string | unde
     expect(doubt?.instead).toBe(meant);
   }
 });
+
+test.each([
+  // As many too few would hardly be chance either.
+  [20, 16.9, undefined],
+  [20, 14, '+14'],
+  // Turned 3 further.
+  [3, 20, '+20'],
+  [3, 14, undefined],
+])(
+  '%d UP in all is corrected by a tap only where that is likely beside %d UP',
+  (entered, othersSay, offered) => {
+    const fired = { elevationClicks: 17, windClicks: 0, clickUnit: 'mil', clickValue: 0.1 } as const;
+    const { solution: solved } = createShooter().calculate(300);
+    const expected = [{ rad: othersSay / 10_000, openRad: 0, levelWindRad: 0 }];
+    const doubt = finalDialDoubt(entered, { fired, solved, expected, shotCount: '5' }, 'elevationClicks');
+    expect(doubt?.message).toMatch(/^(This asks for|It was fired with)/);
+    expect(doubt?.instead).toBe(offered);
+  },
+);
 
 test('who dials what a group asked for, and misses the other way, is told of both groups until another one agrees', () => {
   const { shoot, againstAt } = createDialler();

@@ -69,6 +69,8 @@ export interface Account {
   belief: Belief;
   /** How odd they are by it, as the square of how far usual groups are off. */
   oddness: number;
+  /** The load has another velocity than its record says. */
+  isOfWrongVelocity: boolean;
   /** The scope was moved since: what is next was shot from another zero. */
   isOfFormerZero: boolean;
   /** What it had if it was moved before that, too. */
@@ -220,6 +222,7 @@ export function accountsOf(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
         oddness: oddness + velocity.oddness,
+        isOfWrongVelocity: velocity.share === WRONG_VELOCITY,
         isOfFormerZero: false,
         former,
         smallerBy: 0,

@@ -25,6 +25,7 @@ test.each([
   'against a group stands what others did, also in clicks of a former scope, where that %s',
   (_, before, told) => {
     const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+    shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: 15 };
     const shoot = (distanceM: number, impactVertical: string) =>
       shooter.enterResult(shooter.fire(distanceM), {
         impactVertical: sidedTextOf(impactVertical),
@@ -43,5 +44,27 @@ test.each([
     const contradicted = contradictedResult(document, shooter.calculate(300).solution);
     expect(contradicted ? againstText(contradicted.other) : '').toMatch(told);
     if (contradicted) expect(missText(contradicted)).not.toContain('in clicks of');
+  },
+);
+
+test.each([
+  ['a box says', undefined, false],
+  ['a chronograph has measured', 10, true],
+])(
+  'a group that a slower load explains speaks against another one only where %s its velocity',
+  (_, measuredAtC, isAgainst) => {
+    const shooter = createShooter({ conditions: { windSpeedKmh: 0, temperatureC: 3 } });
+    const mil = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
+    shooter.rifle = { ...shooter.rifle, ...mil };
+    const box = { bulletWeightGrains: 69.45, bcG7: 0.154, muzzleVelocityFps: 2953, powderChargeGrains: 0 };
+    shooter.load = { ...shooter.load, ...box, muzzleVelocityTemperatureC: measuredAtC };
+    for (const [distanceM, impactVertical] of [
+      [100, '-2.7'],
+      [300, '-18'],
+    ] as const)
+      shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '5' });
+    const { rifle, load, ledger: calibration } = shooter;
+    const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+    expect(contradictedResult(document, shooter.calculate(300).solution) !== null).toBe(isAgainst);
   },
 );

@@ -14,7 +14,7 @@ const LEAST_APART_MOA = 1;
 /** Chance seldom puts a group so many times farther off than usual. */
 const FAR_DEVIATIONS = 3;
 
-/** How far such a group is from all that was expected: beyond 1, no chance does that. */
+/** How far such a group is from all that was expected: beyond 1, no chance does that, so something is mistyped, or has changed. */
 export const apartFrom = (
   centredRad: number,
   expected: readonly ExpectedCentre[],
@@ -29,6 +29,3 @@ export const apartFrom = (
       return Math.max(0, least - centredRad, centredRad - most) / leastRad;
     }),
   );
-
-/** Whether no chance makes such a group of what was expected: something is mistyped, or has changed. */
-export const isElsewhere = (...group: Parameters<typeof apartFrom>): boolean => apartFrom(...group) > 1;

@@ -2,8 +2,9 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { radToCentre } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
-import { firstMeanSince, isMeasuredAbout } from '../../../records/velocity/measured-velocity';
+import { firstMeanSince, isMeasuredAbout, velocityGap } from '../../../records/velocity/measured-velocity';
 import { velocityMeasuredAtC } from '../../../records/velocity/measured-warmth';
+import { takenVelocityOf } from '../../../records/velocity/retold-velocities';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { calibratedValues } from '../../profiles/calibrated-values';
 import { learnedInto } from '../../profiles/fitted-by-now';
@@ -38,6 +39,7 @@ export function knownNow(
   const otherSentAt =
     withSent === ledger ? '' : lastShotWithOther(withSent, solution.rifleId, sightingOf(document, solution));
   const since = [zeroedAt(document, solution), hitUntil, otherSentAt].sort().at(-1)!;
+  const learned = learnedInto(document, solution.inputs.bcG7);
   const known: KnownNow = {
     zeroedAt: zeroSaidAt(document, solution),
     turnedAt: since,
@@ -45,7 +47,8 @@ export function knownNow(
     isHitAtZero: zero?.state === 'hits',
     missingRad: missingRad.elevation,
     zeroThen: (shot: UsedSolutionShotEvent) => formerZero(document, shot),
-    learned: learnedInto(document, solution.inputs.bcG7),
+    learned,
+    isVelocityOpen: learned.size === 0 && isVelocityOpen(document, rifle, load, areSessionsRead),
     isDragInDoubt: !!rifle && isG7InDoubt(document, rifle, load),
     measured: {
       isMeasuredAbout: (muzzleVelocityFps, at) =>
@@ -62,6 +65,14 @@ export function knownNow(
   );
   return { zero, missingRad, ledger, withSent, ownZero, hitUntil, otherSentAt, known };
 }
+
+/** Until the sessions are read, the load itself tells whether it has its velocity from shots. */
+const isVelocityOpen = (
+  document: LocalData,
+  rifle: RifleProfile | undefined,
+  load: LoadProfile,
+  areSessionsRead: boolean,
+): boolean => (areSessionsRead ? velocityGap(load, document, rifle) !== undefined : !takenVelocityOf(load));
 
 const isG7InDoubt = (
   { calibration, confirmedChanges }: LocalData,

@@ -36,6 +36,14 @@ function likeliest(
   return ofClicks && ofClicks.oddness <= least.oddness + HARDLY_ODDER ? [least, ofClicks] : [least];
 }
 
+/** What of a load’s flight nobody knows for sure. */
+export interface OpenFlight {
+  /** Its coefficient was found beside other values, and nobody has called it right since. */
+  isDragInDoubt: boolean;
+  /** Nobody has measured its velocity with this barrel: a box tells that of a long one on a warm day. */
+  isVelocityOpen: boolean;
+}
+
 /** An angle, and how far off it may be by chance. */
 export interface Known {
   missedRad: number;
@@ -144,7 +152,7 @@ function warmthOf(groups: readonly SeenMiss[]): number {
 export function reckonedMiss(
   zeros: readonly [SeenZero, ...SeenZero[]],
   next: Place,
-  isDragInDoubt = false,
+  { isDragInDoubt, isVelocityOpen }: OpenFlight = { isDragInDoubt: false, isVelocityOpen: false },
 ): Reckoned {
   const groupsC = warmthOf(zeros.flatMap(({ groups }) => groups));
   const beside = <Seen extends Place>(place: Seen): Seen => ({ ...place, warmerC: place.warmerC - groupsC });
@@ -156,6 +164,9 @@ export function reckonedMiss(
   const likely = likeliest(accounts, now.groups);
   const isLastHeard = ({ tells }: Account) => tells[0] !== null;
   const otherwise = isLastHeard(likely[0]) ? undefined : accounts.find(isLastHeard);
+  const ofOtherVelocity = isVelocityOpen
+    ? accounts.find(({ isOfWrongVelocity }) => isOfWrongVelocity)
+    : undefined;
   const { belief, tells } = likely[0];
   const likelyRads = likely.map(({ hadOtherClicks }) =>
     likelyMissRad(
@@ -185,7 +196,9 @@ export function reckonedMiss(
   return {
     oddness: likely[0].oddness,
     likelyRads: likelyRads.map((rad) => held * rad),
-    expected: [...likely, ...(otherwise ? [otherwise] : [])].map((account) => knownBy(account.belief, there)),
+    expected: [...likely, otherwise, ofOtherVelocity].flatMap((account) =>
+      account ? knownBy(account.belief, there) : [],
+    ),
     shown,
     moved: tells.slice(0, now.groups.length).indexOf('former'),
     offRad: surelyOffRad(accounts),

@@ -4,18 +4,16 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import { centreSpreadRad } from '../../../ballistics/group-centre';
 import { HARDLY_ODDER, type SeenZero } from './accounts';
 import type { SeenMiss } from './causes-of-miss';
-import { type Reckoned, reckonedMiss } from './reckoned-miss';
+import { type OpenFlight, type Reckoned, reckonedMiss } from './reckoned-miss';
 import type { ReadResult } from './telling-results';
 import { leastOf, shotCountOf } from './told-miss';
 import { seenLiftRad } from './unseen-wind';
 import { type UnsolvedAir, unsolvedNow } from './unsolved-air';
 
 /** What is known of a load, beside its results. */
-export interface KnownOfLoad {
+export interface KnownOfLoad extends OpenFlight {
   /** It is known to hit at the zero of now. */
   isZeroSure: boolean;
-  /** Its coefficient was found beside other values, and nobody has called it right since. */
-  isDragInDoubt: boolean;
 }
 
 /** What all results together say of a solution's clicks. */
@@ -35,7 +33,7 @@ export interface ReckonedWays {
 export function reckonedWays(
   solution: BallisticSolution,
   results: readonly ReadResult[],
-  { isZeroSure, isDragInDoubt }: KnownOfLoad,
+  { isZeroSure, ...flight }: KnownOfLoad,
 ): ReckonedWays {
   const { distanceM, elevationRadSigned, inputs } = solution;
   const formerZeros = results.flatMap(({ formerZero }) => formerZero ?? []);
@@ -67,7 +65,7 @@ export function reckonedWays(
         groups: shot.map((result) => seenIn(way, { ...result, air: airThen(result) })),
       }),
     );
-    return { way, ...reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, isDragInDoubt) };
+    return { way, ...reckonedMiss(seen as [SeenZero, ...SeenZero[]], here, flight) };
   });
   // A slip in the pressure, or a former velocity, is believed only where it explains all results about as well.
   const leastOdd = allWays.reduce((least, each) => (each.oddness < least.oddness ? each : least));

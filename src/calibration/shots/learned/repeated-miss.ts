@@ -38,6 +38,7 @@ const NOTHING_SAID: KnownNow = {
   isHitAtZero: false,
   zeroThen: () => null,
   learned: new Set(),
+  isVelocityOpen: false,
   isDragInDoubt: false,
   measured: { isMeasuredAbout: () => false, measuredAtC: () => null, measuredSince: () => undefined },
 };
