@@ -75,7 +75,7 @@ const OTHER_ROUNDS: Exception = {
 };
 const PERHAPS_TWICE: Exception = {
   brief: 'perhaps entered twice',
-  text: 'Another result may be of the same shots. Until you say so above, they count as one group.',
+  text: 'Another result may be of the same shots. Until you say on the DOPE page whether it is, both count as one group.',
 };
 const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
 
