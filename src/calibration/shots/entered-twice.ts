@@ -17,7 +17,7 @@ export interface EnteredTwice {
   again: ShotResult;
 }
 
-/** Nobody fires a shot, looks where it went and enters it any faster. */
+/** No shot is fired, measured and entered any faster. */
 const LEAST_MS_A_SHOT = 10_000;
 
 /** People measure to this, and no finer. */
@@ -39,6 +39,12 @@ function besideRad({ shot: { actualInitialDial: dial }, observation }: ShotResul
   ] as const;
 }
 
+/** Nobody shoots, measures and enters a next group so soon. */
+function isTooSoon(one: UsedSolutionShotEvent, other: UsedSolutionShotEvent, shotCount: number): boolean {
+  if (isOnlyDayKnown(one) || isOnlyDayKnown(other)) return false;
+  return Math.abs(Date.parse(firedAt(one)) - Date.parse(firedAt(other))) < LEAST_MS_A_SHOT * shotCount;
+}
+
 function mayBeSame(one: ShotResult, other: ShotResult): boolean {
   const { group } = one.observation;
   const { distanceM } = one.shot.target;
@@ -48,13 +54,11 @@ function mayBeSame(one: ShotResult, other: ShotResult): boolean {
   const [otherUp, otherRight] = besideRad(other);
   const apartRad = Math.hypot(up - otherUp, right - otherRight);
   const chanceRad = leastMissRad(group, distanceM);
-  const isHourKnown = !isOnlyDayKnown(one.shot) && !isOnlyDayKnown(other.shot);
-  const apartMs = Math.abs(Date.parse(firedAt(one.shot)) - Date.parse(firedAt(other.shot)));
-  if (isHourKnown && apartMs < LEAST_MS_A_SHOT * (group.shotCount ?? 1)) return apartRad < chanceRad;
+  if (apartRad >= chanceRad || firedOn(one.shot) !== firedOn(other.shot)) return false;
   // Many groups are called centred, and near by, many are measured alike. Farther away, no second one misses by the same centimetres.
   const isRareTwice =
     Math.hypot(up, right) > chanceRad && centreSpreadRad(group, distanceM) * distanceM > MEASURED_TO_M;
-  return isRareTwice && apartRad < SAME_RAD;
+  return isTooSoon(one.shot, other.shot, group.shotCount ?? 1) || (isRareTwice && apartRad < SAME_RAD);
 }
 
 const shotAlike = ({ snapshot, target, actualInitialDial: dial }: UsedSolutionShotEvent): string =>
@@ -63,14 +67,24 @@ const shotAlike = ({ snapshot, target, actualInitialDial: dial }: UsedSolutionSh
     ...[dial.elevationClicks, dial.windClicks, dial.clickValue, dial.clickUnit],
   ].join(' ');
 
+const DAY_MS = 86_400_000;
+
+/** Those that another one was fired within a day of: in a record of years, few are worth a closer look. */
+function ofOneDay(alike: readonly UsedSolutionShotEvent[]): UsedSolutionShotEvent[] {
+  const inOrder = alike
+    .map((shot) => ({ shot, atMs: Date.parse(shot.usedAt) }))
+    .sort((one, other) => one.atMs - other.atMs);
+  const isNext = (index: number) =>
+    index > 0 && index < inOrder.length && inOrder[index]!.atMs - inOrder[index - 1]!.atMs < DAY_MS;
+  return inOrder.flatMap(({ shot }, index) => (isNext(index) || isNext(index + 1) ? shot : []));
+}
+
 /** Those that nobody has spoken of yet. `ledger`: without results that don’t count anyway. */
 export const enteredTwice = remembered((answers: LocalData['confirmedChanges']) =>
   remembered((ledger: CalibrationLedger): readonly EnteredTwice[] =>
     [...grouped(ledger.shotEvents, shotAlike).values()]
-      .filter(({ length }) => length > 1)
-      .flatMap((alike) => [...grouped(alike, firedOn).values()])
-      .filter(({ length }) => length > 1)
-      .flatMap((ofDay) => twiceAmong(ledger, ofDay, answers)),
+      .map(ofOneDay)
+      .flatMap((shots) => twiceAmong(ledger, shots, answers)),
   ),
 );
 
