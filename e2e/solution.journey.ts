@@ -148,6 +148,7 @@ test('what has changed since the last clicks stands right above the next ones, w
   await press(page, 'EDIT');
   await page.getByLabel('Zero', { exact: true }).fill('200');
   await press(page, 'SAVE CHANGES');
+  await press(page, 'IT IS ZEROED THERE');
   // Also after the app's end.
   await page.waitForTimeout(1000);
   await page.reload();

@@ -60,6 +60,7 @@ const SAVE_DELAY_MS = 1000;
 const SWIPE_PX = 200;
 const FINGER_STEPS = 10;
 const STEP_MS = 16;
+const HOLD_MS = 400;
 
 /** A finger that has touched the screen; it goes on at its own pace, however busy the computer is. */
 async function putFinger(page: Page, [fromX, fromY]: Point) {
@@ -79,6 +80,10 @@ async function putFinger(page: Page, [fromX, fromY]: Point) {
         const share = step / FINGER_STEPS;
         await touch('touchMove', { x: fromX + (x - fromX) * share, y: fromY + (y - fromY) * share });
       }
+    },
+    async rest(ms: number) {
+      await page.waitForTimeout(ms);
+      atMs += ms;
     },
     lift: () => touch('touchEnd'),
   };
@@ -148,7 +153,15 @@ test('a shot that was fired as calculated is measured from the photo of its shee
       await page.touchscreen.tap(...(await placeOf(mm)));
     }
   };
-  await markAll(PAPER_CORNERS);
+  // Without a tool, the first mark is asked about, and each next one is at hand.
+  const [first, ...others] = Object.values(PAPER_CORNERS);
+  await page.touchscreen.tap(...(await placeOf(first!)));
+  await press(page, 'YES, MARK IT');
+  for (const corner of others) {
+    const finger = await putFinger(page, await placeOf(corner));
+    await finger.rest(HOLD_MS);
+    await finger.lift();
+  }
   await page.getByText('RECORD ONLY · CORNER MARKS ARE BESIDE THE PRINTED SIGNS').waitFor();
   await page.getByText('2 · MARK FOUR').scrollIntoViewIfNeeded();
   await photograph(page, 'photo-beside-signs');

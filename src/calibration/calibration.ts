@@ -4,7 +4,6 @@ import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
 import { withConfirmed } from '../records/called-right';
-import { heldRoundText } from '../records/charges/held-rounds';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
@@ -26,7 +25,7 @@ import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
-import { formerRoundsNote, readHeld } from './shots/entry/other-rounds';
+import { areOthers, formerRoundsNote } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
@@ -210,8 +209,7 @@ export function createCalibration(core: Core) {
     ): void {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
-      const tellsOfLoad =
-        shot && !turretTests(document).has(shot.targetId) && heldRoundText(readHeld(entries, shot)) === '';
+      const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
       const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
       const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
       const save = (wasCalm?: boolean) => {

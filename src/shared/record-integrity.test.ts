@@ -84,7 +84,7 @@ test('refuses blank texts and what is no finite number', () => {
     expect(() => requireText(value, 'Reason')).toThrow('Reason is required.');
   }
   for (const value of [undefined, null, Number.NaN, Number.POSITIVE_INFINITY]) {
-    expect(() => requireFinite(value, 'Target distance')).toThrow('Target distance must be a finite number.');
+    expect(() => requireFinite(value, 'Target distance')).toThrow('Target distance must be a number.');
   }
   expect(requireFinite(0, 'Target distance')).toBe(0);
 });

@@ -9,7 +9,7 @@ export function requireText(value: unknown, label: string): string {
 
 export function requireFinite(value: unknown, label: string): number {
   if (typeof value === 'number' && Number.isFinite(value)) return value;
-  throw new Error(`${label} must be a finite number.`);
+  throw new Error(`${label} must be a number.`);
 }
 
 /** The instant in the one form `nowIso` writes: stored times are ordered by comparing their texts. */

@@ -1,9 +1,10 @@
 import { TURRET_SIDES } from '../ballistics/dial-text';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { ActualDial } from '../calibration/shots/entry/actual-dial';
+import { markedClickMil } from '../records/rifle/scope-click';
 import { fieldProblem, numberField } from '../ui/form/fields';
 import { sidedText, sidedTextOf, withNamedSide, withSides } from '../ui/form/sides';
-import { inUnit } from '../ui/form/typed-unit';
+import { inUnit, namingUnit, unitNote, withAngleRead } from '../ui/form/typed-unit';
 import {
   type Correction,
   clicksByResults,
@@ -31,13 +32,29 @@ const isUntyped = (text: string) => sidedText(text).size.trim() === '';
 
 type DialField = (typeof DIAL_FIELDS)[number];
 
-/** People write the unit, too. */
-const plain = ({ sides, suffix }: DialField, text: string): string =>
-  inUnit(sides ? withNamedSide(text, sides) : text, suffix);
+type Turret = Pick<BallisticSolution, 'inputs'>;
+
+const withoutSide = ({ sides }: DialField, text: string) => (sides ? withNamedSide(text, sides) : text);
+
+/** People write the unit, too, and type an angle that they were told. */
+const plain = (field: DialField, text: string, { inputs }: Turret): string =>
+  inUnit(withAngleRead(withoutSide(field, text), { clickMil: markedClickMil(inputs) }), field.suffix);
+
+/** How many clicks of the solution's turret an angle is. */
+export const dialNote = (field: DialField, text: string, { inputs }: Turret): string | undefined =>
+  unitNote(sidedText(withoutSide(field, text)).size, field.suffix, { clickMil: markedClickMil(inputs) });
 
 /** Why a text is no dial yet; `untyped` is what stood there before. */
-export function dialProblem(field: DialField, text: string, untyped: string): string | undefined {
-  if (!isUntyped(text)) return fieldProblem(field, plain(field, text));
+export function dialProblem(
+  field: DialField,
+  text: string,
+  untyped: string,
+  turret: Turret,
+): string | undefined {
+  if (!isUntyped(text)) {
+    const problem = fieldProblem(field, plain(field, text, turret));
+    return problem && namingUnit(problem, text, field.suffix);
+  }
   return isUntyped(untyped) ? undefined : 'Enter what the turret read when you fired.';
 }
 
@@ -62,7 +79,7 @@ export function dialChoices(
 ): DialTexts[] {
   const untyped = untypedDial(solution, corrections);
   const [elevation, wind] = DIAL_FIELDS.map((field) => {
-    const text = plain(field, typed[field.key]);
+    const text = plain(field, typed[field.key], solution);
     return fieldProblem(field, text) ? '' : String(field.read(text));
   }) as [string, string];
   const isOpen = (turret: keyof DialTexts) => isUntyped(untyped[turret]) && isUntyped(typed[turret]);

@@ -16,10 +16,12 @@ import { createDevelopedVelocities } from '../../records/velocity/retold-velocit
 import { settleRounds } from '../../reloading/book/settle-rounds';
 import { calibrationDoubt } from '../../solution/calibration-cautions';
 import { CalibrationOfLoad } from '../../solution/screens/CalibrationOfLoad';
+import { NextToClicks } from '../../solution/screens/NextToClicks';
 import { createWorkspace } from './workspace';
 
 const noticeOfLoad = (load: LoadProfile) => <CalibrationOfLoad load={load} />;
 const sinceMounted = ({ id }: RifleProfile, asked: AskedInForm) => <MountedSince {...asked} rifleId={id} />;
+const nextToClicks = (savedId: string) => <NextToClicks savedId={savedId} />;
 const checkOfVelocity = (load: LoadProfile, document: LocalData) => (
   <>
     <VelocityCheck document={document} load={load} />
@@ -53,6 +55,7 @@ export function recordPage(RecordScreen: ComponentType<RecordScreenProps>) {
         editInCabinet={editPersonalItem}
         isCalibrationInDoubt={(load) => calibrationDoubt(documents.latest(), load) !== ''}
         navigation={navigation}
+        nextToClicks={nextToClicks}
         noticeOfLoad={noticeOfLoad}
         onRequestAnswered={requests.answered}
         openForm={requests.open}

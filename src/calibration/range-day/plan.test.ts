@@ -42,7 +42,7 @@ describe('a plan', () => {
 
   test.each<[sentence: string, changes: RangeDayRowInput[]]>([
     ['Calibration Range Day needs at least one planned target row.', []],
-    ['Range row 2 distance must be a finite number.', [row(300), row(Number.NaN)]],
+    ['Range row 2 distance must be a number.', [row(300), row(Number.NaN)]],
     ['Range-day distances must be positive and inside the supported 4000 m solver range.', [row(0)]],
     ['Range-day distances must be positive and inside the supported 4000 m solver range.', [row(4000.01)]],
     ['Range-day distances must be at least 1 m: nothing nearer can be calculated.', [row(0.99)]],

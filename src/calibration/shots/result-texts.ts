@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
-import { counted, listed } from '../../shared/words';
+import { capitalized, counted, listed } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
@@ -118,8 +118,9 @@ export const sideText = (side: RepeatedMiss['side']): string =>
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  const beside = miss.formerRound ? 'With the load and in the air of now' : 'In the air of now';
-  const ofAll = `${beside}, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
+  const ofNow = [miss.formerRound && 'with the load', miss.isOfFormerZero && 'from the zero', 'in the air'];
+  const beside = capitalized(listed(ofNow.filter((each) => !!each).map(String)));
+  const ofAll = `${beside} of now, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
   if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');

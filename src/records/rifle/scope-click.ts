@@ -1,4 +1,5 @@
 import { numberOrNull, textOf } from '../../shared/stored-values';
+import { MIL_PER_MOA } from '../../shared/units';
 import type { DoubtAnswer } from '../../ui/form/fields';
 import { SCOPE_CLICK } from '../catalog/facts';
 import type {
@@ -140,6 +141,10 @@ export const markedClick = ({ clickUnit, clickValue }: ClickSetting): number =>
   MANUAL_SCOPE_CLICK_CHOICES[clickUnit]
     .map(({ value }) => Number(value))
     .find((marked) => Math.abs(clickValue / marked - 1) <= WORST_TRACKING) ?? clickValue;
+
+/** The same in mil: by that, an angle that somebody tells or reads on the turret is so many clicks. */
+export const markedClickMil = (turret: ClickSetting): number =>
+  markedClick(turret) * (turret.clickUnit === 'moa' ? MIL_PER_MOA : 1);
 
 /** "¼ MOA", by which a turret is known again, however its clicks were measured since. People read `clickTextOf`. */
 export const markedClickText = (turret: ClickSetting): string =>

@@ -88,10 +88,16 @@ function ChooseLoad({ rifle, notice, text, onSelectLoad }: ChoosePairProps & { r
           value=""
         />
       ) : (
-        <Text style={textStyles.cardBody}>
-          A rifle can have any number of separate load profiles. Add one before calculating so the projectile,
-          working G7 BC and measured muzzle velocity are traceable to this setup.
-        </Text>
+        <>
+          <Text style={textStyles.cardBody}>
+            A rifle can have any number of separate load profiles. Add one before calculating so the
+            projectile, working G7 BC and measured muzzle velocity are traceable to this setup.
+          </Text>
+          <Text style={textStyles.cardBody}>
+            A load is the ammunition that you shoot, bought or handloaded. Have its box at hand: the form says
+            what to look for on it.
+          </Text>
+        </>
       )}
       {loads.map((load) => (
         <ChargeNotice document={document} item={load} key={load.id} kind="load" name={load.name} />

@@ -199,7 +199,11 @@ export function LoadRecords(screen: RecordScreenProps) {
           eyebrow={isStored ? 'EDIT LOAD' : 'NEW LOAD'}
           title={isStored ? 'Update ballistic profile' : 'Create a load profile'}
         >
-          <SaveOutcome anotherLabel="CREATE ANOTHER LOAD" recordForm={recordForm} />
+          <SaveOutcome
+            anotherLabel="CREATE ANOTHER LOAD"
+            next={screen.nextToClicks}
+            recordForm={recordForm}
+          />
           <FormIntro
             isStored={isStored}
             text="A load is any ammunition that you shoot, bought or handloaded. It is for the selected rifle, and for its cartridge. Choose a projectile from the server or enter custom component values."

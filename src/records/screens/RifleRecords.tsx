@@ -156,7 +156,11 @@ export function RifleRecords(screen: RecordScreenProps) {
           eyebrow={isStored ? 'EDIT RIFLE' : 'NEW RIFLE'}
           title={isStored ? 'Update setup' : 'Create a rifle setup'}
         >
-          <SaveOutcome anotherLabel="CREATE ANOTHER RIFLE" recordForm={recordForm} />
+          <SaveOutcome
+            anotherLabel="CREATE ANOTHER RIFLE"
+            next={screen.nextToClicks}
+            recordForm={recordForm}
+          />
           <BegunRecords recordForm={recordForm} saving={rifleSaving} />
           {stored && screen.sinceMounted?.(stored, recordForm.asked)}
           <RifleSetupChooser

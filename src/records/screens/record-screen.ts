@@ -36,6 +36,8 @@ export interface RecordScreenProps extends SettlePorts {
   developed?: DevelopedByLoad;
   /** Asks what was shot first with a rifle’s new scope or barrel. */
   sinceMounted?(rifle: RifleProfile, asked: AskedInForm): ReactNode;
+  /** What comes after a rifle or load that was saved, on the way to its clicks. */
+  nextToClicks?(savedId: string): ReactNode;
   /** Asks for a form on another page. */
   openForm(request: FormRequest): void;
   /** A form that another page asks for. */

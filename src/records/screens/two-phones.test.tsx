@@ -198,10 +198,10 @@ test.each([
     part: 'rifles',
     kind: 'rifle',
     stored: rifle,
-    enter: () => type('Custom click increment', '0.3'),
+    enter: () => type('Custom click increment', '0.12'),
     elsewhere: { clickUnit: 'moa', manualClickUnit: 'moa' },
-    answer: 'KEEP 0.3 MRAD',
-    saved: { clickUnit: 'mil', clickValue: 0.3 },
+    answer: 'KEEP 0.12 MRAD',
+    saved: { clickUnit: 'mil', clickValue: 0.12 },
   },
   {
     what: 'A mount',

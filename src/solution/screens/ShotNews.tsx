@@ -30,6 +30,7 @@ import { againstText, learnedText, missText, wasCentred } from '../../calibratio
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { createDopeParts } from '../../records/dope-parts';
 import { createFormRequests, type FormRequest } from '../../records/form-requests';
 import { askIfChanged } from '../../records/rifle/settle-sight';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
@@ -85,7 +86,7 @@ function formOfDoubt(
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const core = useCore();
-  const { navigation } = core;
+  const { leadTo } = useSubject(createDopeParts);
   const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
   const { enterCondition, shootAt } = useSubject(createSolution);
@@ -202,7 +203,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
       )}
       {isDue && (
         <CautionLine
-          onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
+          onPress={() => leadTo('decisions')}
           onStrong
           text="A calibration of this load waits for APPLY or REJECT."
         />

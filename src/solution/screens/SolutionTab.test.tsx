@@ -636,6 +636,8 @@ test('a fired solution is kept once, with the dial that was really set, unless t
   await shoot();
   expect(shown.at(-1)?.message).toMatch(/^You entered 1.5 clicks LEFT /);
   answer('CHANGE THE DIAL');
+  type('Actual elevation dial', `${elevationClicks / 4} moa`);
+  screen.getByText(`Counts as ${elevationClicks} clicks.`);
   type('Actual wind dial', '-2');
   await shoot();
   expect(shown.at(-1)).toMatchObject({ title: 'Solution used — pending result saved' });

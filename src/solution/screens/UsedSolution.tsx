@@ -37,6 +37,7 @@ import {
   DIAL_FIELDS,
   type DialTexts,
   dialChoices,
+  dialNote,
   dialProblem,
   dialsByResults,
   eachDialOnce,
@@ -127,17 +128,19 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
       {DIAL_FIELDS.map((field) => {
         const { key, label, sides, suffix } = field;
         const text = dial[key];
+        const note = dialNote(field, text, solution);
         const enter = (typed: string) => enterDial({ [key]: typed });
         return (
           <View key={key}>
             <Field
-              error={dialProblem(field, text, untyped[key])}
+              error={dialProblem(field, text, untyped[key], solution)}
               keyboardType={KEYBOARDS.decimal}
               label={label}
+              note={note}
               onChangeText={(typed) => enter(withTypedSize(text, typed))}
               onStrong
               placeholder={isOpen ? 'If another' : undefined}
-              suffix={suffix}
+              suffix={note ? undefined : suffix}
               value={sidedText(text).size}
             />
             {sides && (

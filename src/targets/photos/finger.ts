@@ -33,6 +33,12 @@ const TAP_REACH = 8;
 export const isTap = (began: Finger, released: Finger): boolean =>
   released.atMs - began.atMs < TAP_MS && Math.hypot(released.x - began.x, released.y - began.y) < TAP_REACH;
 
+const HELD_REACH = 60;
+
+/** A finger that rests means the place beneath it. One that goes on from there may have meant to scroll. */
+export const isHeld = (began: Finger, released: Finger): boolean =>
+  released.atMs - began.atMs >= TAP_MS && Math.hypot(released.x - began.x, released.y - began.y) < HELD_REACH;
+
 const BOUNCE_MS = 200;
 const BOUNCE_REACH = 3;
 

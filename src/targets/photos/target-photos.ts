@@ -151,11 +151,12 @@ export function createTargetPhotos(core: Core) {
     openReview: (reviewId: string) => desk.setState({ reviewId, tool: 'none' }),
     takeTool: (tool: AnnotationTool) => desk.setState({ tool }),
 
-    /** Marks a point of the photo. Further shots can be marked at once, also after one of them was dragged. */
+    /** Marks a point of the photo. Further shots can be marked at once, also after one of them was dragged, or marked without a tool. */
     mark(tool: AnnotationTool, pixel: PixelPoint): void {
       const step = stepOfTool(tool, pixel);
       if (step) review(step);
-      if (tool !== 'shot' && tool === desk.getState().tool) desk.setState({ tool: 'none' });
+      if (tool === 'shot') desk.setState({ tool });
+      else if (tool === desk.getState().tool) desk.setState({ tool: 'none' });
     },
 
     /** True once the review has become evidence. */

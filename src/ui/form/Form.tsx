@@ -25,12 +25,13 @@ import { type Overtaken, overtakenDoubt } from './overtaken';
 import { type ButtonPress, SaveBar, type SaveBarProps } from './SaveBar';
 import { isItSo, sidedText, withNamedSide } from './sides';
 import {
+  type AnglesRead,
   asksForUnit,
   inUnit,
   namesUnit,
   namingUnit,
-  onTargetAt,
   unitNote,
+  withAngleRead,
   withoutUnitAsked,
 } from './typed-unit';
 
@@ -57,6 +58,8 @@ interface FormLook {
   keepsUnits?: boolean;
   /** How far away the target was that values were measured on. */
   targetDistanceM?: number;
+  /** How much one click of the turret is that others were read on. */
+  clickMil?: number;
 }
 
 /** Where the fields of a form have their texts from, and where they go. */
@@ -83,7 +86,7 @@ export interface FormTextsAccess<Field extends FormField = FormField> {
   nextOpensParts?: boolean;
 }
 
-type SeenUnits = Pick<FormLook, 'units' | 'keepsUnits' | 'targetDistanceM'>;
+type SeenUnits = Pick<FormLook, 'units' | 'keepsUnits' | keyof AnglesRead>;
 
 export interface FormState extends Omit<FormLook, keyof SeenUnits>, FormTextsAccess {
   guide: FormGuide;
@@ -187,14 +190,35 @@ export function useForm<Subject = unknown>({
  * something else, what stands there is judged anew.
  */
 export function useStoredForm(look: FormLook, access: FormTextsAccess, beside?: unknown): FormState {
-  const { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM } =
-    look;
+  const {
+    name,
+    marked,
+    placeholder,
+    readOnly,
+    onStrong,
+    onStoodBy,
+    units,
+    keepsUnits,
+    targetDistanceM,
+    clickMil,
+  } = look;
   const [guide] = useState(createFormGuide);
   const [seenTexts] = useState(() => createSeenTexts());
   const form = useMemo(
     () =>
       formState(
-        { name, marked, placeholder, readOnly, onStrong, onStoodBy, units, keepsUnits, targetDistanceM },
+        {
+          name,
+          marked,
+          placeholder,
+          readOnly,
+          onStrong,
+          onStoodBy,
+          units,
+          keepsUnits,
+          targetDistanceM,
+          clickMil,
+        },
         guide,
         seenTexts,
         access,
@@ -209,6 +233,7 @@ export function useStoredForm(look: FormLook, access: FormTextsAccess, beside?: 
       units,
       keepsUnits,
       targetDistanceM,
+      clickMil,
       guide,
       seenTexts,
       access,
@@ -230,11 +255,11 @@ function untilUnitNamed(problem: FieldProblem, typed: string): FieldProblem {
 /** The same texts as somebody sees, types and is asked about them: in the units that they chose, if they did. */
 function inUnits(
   access: FormTextsAccess,
-  { units, keepsUnits, targetDistanceM }: SeenUnits,
+  { units, keepsUnits, targetDistanceM, clickMil }: SeenUnits,
   texts: ReturnType<typeof createSeenTexts>,
 ): FormTextsAccess & Pick<FormState, 'seen' | 'overtaken'> {
   const seeStored = units ? (keepsUnits ? seenBeside : seenIn)(units) : seenAsStored;
-  const see = (field: FormField) => seeStored(measuredAt(field, targetDistanceM));
+  const see = (field: FormField) => seeStored(measuredAt(field, { targetDistanceM, clickMil }));
   const textOf = (field: FormField) => texts.shown(see(field), field.key, access.textOf(field));
   return {
     ...access,
@@ -258,13 +283,13 @@ function inUnits(
       const problem = access.judge?.(field, text);
       if (!problem || text !== undefined) return problem;
       const seen = see(field);
-      const typed = onTargetAt(textOf(field), seen.field.targetDistanceM);
+      const typed = withAngleRead(textOf(field), seen.field);
       const withoutSide = field.sides ? withNamedSide(typed, field.sides) : typed;
       // "2.54 gr" may be so many grams, in some languages.
       const isUnitNamed =
         namesUnit(withoutSide, seen.unitName) && !/\dgr$/i.test(withoutSide.replace(/\s/g, ''));
       // Whoever has named another unit isn't asked for one.
-      const isOther = !unitNote(typed, seen.unitName);
+      const isOther = !unitNote(textOf(field), seen.unitName, seen.field);
       const isSound = (other: string) => isOther && canBeMeant(access.judge?.(field, other));
       const mayStand = (other: string) => isOther && (access.judge?.(field, other)?.mayStand ?? true);
       // Where no other unit is offered, "yes" would keep the wrong one.
@@ -278,12 +303,12 @@ function inUnits(
 }
 
 function formState(
-  { units, keepsUnits, targetDistanceM, ...look }: FormLook,
+  { units, keepsUnits, targetDistanceM, clickMil, ...look }: FormLook,
   guide: FormGuide,
   seenTexts: ReturnType<typeof createSeenTexts>,
   stored: FormTextsAccess,
 ): FormState {
-  const access = inUnits(stored, { units, keepsUnits, targetDistanceM }, seenTexts);
+  const access = inUnits(stored, { units, keepsUnits, targetDistanceM, clickMil }, seenTexts);
   function judged(field: FormField): FieldProblem | undefined {
     const text = access.textOf(field);
     const problem = access.judge?.(field);

@@ -12,7 +12,7 @@ import { useFormState } from './Form';
 import { type FieldProblem, type FormField, isAboutOther, type KeptAnswer } from './fields';
 import { SideChoice } from './SideChoice';
 import { sidedText, withNamedSide, withTypedSize } from './sides';
-import { onTargetAt, unitNote } from './typed-unit';
+import { unitNote } from './typed-unit';
 import { UsualValues } from './UsualValues';
 import { useFormPlace } from './use-form-place';
 
@@ -202,7 +202,7 @@ const DrawnField = memo(function DrawnField(props: DrawnFieldProps) {
         readOnly={readOnly}
         ref={control}
         // Beside "24 in" it would contradict that.
-        suffix={unitNote(onTargetAt(withoutSide, field.targetDistanceM), suffix) ? undefined : suffix}
+        suffix={unitNote(withoutSide, suffix, field) ? undefined : suffix}
         testID={testID}
         value={shown}
       />

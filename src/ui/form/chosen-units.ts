@@ -10,7 +10,14 @@ import {
 import { type FieldProblem, type FormField, isToldInThousands, ownUnitOf } from './fields';
 import { isItSo, withNamedSide } from './sides';
 import { readingNote, readTypedNumber, withoutThousandsComma } from './typed-number';
-import { askingInstead, inUnit, namesOtherUnit, onTargetAt, unitNote } from './typed-unit';
+import {
+  type AnglesRead,
+  askingInstead,
+  inUnit,
+  namesOtherUnit,
+  unitNote,
+  withAngleRead,
+} from './typed-unit';
 
 interface Seen {
   /** None where a value is typed in the unit that it is stored in. */
@@ -45,14 +52,17 @@ export const withTypedUnit = <Field extends FormField>(field: Field, unit: strin
 const noteIn =
   (
     unitName: string,
-    { takesUnits, list, isStep, targetDistanceM }: FormField,
+    { takesUnits, list, isStep, targetDistanceM, clickMil }: FormField,
     note: FormField['note'],
   ): FormField['note'] =>
   (text) => {
     if (takesUnits) return note?.(text);
     if (list) return list.note(text, unitName);
-    const typed = onTargetAt(text, targetDistanceM);
-    return unitNote(typed, unitName, isStep) ?? note?.(inUnit(typed, unitName, isStep));
+    const angles = { targetDistanceM, clickMil };
+    return (
+      unitNote(text, unitName, { isStep, ...angles }) ??
+      note?.(inUnit(withAngleRead(text, angles), unitName, isStep))
+    );
   };
 
 /** The other unit of a length, by the unit for distances, and how many more decimals are as exact there. */
@@ -106,14 +116,16 @@ export const seenBeside = remembered((units: AllUnits) =>
   }),
 );
 
-const byDistance = remembered((_: FormField) => new Map<number, FormField>());
+const byAngles = remembered((_: FormField) => new Map<number, FormField>());
 
-/** What was measured on a target, with how far away that was. Each stays the same object, too. */
-export function measuredAt(field: FormField, targetDistanceM: number | undefined): FormField {
-  if (!field.isOnTarget || !targetDistanceM) return field;
-  const known = byDistance(field);
-  const measured = known.get(targetDistanceM) ?? { ...field, targetDistanceM };
-  known.set(targetDistanceM, measured);
+/** What was measured on a target or a turret, with what an angle makes there. Each stays the same object, too. */
+export function measuredAt(field: FormField, { targetDistanceM, clickMil }: AnglesRead): FormField {
+  const isInClicks = field.suffix === 'clicks';
+  const scale = isInClicks ? clickMil : field.isOnTarget ? targetDistanceM : undefined;
+  if (!scale) return field;
+  const known = byAngles(field);
+  const measured = known.get(scale) ?? { ...field, [isInClicks ? 'clickMil' : 'targetDistanceM']: scale };
+  known.set(scale, measured);
   return measured;
 }
 
@@ -184,8 +196,8 @@ export function createSeenTexts(read = readTypedNumber) {
   const typed = new Map<string, { text: string; stored: string; unit?: string }>();
 
   function enteredNumber(seen: Seen, text: string, before: string): string {
-    const { sides, targetDistanceM, takesUnits, isStep } = seen.field ?? {};
-    const meant = onTargetAt(sides ? withNamedSide(text, sides) : text, targetDistanceM);
+    const { sides, takesUnits, isStep } = seen.field ?? {};
+    const meant = withAngleRead(sides ? withNamedSide(text, sides) : text, seen.field ?? {});
     const number = takesUnits ? meant : inUnit(meant, seen.unitName, isStep);
     if (number === shownText(seen, before, read)) return before;
     // By way of the unit that is shown, 12.3 km/h would come back as 12.31.

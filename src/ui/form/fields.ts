@@ -110,6 +110,8 @@ export interface FormField<Key extends string = string, Value = unknown, Subject
   isOnTarget?: boolean;
   /** How far away that target was: angles convert, too. The form tells it. */
   targetDistanceM?: number;
+  /** How much one of its clicks is, for the same. */
+  clickMil?: number;
   /** A unit or fraction says more there than how much it is: the text stays as typed, for `enter` and `read`. */
   takesUnits?: boolean;
   /** Any text when absent. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { inUnit, namingUnit, onTargetAt, unitNote } from './typed-unit';
+import { MIL_PER_MOA } from '../../shared/units';
+import { inUnit, namingUnit, unitNote, withAngleRead } from './typed-unit';
 
 test.each([
   ['2650 fps', 'fps', '2650'],
@@ -65,7 +66,19 @@ test.each([
   ['20 cm', 960, '20 cm'],
   ['0.2 mil', undefined, '0.2 mil'],
 ])('%j in a reticle is, on a target at %s m, %j', (typed, distanceM, length) => {
-  expect(onTargetAt(typed, distanceM)).toBe(length);
+  expect(withAngleRead(typed, { targetDistanceM: distanceM })).toBe(length);
+});
+
+test.each([
+  ['12 moa', 'moa', 0.25, 48],
+  ['12 MOA', 'mil', 0.1, 35],
+  ['-1,2 mil', 'mil', 0.1, -12],
+  ['3.5 mrad', 'moa', 0.25, 48],
+])('%j on a turret that is marked in %s, %s a click, counts as clicks', (typed, unit, value, clicks) => {
+  const clickMil = value * (unit === 'moa' ? MIL_PER_MOA : 1);
+  expect(withAngleRead(typed, { clickMil })).toBe(`${clicks} clicks`);
+  expect(unitNote(typed, 'clicks', { clickMil })).toBe(`Counts as ${clicks} clicks.`);
+  expect(unitNote('48 clicks', 'clicks', { clickMil })).toBeUndefined();
 });
 
 test('whoever typed another unit sees what it counts as', () => {
@@ -79,6 +92,9 @@ test('what is unclear is told by its unit', () => {
   expect(told('200 fps')).toBe('Distance must be a number in m.');
   expect(told('1,200 yd')).toBe('Is it 1200 yd or 1.2 yd? Type it without the comma.');
   for (const typed of ['far', '2OO']) expect(told(typed)).toBe('Distance must be a valid number.');
+  expect(namingUnit('Dial must be a valid number.', 'a bit', 'clicks')).toBe(
+    'Dial must be a valid number. Enter clicks, such as 48, or an angle, such as 12 MOA.',
+  );
 });
 
 test('a number whose comma is plain keeps what is asked of it', () => {

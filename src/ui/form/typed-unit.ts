@@ -123,26 +123,40 @@ export function inUnit(typed: string, unit = '', isStep?: boolean): string {
   return number && isIn(unit) ? number : (inOther(typed, unit, isStep)?.value ?? inDecimals(typed));
 }
 
-/** Whoever typed another unit or a fraction sees what they have entered. */
-export function unitNote(typed: string, unit = '', isStep?: boolean): string | undefined {
+/** What an angle makes in a field; nothing where neither is known. */
+export interface AnglesRead {
+  /** How far away its target was. */
+  targetDistanceM?: number;
+  /** How much is marked on its turret for one click. */
+  clickMil?: number;
+}
+
+/** Whoever typed another unit, an angle or a fraction sees what they have entered. */
+export function unitNote(
+  typed: string,
+  unit = '',
+  { isStep, ...angles }: AnglesRead & { isStep?: boolean } = {},
+): string | undefined {
   if (!unit) return undefined;
-  const value =
-    inOther(typed, unit, isStep)?.value ??
-    (inDecimals(typed) === withPlainMinus(typed) ? undefined : inUnit(typed, unit));
+  const meant = withAngleRead(typed, angles);
+  const isPlain = meant === typed && inDecimals(typed) === withPlainMinus(typed);
+  const value = inOther(meant, unit, isStep)?.value ?? (isPlain ? undefined : inUnit(meant, unit));
   return value && `Counts as ${value} ${unit}.`;
 }
 
 /**
- * "0.2 mil", read in a reticle, as it is on a target this far away, in metres; all else stays as it was typed. Where no distance is
- * known, an angle is no length.
+ * "0.2 mil", read in a reticle, as it is on a target this far away, in metres, and "12 MOA" in the clicks of a turret; all else stays
+ * as it was typed.
  */
-export function onTargetAt(typed: string, targetDistanceM: number | undefined): string {
+export function withAngleRead(typed: string, { targetDistanceM, clickMil }: AnglesRead): string {
   const { number, isIn } = split(typed);
   const angle = number && (['MIL', 'MOA'] as const).find(isIn);
   const size = angle ? readBefore(angle, number) : null;
-  if (!targetDistanceM || !angle || size === null) return typed;
+  if (!angle || size === null) return typed;
   const mil = size * (angle === 'MOA' ? MIL_PER_MOA : 1);
-  return `${number.startsWith('+') ? '+' : ''}${roundTo((mil * targetDistanceM) / 1000, 4)} m`;
+  const side = number.startsWith('+') ? '+' : '';
+  if (clickMil) return `${side}${roundTo(mil / clickMil, 0)} clicks`;
+  return targetDistanceM ? `${side}${roundTo((mil * targetDistanceM) / 1000, 4)} m` : typed;
 }
 
 /** How far a number that was typed in another unit may be off in this one: "2.79 g" stands for 42.98 to 43.13 gr. */
@@ -196,5 +210,9 @@ export function namingUnit(message: string, typed: string, unit = ''): string {
   }
   const { number, isIn } = split(typed);
   const isOther = unit && number && !isIn(unit) && Object.keys(WRITTEN).some(isIn);
-  return isOther ? message.replace('a valid number', `a number in ${unit}`) : message;
+  const named = isOther ? message.replace('a valid number', `a number in ${unit}`) : message;
+  const isNone = message.endsWith('a valid number.');
+  return unit === 'clicks' && isNone
+    ? `${named} Enter clicks, such as 48, or an angle, such as 12 MOA.`
+    : named;
 }

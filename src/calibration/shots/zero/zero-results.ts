@@ -45,14 +45,17 @@ export const zeroResults = (
 
 /**
  * Whoever corrects 100 m to 100 yards has turned no scope: what tells of the one tells of the other. A hit that the new distance makes a
- * miss was one by the zero of then.
+ * miss was one by the zero of then. Between distances that a bullet needs other clicks for, the scope was turned.
  */
 function fromCorrectedZero(result: ZeroResult, rifleId: string, sighting: Sighting): ZeroResult[] {
   const { shot, observation } = result;
   const { zeroDistanceM } = sighting;
   const isOfScope = isSightedSo(shot, rifleId, { ...sighting, zeroDistanceM: 0 });
   if (!isOfScope || !tellsOfZero(shot, zeroDistanceM)) return [];
-  const counted = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  const corrected = countedFrom(shot)(zeroDistanceM);
+  const turnedRad = elevationInWindOf(corrected) - elevationInWindOf(shot);
+  if (Math.abs(turnedRad) > leastMissRad()) return [];
+  const counted = zeroResultOf({ shot: corrected, observation }, sighting);
   return counted
     .filter(({ missingClicks }) => isHitAtZero(missingClicks) || !isHitAtZero(result.missingClicks))
     .map((each) => ({ ...each, shot }));
@@ -243,7 +246,7 @@ const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
   ),
 );
 
-const EVER = '9999';
+export const EVER = '9999';
 
 /** Those of its load after a result at the zero, the latest last. */
 export const shotsBetween = (

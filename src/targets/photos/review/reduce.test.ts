@@ -65,7 +65,7 @@ test.each<[ReviewStep, string]>([
   ],
   [{ type: 'set_fiducial', corner: 'middle' as never, pixel }, 'Target fiducial corner is not supported.'],
   [scale(0, 100), 'Measured print scales must be positive.'],
-  [scale(Number.NaN, 100), 'Measured horizontal print scale must be a finite number.'],
+  [scale(Number.NaN, 100), 'Measured horizontal print scale must be a number.'],
   [scale(100, 100, 10.1), 'Print-scale tolerance must be greater than 0 and no more than 10 mm.'],
   [hole('known'), 'Confirmed shot marker known already exists.'],
   [{ type: 'move_shot_marker', id: 'gone', pixel: mm(-1, 0) }, 'Confirmed shot marker gone was not found.'],
@@ -81,7 +81,7 @@ test.each<[ReviewStep, string]>([
     seen({ shotMarkers: [...proposal.shotMarkers, ...proposal.shotMarkers] }),
     'AI proposal repeats shot marker hole.',
   ],
-  [seen({ shotMarkers: [{ id: 'hole', pixel }] }), 'AI shot confidence must be a finite number.'],
+  [seen({ shotMarkers: [{ id: 'hole', pixel }] }), 'AI shot confidence must be a number.'],
   [{ type: 'guess' } as never, 'Unsupported target-photo action: guess'],
 ])('refuses %j', (step, message) => {
   const draft = review([hole('known'), seen({ id: 'known' })]);

@@ -16,7 +16,8 @@ import { type Mark, marksOf, markWithin } from '../marks';
 import { framePhoto, pixelAt, placeOf, withinPhoto } from '../photo-frame';
 import type { TargetPhotoOriginal } from '../photo-original';
 import type { TargetPhotoReviewDraft } from '../review/draft';
-import type { AnnotationTool } from '../tools';
+import { type AnnotationTool, nextMark, TOOL_CHOICES } from '../tools';
+import { AskedPoint } from './AskedPoint';
 import { Loupe } from './Loupe';
 import { MARK_COLORS } from './mark-colors';
 import { type Marking, useMarking } from './use-marking';
@@ -30,6 +31,8 @@ interface AnnotationSurfaceProps {
   onMark: (marking: Marking) => void;
   /** Somebody tapped beside the photo. */
   onMiss: () => void;
+  /** A question stands over the photo, which may lie out of sight. */
+  onAsk: () => void;
   ref?: Ref<View>;
 }
 
@@ -41,7 +44,10 @@ const REACH = 24;
 const RING = 12;
 const LEAST_DRAG = 1;
 
-/** The photo with its marks. A tap marks what the tool says, and a finger that begins on a mark drags that. */
+/**
+ * The photo with its marks. A tap marks what the tool says, and a finger that begins on a mark drags that. Without a tool, the next mark that
+ * is missing is at hand once there is one: a finger that rests sets it, and one that taps is asked.
+ */
 export function AnnotationSurface({
   original,
   draft,
@@ -49,6 +55,7 @@ export function AnnotationSurface({
   address,
   onMark,
   onMiss,
+  onAsk,
   ref,
 }: AnnotationSurfaceProps) {
   const [frame, setFrame] = useState({ width: 0, height: 0 });
@@ -56,22 +63,34 @@ export function AnnotationSurface({
   const photo = framePhoto(size, frame);
   const marks = marksOf(draft);
   const page = useFormPage();
+  const next = tool === 'none' ? nextMark(marks) : null;
+  const [lastAsked, setAsked] = useState<{ marking: Marking; draft: TargetPhotoReviewDraft } | null>(null);
+  const asked = tool === 'none' && lastAsked?.draft === draft ? lastAsked.marking : undefined;
 
-  function touchedMark({ nativeEvent: { locationX, locationY } }: GestureResponderEvent): Mark | undefined {
+  function touchedPixel({ nativeEvent: { locationX, locationY } }: GestureResponderEvent) {
     const pixel = photo && pixelAt(photo, locationX, locationY);
+    return pixel && withinPhoto(size, pixel);
+  }
+
+  function touchedMark(event: GestureResponderEvent): Mark | undefined {
+    const pixel = touchedPixel(event);
     // MOVE means its own mark, wherever that is to go.
-    if (!pixel || tool.startsWith('move:')) return undefined;
+    if (!photo || !pixel || tool.startsWith('move:')) return undefined;
     return markWithin(marks, pixel, (tool === 'none' ? REACH : RING) / photo.scale);
   }
 
   const { marking, handlers } = useMarking({
     begin(event) {
-      if (!photo) return null;
-      const mark = touchedMark(event) ?? null;
-      if (tool === 'none') return mark;
-      const pixel = pixelAt(photo, event.nativeEvent.locationX, event.nativeEvent.locationY);
-      const tapped = pixel && { tool, pixel: withinPhoto(size, pixel) };
-      return mark && tapped ? { ...mark, tapped } : tapped;
+      setAsked(null);
+      const pixel = touchedPixel(event);
+      if (!pixel) return null;
+      const mark = touchedMark(event);
+      const tapped: Marking = next
+        ? { tool: next.tool, pixel, guess: next.isAtHand ? 'at hand' : 'asked' }
+        : { tool, pixel };
+      // Only holes lie beside other marks.
+      const mayBeBoth = !next || next.tool === 'shot';
+      return mark ? { ...mark, tapped: mayBeBoth ? tapped : undefined } : tapped;
     },
     moved: ({ x, y }, dx, dy) => withinPhoto(size, { x: x + dx / photo!.scale, y: y + dy / photo!.scale }),
     end(marked) {
@@ -79,50 +98,75 @@ export function AnnotationSurface({
       const isLeft = before && distance(before.pixel, marked.pixel) * photo!.scale < LEAST_DRAG;
       if (!isLeft) onMark(marked);
     },
+    ask(marked) {
+      setAsked({ marking: marked, draft });
+      onAsk();
+    },
     miss: onMiss,
     grabPage: (fromY) => page?.grab(fromY) ?? (() => {}),
   });
 
   return (
-    <View
-      accessibilityLabel="Target photo annotation surface"
-      onLayout={({ nativeEvent }) => setFrame(nativeEvent.layout)}
-      onStartShouldSetResponder={(event) =>
-        photo !== null && (tool !== 'none' || touchedMark(event) !== undefined)
-      }
-      ref={ref}
-      style={[styles.frame, tool !== 'none' && keepsPageStill]}
-      {...handlers}
-    >
-      {photo && (
-        <>
-          <View
-            style={[
-              styles.photo,
-              { height: photo.height, left: photo.left, top: photo.top, width: photo.width },
-            ]}
-          >
-            <Image source={{ uri: address }} style={StyleSheet.absoluteFill} />
-          </View>
-          {marks.map((mark) => (
-            <MarkCircle
-              key={mark.tool}
-              mark={mark}
-              place={placeOf(photo, mark.tool === marking?.tool ? marking.pixel : mark.pixel)}
+    <View>
+      <View
+        accessibilityLabel="Target photo annotation surface"
+        onLayout={({ nativeEvent }) => setFrame(nativeEvent.layout)}
+        onStartShouldSetResponder={(event) =>
+          photo !== null && (tool !== 'none' || touchedPixel(event) !== null)
+        }
+        ref={ref}
+        style={[styles.frame, (!next || next.isAtHand) && keepsPageStill]}
+        {...handlers}
+      >
+        {photo && (
+          <>
+            <View
+              style={[
+                styles.photo,
+                { height: photo.height, left: photo.left, top: photo.top, width: photo.width },
+              ]}
+            >
+              <Image source={{ uri: address }} style={StyleSheet.absoluteFill} />
+            </View>
+            {marks.map((mark) => (
+              <MarkCircle
+                key={mark.tool}
+                mark={mark}
+                place={placeOf(photo, mark.tool === marking?.tool ? marking.pixel : mark.pixel)}
+              />
+            ))}
+            <Loupe
+              address={address}
+              frame={frame}
+              marks={marks.filter((mark) => mark.tool !== marking?.tool)}
+              photo={photo}
+              pixel={(marking ?? asked)?.pixel}
+              told={marking ? toldOf(marking, marks) : undefined}
             />
-          ))}
-          <Loupe
-            address={address}
-            frame={frame}
-            marks={marks.filter((mark) => mark.tool !== marking?.tool)}
-            moves={marking?.tapped && marks.find((mark) => mark.tool === marking.tool)}
-            photo={photo}
-            pixel={marking?.pixel}
-          />
-        </>
+          </>
+        )}
+      </View>
+      {asked && photo && (
+        <AskedPoint
+          isHigh={placeOf(photo, asked.pixel).y < 0.65 * frame.height}
+          onNo={() => setAsked(null)}
+          onYes={() => onMark(asked)}
+          tool={asked.tool}
+        />
       )}
     </View>
   );
+}
+
+/** A finger that takes hold of a mark may have meant a hole beside it, and one without a tool something else. */
+function toldOf(
+  { tool, tapped, guess }: Marking,
+  marks: readonly Mark[],
+): { text: string; kind: Mark['kind'] } | undefined {
+  const moved = tapped ? marks.find((mark) => mark.tool === tool) : undefined;
+  if (moved) return { text: `MOVES ${moved.label}`, kind: moved.kind };
+  const next = guess ? TOOL_CHOICES.find(({ value }) => value === tool) : undefined;
+  return next && { text: next.label, kind: tool === 'aim' ? 'aim' : 'fiducial' };
 }
 
 const distance = (a: PixelPoint, b: PixelPoint) => Math.hypot(a.x - b.x, a.y - b.y);

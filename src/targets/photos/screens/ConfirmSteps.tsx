@@ -58,7 +58,10 @@ export function OrientationStep({ draft: { orientation } }: StepProps) {
         onChange={(choice) => setChosen({ ...chosen, rotation: choice })}
         value={rotation}
       />
-      <Text style={textStyles.smallMuted}>The TOP mark points {TOP_POINTS[rotation]} on the photo.</Text>
+      <Text style={textStyles.smallMuted}>
+        The arrow with BO / TOP, which both mean the paper’s upper edge, points {TOP_POINTS[rotation]} on the
+        photo.
+      </Text>
       <ChoiceRow
         choices={MIRRORED}
         label="Mirror"

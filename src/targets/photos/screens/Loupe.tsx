@@ -17,12 +17,12 @@ interface LoupeProps {
   photo: FramedPhoto;
   /** What it shows; nothing while no finger marks. */
   pixel: PixelPoint | undefined;
-  /** The mark that goes along with a finger that may have meant a hole beside it. */
-  moves: Mark | undefined;
+  /** What the finger marks or takes along, where that may not be what it means. */
+  told: { text: string; kind: Mark['kind'] } | undefined;
 }
 
 /** Shows what the finger hides, in the corner that it is farther from. */
-export function Loupe({ address, marks, frame, photo, pixel, moves }: LoupeProps) {
+export function Loupe({ address, marks, frame, photo, pixel, told }: LoupeProps) {
   const place = placeOf(photo, pixel ?? { x: 0, y: 0 });
   const enlarged = (point: PlanePoint) => ({
     left: SIZE / 2 + (point.x - place.x) * ENLARGEMENT,
@@ -49,9 +49,7 @@ export function Loupe({ address, marks, frame, photo, pixel, moves }: LoupeProps
       ))}
       <View style={[styles.hair, styles.across]} />
       <View style={[styles.hair, styles.down]} />
-      {moves && (
-        <Text style={[styles.moves, { backgroundColor: MARK_COLORS[moves.kind] }]}>MOVES {moves.label}</Text>
-      )}
+      {told && <Text style={[styles.told, { backgroundColor: MARK_COLORS[told.kind] }]}>{told.text}</Text>}
     </View>
   );
 }
@@ -74,7 +72,7 @@ const styles = StyleSheet.create({
   right: { right: 8 },
   away: { opacity: 0 },
   mark: { borderRadius: 8, borderWidth: 3, height: 16, margin: -8, position: 'absolute', width: 16 },
-  moves: {
+  told: {
     ...strong(11),
     alignSelf: 'center',
     borderRadius: 3,

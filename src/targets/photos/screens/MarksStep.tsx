@@ -9,10 +9,11 @@ import { useFormPage } from '../../../ui/form/FormPage';
 import { textStyles } from '../../../ui/styles/text';
 import { SIGN_QUESTIONS } from '../before-save';
 import type { SignDoubt } from '../corner-signs';
+import { marksOf } from '../marks';
 import type { OpenReview } from '../open-review';
 import type { TargetPhotoReviewDraft } from '../review/draft';
 import { createTargetPhotos } from '../target-photos';
-import { type AnnotationTool, TOOL_CHOICES, toolText } from '../tools';
+import { type AnnotationTool, nextMarkText, TOOL_CHOICES, toolText } from '../tools';
 import { AnnotationSurface } from './AnnotationSurface';
 import { CornerSigns } from './CornerSigns';
 import { Step } from './Step';
@@ -48,7 +49,7 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
           <MarkedPhoto
             address={address}
             draft={draft}
-            onToolTaken={showPhoto}
+            onPhotoDue={showPhoto}
             original={original}
             photoRef={photo}
           />
@@ -65,7 +66,7 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
           {SIGN_QUESTIONS[signs].message}
         </Text>
       )}
-      <ShotRows draft={draft} isPhotoHere={!!address} onToolTaken={showPhoto} />
+      <ShotRows draft={draft} isPhotoHere={!!address} onPhotoDue={showPhoto} />
     </Step>
   );
 }
@@ -73,10 +74,10 @@ export function MarksStep({ draft, original, otherHoles, signs }: MarksStepProps
 interface MarkedPhotoProps extends MarkedPhoto {
   address: string;
   photoRef: Ref<View>;
-  onToolTaken: () => void;
+  onPhotoDue: () => void;
 }
 
-function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: MarkedPhotoProps) {
+function MarkedPhoto({ address, draft, original, photoRef, onPhotoDue }: MarkedPhotoProps) {
   const { dialogs } = useCore().platform;
   const photos = useSubject(createTargetPhotos);
   const { tool } = useStore(photos);
@@ -86,7 +87,7 @@ function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: Marked
         label="Tool"
         onChange={(chosen) => {
           photos.takeTool(chosen as AnnotationTool);
-          onToolTaken();
+          onPhotoDue();
         }}
         options={TOOL_CHOICES}
         value={tool}
@@ -94,6 +95,7 @@ function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: Marked
       <AnnotationSurface
         address={address}
         draft={draft}
+        onAsk={onPhotoDue}
         onMark={(marking) => photos.mark(marking.tool, marking.pixel)}
         onMiss={() =>
           dialogs.show({
@@ -109,6 +111,7 @@ function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: Marked
         ACTIVE TOOL: {toolText(tool, draft.confirmedShotMarkers)} · Fiducials {draft.fiducials.length}/4 · Aim{' '}
         {draft.confirmedAimPoint ? 'YES' : 'NO'}
       </Text>
+      <Text style={textStyles.cardBody}>{nextMarkText(tool, marksOf(draft))}</Text>
     </>
   );
 }
@@ -116,10 +119,10 @@ function MarkedPhoto({ address, draft, original, photoRef, onToolTaken }: Marked
 interface ShotRowsProps {
   draft: TargetPhotoReviewDraft;
   isPhotoHere: boolean;
-  onToolTaken: () => void;
+  onPhotoDue: () => void;
 }
 
-function ShotRows({ draft, isPhotoHere, onToolTaken }: ShotRowsProps) {
+function ShotRows({ draft, isPhotoHere, onPhotoDue }: ShotRowsProps) {
   const { takeTool, review } = useSubject(createTargetPhotos);
   return draft.confirmedShotMarkers.map(({ id, pixel }, i) => (
     <View key={id} style={styles.row}>
@@ -133,7 +136,7 @@ function ShotRows({ draft, isPhotoHere, onToolTaken }: ShotRowsProps) {
         label="MOVE"
         onPress={() => {
           takeTool(`move:${id}`);
-          onToolTaken();
+          onPhotoDue();
         }}
         variant="ghost"
       />

@@ -8,12 +8,13 @@ import { inWords } from '../../../shared/words';
 import { Button } from '../../../ui/Button';
 import { ChoiceRow } from '../../../ui/ChoiceRow';
 import { Field } from '../../../ui/Field';
+import { cardStyles } from '../../../ui/styles/card';
 import { textStyles } from '../../../ui/styles/text';
 import { outdoorColors as colors } from '../../../ui/theme';
 import { createTargets } from '../../targets';
 import type { PendingPhotoCapture } from '../capture';
 import type { PhotoResults } from '../finish-review';
-import { isSheetOfOthers, notedSheet, SHEET_OF_OTHERS } from '../photo-tie';
+import { isSheetOfOthers, notedSheet, provesSheet, SHEET_OF_OTHERS } from '../photo-tie';
 import { targetPhotoTargetLinkKey } from '../target-link';
 import { createTargetPhotos } from '../target-photos';
 import { useShownPhoto } from './use-shown-photo';
@@ -31,13 +32,16 @@ interface ResolveTargetProps {
 export function ResolveTarget({ pending, results, onResolved }: ResolveTargetProps) {
   const { navigation } = useCore();
   const { uri, width, height, sha256, shotTargetId, code } = pending;
-  const { resolveQr, discardPhoto, knownTargets } = useSubject(createTargetPhotos);
+  const { resolveQr, discardPhoto, knownTargets, sheetOf } = useSubject(createTargetPhotos);
   const { targetId } = useStore(useSubject(createTargets).inUse);
   const address = useShownPhoto(uri);
   const [payload, setPayload] = useState(code);
-  const noted = useDocument((document) => notedSheet(document, pending));
+  const notedText = useDocument((document) => notedSheet(document, pending));
   const isOfOthers = isSheetOfOthers(code, knownTargets());
   const elsewhere = printedElsewhere(code, 'QNT1');
+  const noted = sheetOf({ targetId: shotTargetId });
+  const isProven = noted !== undefined && provesSheet(code, noted);
+  const [isByHand, setByHand] = useState(false);
   return (
     <>
       <View style={styles.strip}>
@@ -49,12 +53,19 @@ export function ResolveTarget({ pending, results, onResolved }: ResolveTargetPro
       <Text accessibilityRole="header" style={textStyles.cardTitle}>
         Resolve the exact printed target
       </Text>
-      <Text style={textStyles.smallMuted}>
-        The shot of this photo {noted}.{' '}
-        {code
-          ? !isOfOthers && !elsewhere && 'The code on the photo was read: RESOLVE QR finds its sheet.'
-          : 'No code could be read on the photo: compare the ID printed on the paper.'}
-      </Text>
+      {isProven ? (
+        <Text style={cardStyles.accepted}>
+          The code on the photo says that it is the sheet of your shot. Press RESOLVE QR to keep the photo
+          with that shot, and mark the group on it.
+        </Text>
+      ) : (
+        <Text style={textStyles.smallMuted}>
+          The shot of this photo {notedText}.{' '}
+          {code
+            ? !isOfOthers && !elsewhere && 'The code on the photo was read: RESOLVE QR finds its sheet.'
+            : 'No code could be read on the photo: compare the ID printed on the paper.'}
+        </Text>
+      )}
       {isOfOthers && <Text style={recordStyles.warning}>{SHEET_OF_OTHERS}</Text>}
       {elsewhere && (
         <>
@@ -76,14 +87,20 @@ export function ResolveTarget({ pending, results, onResolved }: ResolveTargetPro
           void resolveQr(payload, results.noteAtSheet).then((isResolved) => isResolved && onResolved())
         }
       />
-      <Text style={textStyles.cardMeta}>OR EXPLICIT MANUAL CONFIRMATION</Text>
-      <ManualConfirmation
-        key={targetId}
-        onResolved={onResolved}
-        payload={payload}
-        results={results}
-        shotTargetId={shotTargetId}
-      />
+      {isProven && !isByHand ? (
+        <Button label="CONFIRM MANUALLY INSTEAD" onPress={() => setByHand(true)} variant="ghost" />
+      ) : (
+        <>
+          <Text style={textStyles.cardMeta}>OR EXPLICIT MANUAL CONFIRMATION</Text>
+          <ManualConfirmation
+            key={targetId}
+            onResolved={onResolved}
+            payload={payload}
+            results={results}
+            shotTargetId={shotTargetId}
+          />
+        </>
+      )}
       <Button label="DELETE THIS PHOTO" onPress={() => discardPhoto(onResolved)} variant="ghost" />
     </>
   );

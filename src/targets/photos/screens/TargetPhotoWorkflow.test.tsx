@@ -341,7 +341,8 @@ test('a tracking sheet tells how far the turret moves, and corrects no zero', as
   expect(screen.queryByText(/^Correction/)).toBeNull();
 });
 
-test('the photo of a load development target says that it isn’t measured, and leads to where its group is entered', async () => {
+/** Chooses a photo of a fired shot, on which this code is read. */
+async function choosePhoto(codeOf: (shot: { id: string; targetId: string }) => string) {
   const shooter = createShooter();
   const shot = shooter.fire(300);
   const { core, platform } = signedInApp({ calibration: shooter.ledger });
@@ -355,9 +356,22 @@ test('the photo of a load development target says that it isn’t measured, and 
     fileName: '',
     mediaType: 'image/jpeg',
   });
-  platform.codeScanner.readCodes = async () => ['LD1|0A1B2C3|4D5'];
+  platform.codeScanner.readCodes = async () => [codeOf(shot)];
   renderIn(core, <Page selectedShot={shot} />);
   await press('CHOOSE PHOTO');
+  return core;
+}
+
+test('the code of the shot’s own sheet leaves one press', async () => {
+  await choosePhoto((shot) => photoOf(shot).target.qrPayload);
+  await screen.findByText(/^The code on the photo says that it is the sheet of your shot/);
+  expect(screen.queryByLabelText(/^Type the TARGET ID/)).toBeNull();
+  await press('RESOLVE QR');
+  await screen.findByText(/· 300 m review$/);
+});
+
+test('the photo of a load development target says that it isn’t measured, and leads to where its group is entered', async () => {
+  const core = await choosePhoto(() => 'LD1|0A1B2C3|4D5');
   await screen.findByText(/^This target was printed by load development/);
   expect(screen.queryByText(/RESOLVE QR finds its sheet/)).toBeNull();
   await press('GO THERE');

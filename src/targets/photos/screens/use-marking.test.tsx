@@ -15,6 +15,7 @@ function touchPhoto(begin: Marking | null = SHOT) {
     begin: () => begin,
     moved: ({ x, y }: Marking['pixel'], dx: number, dy: number) => ({ x: x + dx, y: y + dy }),
     end: vi.fn(),
+    ask: vi.fn(),
     miss: vi.fn(),
     grabPage: vi.fn(() => pullPage),
   };
@@ -23,8 +24,8 @@ function touchPhoto(begin: Marking | null = SHOT) {
     act(() => {
       const [first, ...others] = places.map(([atMs, y]) => at(atMs, y));
       const { onResponderGrant, onResponderMove, onResponderRelease } = result.current.handlers;
-      // Android's page takes the finger away from whoever answers anything else.
-      expect(onResponderGrant!(first!)).toBe(true);
+      // Android's page takes the finger away from whoever answers anything else, as it may where nothing is marked yet.
+      expect(onResponderGrant!(first!)).toBe(begin?.guess !== 'asked');
       for (const event of others) onResponderMove!(event);
       onResponderRelease!(others.at(-1) ?? first!);
     });
@@ -57,6 +58,19 @@ test('a finger that begins on a mark drags it, and one that only taps there mark
   touch([0, 300], [400, 300], [440, 260]);
   touch([2000, 300], [2080, 301]);
   expect(end.mock.calls).toMatchObject([[{ tool: 'move:hole-5', pixel: { x: 502, y: 460 } }], [SHOT]]);
+});
+
+test.each([
+  ['rests', 'at hand', 'end', 400, 300],
+  ['taps', 'at hand', 'ask', 80, 300],
+  ['scrolls slowly', 'at hand', 'ask', 400, 180],
+  ['rests', 'asked', 'ask', 400, 300],
+] as const)('a finger that %s without a tool, where the next mark is %s: %s', (_, guess, way, atMs, toY) => {
+  const next: Marking = { tool: 'fiducial:top-right', pixel: { x: 500, y: 500 }, guess };
+  const { touch, ...ways } = touchPhoto(next);
+  touch([0, 300], [atMs, toY]);
+  expect(ways[way]).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ tool: next.tool }));
+  expect(ways[way === 'end' ? 'ask' : 'end']).not.toHaveBeenCalled();
 });
 
 test('a tap beside the photo is a miss', () => {

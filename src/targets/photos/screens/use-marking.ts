@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { GestureResponderEvent, GestureResponderHandlers } from 'react-native';
-import { type Finger, isBounce, isSwipe, isTap, shareOfMovement } from '../finger';
+import { type Finger, isBounce, isHeld, isSwipe, isTap, shareOfMovement } from '../finger';
 import type { PixelPoint } from '../homography';
 import type { AnnotationTool } from '../tools';
 
@@ -10,6 +10,11 @@ export interface Marking {
   pixel: PixelPoint;
   /** What a mere tap marks there, where a mark that stands already would go along with the finger. */
   tapped?: Marking;
+  /**
+   * No tool says what is meant. What comes next is at hand: a finger that rests marks it. All else is asked about, and until then the page
+   * scrolls with the finger.
+   */
+  guess?: 'at hand' | 'asked';
 }
 
 interface MarkingRules {
@@ -18,6 +23,8 @@ interface MarkingRules {
   /** Where the point is after the finger took it along, by so many units of the screen. */
   moved(pixel: PixelPoint, dx: number, dy: number): PixelPoint;
   end(marking: Marking): void;
+  /** Somebody touched a point without saying what it is. */
+  ask(marking: Marking): void;
   /** Somebody tapped beside the photo. */
   miss(): void;
   /** The page around the photo doesn't feel the finger, but can be taken along from where it touched. */
@@ -36,8 +43,11 @@ const fingerOf = ({ nativeEvent: { pageX, pageY, timestamp } }: GestureResponder
   atMs: timestamp,
 });
 
+/** Nothing tells yet that the finger is to mark anything. */
+const isPassing = (touch: Touch | null): boolean => touch?.marking?.guess === 'asked';
+
 /** Follows the finger from its touch to its release. */
-export function useMarking({ begin, moved, end, miss, grabPage }: MarkingRules) {
+export function useMarking({ begin, moved, end, ask, miss, grabPage }: MarkingRules) {
   const [marking, setMarking] = useState<Marking | null>(null);
   // A release may come before the last movement is drawn.
   const touch = useRef<Touch | null>(null);
@@ -46,19 +56,19 @@ export function useMarking({ begin, moved, end, miss, grabPage }: MarkingRules) 
 
   function follow(next: Touch | null) {
     touch.current = next;
-    setMarking(next?.marking ?? null);
+    setMarking(isPassing(next) ? null : (next?.marking ?? null));
   }
 
   const handlers: GestureResponderHandlers = {
-    // The page would scroll away beneath the finger.
-    onResponderTerminationRequest: () => false,
+    // The page would scroll away beneath the finger that marks.
+    onResponderTerminationRequest: () => isPassing(touch.current),
     onResponderGrant(event) {
       const finger = fingerOf(event);
       pullPage.current = null;
       const isMeant = !released.current || !isBounce(released.current, finger);
       follow(isMeant ? { began: finger, last: finger, marking: begin(event) } : null);
       // Unless it hears this, Android's page takes a moving finger away.
-      return true;
+      return !isPassing(touch.current);
     },
     onResponderMove(event) {
       const finger = fingerOf(event);
@@ -78,9 +88,13 @@ export function useMarking({ begin, moved, end, miss, grabPage }: MarkingRules) 
       const done = touch.current;
       released.current = fingerOf(event);
       follow(null);
-      const tapped = done && isTap(done.began, released.current) && done.marking?.tapped;
-      if (done?.marking) end(tapped || done.marking);
-      else if (done) miss();
+      if (!done) return;
+      const { began, marking: last } = done;
+      const meant = (isTap(began, released.current) && last?.tapped) || last;
+      const isSaid = !meant?.guess || (meant.guess === 'at hand' && isHeld(began, released.current));
+      if (!meant) miss();
+      else if (isSaid) end(meant);
+      else ask(meant);
     },
     onResponderTerminate: () => follow(null),
   };
