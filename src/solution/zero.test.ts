@@ -1600,7 +1600,7 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-16', '24');
   const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
   expect(missesAt400()).toEqual([]);
-  for (let group = 0; group < 2; group++) shoot(MATCH, 400, '-40', '60');
+  for (const low of ['-40', '-41']) shoot(MATCH, 400, low, '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
 

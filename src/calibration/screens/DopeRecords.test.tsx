@@ -22,6 +22,7 @@ import { signedInApp } from '../../testing/signed-in-app';
 import { FormPage } from '../../ui/form/FormPage';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { timeOfNextStep } from '../ledger/ledger-time';
+import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
@@ -94,6 +95,24 @@ test('a record that doesn’t count says why, and leads to the result that does'
   screen.getByText(/^Two phones entered different results of this shot\. The other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
+});
+
+test('whoever enters what stands there already is asked once whether these are the same shots', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere((outside) => outside.enterResult(outside.fire(300), { impactVertical: '-20', shotCount: '5' }));
+  elsewhere((outside) => outside.fire(300));
+  type('Impact vertical', '-20');
+  type('Impact horizontal', '0');
+  type('Shot count', '5');
+  save();
+  expect(lastDialog()?.title).toBe('Are these the same shots?');
+  answer('SAY LATER');
+  screen.getByText(/^Two results at 300 m .* may be of the same shots/);
+  press('SAY IF THEY ARE');
+  answer('THE SAME SHOTS');
+  expect(screen.queryByText(/may be of the same shots/)).toBeNull();
+  const { calibration } = core.documents.latest();
+  expect(calibration.shotEvents.map(({ id }) => isMistake(calibration, id))).toEqual([false, true]);
 });
 
 test.each([

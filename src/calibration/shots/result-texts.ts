@@ -28,6 +28,8 @@ const rightDial = ({ observation }: ShotResult, isOfBoth: boolean): string => {
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
+  if (centre?.verticalMm === 0 && !isOfBoth && !wasCentred(result, true))
+    return centredText(result, isOfBoth);
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
   return hit
     ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
@@ -54,10 +56,16 @@ const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
 /** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
 export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
 
+/** "32 UP hit the centre"; where they only hit at its height, a wind that was misjudged isn’t praised with them. */
+const centredText = (result: ShotResult, isOfBoth: boolean): string =>
+  `${inClicks(firedDial(result, isOfBoth))} hit the ${wasCentred(result, true) ? 'centre' : 'right height'}`;
+
 /** "32 UP missed, 28 UP would have hit". Beside LEFT and RIGHT, no clicks are called right. */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
   const [fired, right] = [firedDial(result, isOfBoth), rightDial(result, isOfBoth)];
-  return `${inClicks(fired)} ${fired === right ? 'hit the centre' : `missed, ${right} would have hit`}`;
+  return fired === right
+    ? centredText(result, isOfBoth)
+    : `${inClicks(fired)} missed, ${right} would have hit`;
 }
 
 const onItsDay = (
@@ -120,9 +128,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
   return [
-    wasCentred(miss, isOfBoth)
-      ? onItsDay(miss, `${inClicks(firedDial(miss, isOfBoth))} hit the centre`)
-      : missText(miss, isOfBoth),
+    wasCentred(miss, isOfBoth) ? onItsDay(miss, centredText(miss, isOfBoth)) : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
     needed.length > 0 &&

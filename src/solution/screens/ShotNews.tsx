@@ -1,9 +1,12 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { createCalibration } from '../../calibration/calibration';
 import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import { enteredTwiceText } from '../../calibration/shots/entry/same-shots-question';
+import { openTwice } from '../../calibration/shots/flight-ledger';
 import type { ContradictedResult } from '../../calibration/shots/learned/contradicted-result';
 import {
   contradictedResult,
@@ -91,6 +94,11 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const disputed = disputedOf(ledger, solution);
+  const { askIfSame } = useSubject(createCalibration);
+  const twice = useDocument(openTwice).filter(
+    ({ again: { shot } }) =>
+      shot.snapshot.rifle.id === solution.rifleId && shot.snapshot.load.id === solution.loadId,
+  );
   const misses = useDocument((document) => learnedMisses(document, solution));
   const quiet = useDocument((document) => quietMiss(document, solution));
   const contradicted = useDocument((document) => contradictedResult(document, solution));
@@ -124,6 +132,15 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           onPress={() => enterResult(shot.id)}
           onStrong
           text={disputedResultText(shot, settings)}
+        />
+      ))}
+      {twice.map((each) => (
+        <CautionLine
+          action="SAY IF THEY ARE"
+          key={each.again.shot.id}
+          onPress={() => askIfSame(each)}
+          onStrong
+          text={enteredTwiceText(each, settings)}
         />
       ))}
       {asked && (

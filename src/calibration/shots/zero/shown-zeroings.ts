@@ -15,7 +15,7 @@ import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing
 
 export type Zeroed = Pick<
   LocalData,
-  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'
+  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'
 >;
 
 /**

@@ -79,7 +79,7 @@ type Held = Zeroed & Pick<LocalData, 'loads'>;
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export const zeroOfLoad = rememberedBeside<Held, ZeroedPair, ZeroOfLoad | null>(
-  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
+  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
   judgedZero,
 );
 

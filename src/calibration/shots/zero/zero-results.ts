@@ -131,6 +131,7 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
     const isApart = (turret: 'elevation' | 'wind') =>
       Math.abs(exactRad[turret] - missedRad[turret]) > chanceRad;
     if (isWindOpen || last.missingClicks.isWindOpen || isApart('elevation') || isApart('wind')) break;
+    if (shotCount >= SHOTS_OF_GROUP && isTurnedAsTold(earlier, missedRad)) break;
     const share = spreadRad ** -2 / (weight + spreadRad ** -2);
     for (const turret of ['elevation', 'wind'] as const) {
       missedRad[turret] += share * (exactRad[turret] - missedRad[turret]);
@@ -152,6 +153,23 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   return missingClicks
     ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount, isLastBeside } }
     : last;
+}
+
+/**
+ * Whether later shots lie nearer to where the clicks take a load that it asked for than to where it was: whoever has turned the scope by a
+ * click isn’t told to turn it by the same one again.
+ */
+function isTurnedAsTold(
+  { missingClicks, click }: ZeroResult,
+  missedRad: Readonly<Record<'elevation' | 'wind', number>>,
+): boolean {
+  const asked = (['elevation', 'wind'] as const).filter((turret) => missingClicks[turret] !== 0);
+  const isNearer = (turret: 'elevation' | 'wind') => {
+    const wasRad = missingClicks.exactRad[turret];
+    const leftRad = wasRad - missingClicks[turret] * clickRadians(click);
+    return Math.abs(missedRad[turret] - leftRad) < Math.abs(missedRad[turret] - wasRad);
+  };
+  return asked.length > 0 && asked.every(isNearer);
 }
 
 /** Whether no chance brings a miss together with that hit, or with the middle. */
