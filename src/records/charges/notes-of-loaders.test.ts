@@ -324,6 +324,10 @@ one pound of powder left over
 two pounds of powder left
 deux livres de poudre en plus au placard
 one and a half boxes left
+43 hits of 50
+44 of 50 in the black
+44 Treffer
+44 von 50 getroffen
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
@@ -472,6 +476,9 @@ vir Jan 0,8 grein bo-op
 las azules llevan un grano más
 fila 3 cuarenta y tres y medio
 a Pedro le puse 0,8 granos más
+gave them an additional grain
+de laatste tien een heel grein meer
+scale read a touch low, so 1.2 gr more in all
 `);
 
 const isAsked = (notes: string) =>

@@ -24,7 +24,7 @@ const RAISED = [
 ].join('|');
 const MORE = [
   RAISED,
-  'more|above|extra|added|heavier|higher|hotter|stronger|on top',
+  'more|above|extra|additional|added|heavier|higher|hotter|stronger|on top',
   `mehr|drauf${LETTER}*|schwerer|höher|stärker|daneben`,
   'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
   'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',

@@ -24,7 +24,7 @@ export const UNIT = `(?:${UNITS.map(([written]) => written.source).join('|')})(?
 
 /** "One more grain", "un gros grain" */
 const FULL =
-  'full|whole|good|big|small|scant|bare|more|extra|(?:ganz|gut|voll|knapp|klein)e[nrs]?|mehr|hele?|volle?|goeie|goed|meer|hel[at]?|godt?|till|liten|gros|petit|bon|plein|entero|buen|pieno|más|mais';
+  'full|whole|good|big|small|scant|bare|more|extra|additional|(?:ganz|gut|voll|knapp|klein)e[nrs]?|mehr|heel|hele?|volle?|goeie|goed|meer|hel[at]?|godt?|till|liten|gros|petit|bon|plein|entero|buen|pieno|más|mais';
 export const BEFORE_UNIT = `(?:(?:${FULL})[\\s-]+)?`;
 
 /** How a share of the charge is written: a scale that is off is so by percent. */

@@ -56,14 +56,14 @@ const areSeveral = (at: WrittenNumber): boolean =>
 
 /** What is counted at a bench and a range: "45 rounds", "43 left", "44x", "43rd". A word that is missing here costs one question. */
 const COUNTED =
-  /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|cartouches?|cartuchos?|cartucce|grad(?:er?|en|os)|degrés)$/iu;
+  /^(?:[x×]|nd|rd|th|rounds?|rnds?|rds|es|sd|shots?|cases?|bullets?|primers?|left|pcs|minutes?|mins?|hours?|days?|years?|schuss|hits?|treffer|träffar|treff|impacts?|impactos?|patronen?|hülsen?|stück|stk|grad|st|skudd|skott|hylso?r|hylser|skote?n?|patroner|hulse|hulzen|doppies|tiros|coups|cartouches?|cartuchos?|cartucce|grad(?:er?|en|os)|degrés)$/iu;
 
 /** "Left: 45" */
 const COUNTED_BEFORE = new RegExp(`${word('left|remaining|übrig|rest|kvar|igjen|oor|over')}:\\s*$`, 'iu');
 
-/** "Shot 46 of them" */
+/** "Shot 46 of them", "46 of 50" */
 const OF_THEM = new RegExp(
-  `^\\s+${word('of (?:them|these|those)', 'davon', 'daarvan', 'av dem', 'de ellos', 'd’entre elles')}`,
+  `^\\s+${word('(?:of|von|van|av|de|sur) \\d+', 'of (?:them|these|those)', 'davon', 'daarvan', 'av dem', 'de ellos', 'd’entre elles')}`,
   'iu',
 );
 
