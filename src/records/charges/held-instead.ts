@@ -3,16 +3,17 @@ import { weighed } from '../../shared/units';
 import type { Counted, Doubt, FormField, KeptAnswer } from '../../ui/form/fields';
 import {
   greaterOf,
-  type Held,
   type HeldAnswer,
   type HeldGrains,
   heldAnswers,
   knownGrains,
   NOT_KNOWN,
+  type PerhapsHeld,
 } from './held-rounds';
 import { isAboveMaximum } from './known-charge';
 import {
   aboveDoubt,
+  bulletByWords,
   chargeByWords,
   type KnownBesideWords,
   mostFor,
@@ -39,13 +40,14 @@ export const orSay = (doubt: Doubt, ...held: KeptAnswer[]): Doubt => ({
  * What rounds hold if the words are true that are asked about. "Double charge in two of them" gives no number, which their owner may know; nobody
  * knows how much of another powder a case takes. Undefined where the question is about something else.
  */
-export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): Held | undefined {
+export function heldByWords(words: string, known: KnownBesideWords, doubt: Doubt): PerhapsHeld | undefined {
   const heldGrains = chargeByWords(words, known, doubt);
   if (heldGrains) return { heldGrains };
   const heldPowder = powderByWords(words, known);
   if (heldPowder) return { heldPowder };
   if (aboveDoubt(words, known)?.message === doubt.message) return {};
-  return namedDoubt(words, known)?.message === doubt.message ? { heldGrains: NOT_KNOWN } : undefined;
+  if (namedDoubt(words, known)?.message !== doubt.message) return undefined;
+  return { heldGrains: NOT_KNOWN, otherBullet: bulletByWords(words, known) };
 }
 
 /** Where a form records what rounds hold. */
@@ -61,7 +63,7 @@ export interface HeldFields {
 }
 
 /** All answers to what rounds hold, as this form records them. A charge that isn't known yet is typed there. */
-export function answersInto(fields: HeldFields, perhaps?: Held): KeptAnswer[] {
+export function answersInto(fields: HeldFields, perhaps?: PerhapsHeld): KeptAnswer[] {
   const fieldOf = ({ member, value }: HeldAnswer) => {
     if (value === NOT_KNOWN && member === 'heldGrains') return fields.unknown;
     return { heldGrains: fields.charge, grainsOfSome: fields.ofSome, heldPowder: fields.powder }[member];

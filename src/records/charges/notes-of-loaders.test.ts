@@ -328,6 +328,17 @@ one and a half boxes left
 44 of 50 in the black
 44 Treffer
 44 von 50 getroffen
+Weighed to 0.1 gr, heavy wind
+all within 0.2 gr, two extra for Jan
+trickled to 0.1 gr, took more time
+thrown, spread 0.3 gr, more wind at 300
+ES of charges 0.2 gr, 10 more for the club
+auf 0,1 gr gewogen, mehr Wind
+alle auf 0,1 gr genau, noch zwei Schachteln im Schrank
+pesées à 0,1 gr près, encore du vent
+scale good to 0.1 gr, hot day
+checked every fifth, never off by more than 0.1 gr
+more than 0.1 gr off was thrown back
 `);
 
 /** Each of these tells of more powder, by a tenth of a grain or by far. */
@@ -499,6 +510,8 @@ test('ordinary notes raise no question, but for a few that may be read in two wa
     '0,3 höher getroffen',
     'encore deux boîtes à la cave',
     'Sunday, 3rd relay, 2 over par',
+    'checked every fifth, never off by more than 0.1 gr',
+    'more than 0.1 gr off was thrown back',
   ]));
 
 test('notes that tell of more powder are asked about, unless a comma parts them from their number', () =>

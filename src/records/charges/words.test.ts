@@ -364,6 +364,25 @@ test('another powder or bullet that is named there is held to its own maximum', 
   expect(notesDoubt('used Harrier', KNOWN)?.kept).toBe('YES, IT IS KESTREL');
 });
 
+test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
+  ['Last 20 with Corvane 147 HPBT', 'Corvane 147 HPBT', 'Corvane 147 HPBT'],
+  ['Last 20: Corvane 147', 'Corvane 147', 'Corvane 147'],
+  ['two with Corvane 147 gr HPBT', 'Corvane 147 gr HPBT', 'Corvane 147 gr HPBT'],
+  ['147 HPBT in the last 20', '147 HPBT', null],
+  ['last 20 with the 147s', '147s', null],
+  // They take more.
+  ['Last 20 with Corvane 130 HPBT', null, null],
+  ['Corvane 140 HPBT, 147 rounds left, shot at 147 m', null, null],
+  ['150 Corvane left', null, null],
+])('a bullet of the own line is known by its weight: “%s”', (words, inBook, unheardOf) => {
+  const recipe = { ...RECIPE, bullet: 'Corvane 140 HPBT', powderChargeGrains: 42.4 };
+  const own = of(42.5, { bullet: recipe.bullet });
+  const heavier = of(40, { bullet: 'Corvane 147 HPBT', bulletWeightGrains: 147 });
+  const told = (...published: PublishedCharge[]) =>
+    notesDoubt(words, knownCharge(recipe, published))?.message.match(/“(.*?)” is written here/)?.[1] ?? null;
+  expect([told(own, heavier), told(own)]).toEqual([inBook, unheardOf]);
+});
+
 test.each([
   ['wrong jar: Thistle 9', 'wrong jar', 'Thistle 9'],
   ['Used Thistle 9 instead', 'Thistle 9', 'Thistle 9'],

@@ -324,6 +324,10 @@ export function chargeByWords(
 export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
   of && (tooMuchOfNamed(words, ofLoad, of) ?? unknownNamed(words, of))?.powder;
 
+/** The same of a bullet. */
+export const bulletByWords = (words: string, { of, ofLoad }: KnownBesideWords): string | undefined =>
+  of && tooMuchOfNamed(words, ofLoad, of)?.bullet;
+
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;

@@ -1,5 +1,5 @@
 import { word } from '../../../shared/words';
-import { bulletWithWeight, isOtherWeight, otherBulletIn } from '../../parts/bullet-names';
+import { type Bullet, bulletWithWeight, isOtherWeight, otherBulletIn } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import {
   isAboveMaximum,
@@ -27,6 +27,8 @@ interface Other {
   own: string;
   /** Where that is another powder, and surely which. */
   powder?: string;
+  /** Another bullet. */
+  bullet?: string;
   /** Whichever it may mean. */
   recipes: Recipe[];
 }
@@ -75,12 +77,15 @@ function otherBulletNamed(words: string, { recipe, publishedCharges }: Beside): 
   const own = otherPartNamesOf(recipe, 'bullet', publishedCharges);
   const others = publishedCharges.filter((said) => isOtherWeight(said, recipe) || !isAmong(own, said.bullet));
   const { shown, meant } = otherBulletIn(words, recipe, others) ?? {};
-  const withBullet = ({ bullet, bulletWeightGrains }: PublishedCharge) => ({
+  const withBullet = ({ bullet, bulletWeightGrains }: Bullet) => ({
     ...recipe,
     bullet,
     bulletWeightGrains,
   });
-  return shown && meant ? [{ shown, own: bulletWithWeight(recipe), recipes: meant.map(withBullet) }] : [];
+  if (!shown || !meant) return [];
+  const [one, ...more] = meant;
+  const bullet = one && more.length === 0 ? bulletWithWeight(one) : shown;
+  return [{ shown, own: bulletWithWeight(recipe), bullet, recipes: meant.map(withBullet) }];
 }
 
 /** What counts for such a recipe, and whether it was published for that itself; undefined where nobody has told it. */
@@ -112,7 +117,7 @@ export function tooMuchOfNamed(
   words: string,
   grains: number,
   of: Beside,
-): (Most & Pick<Other, 'shown' | 'own' | 'powder'>) | undefined {
+): (Most & Pick<Other, 'shown' | 'own' | 'powder' | 'bullet'>) | undefined {
   const { rifleId, cartridge } = of.recipe;
   const publishedCharges = of.publishedCharges.filter(isPublishedFor(rifleId, cartridge));
   if (grains <= 0 || publishedCharges.length === 0 || !/\p{L}|\d\d/u.test(words)) return undefined;
