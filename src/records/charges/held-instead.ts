@@ -15,6 +15,7 @@ import {
   aboveDoubt,
   bulletByWords,
   chargeByWords,
+  KEEP_NOTE,
   type KnownBesideWords,
   mostFor,
   namedDoubt,
@@ -75,13 +76,22 @@ export function answersInto(fields: HeldFields, perhaps?: PerhapsHeld): KeptAnsw
   });
 }
 
+/** A maximum that is only noted is entered beside the charge. */
+const withWayToMaximum = (doubt: Doubt | undefined, charge: FormField | undefined): Doubt | undefined =>
+  charge && doubt?.kept === KEEP_NOTE
+    ? {
+        ...doubt,
+        answers: [{ label: 'GO TO THE PUBLISHED MAXIMUM', keeps: [], into: [{ field: charge }] }],
+      }
+    : doubt;
+
 /** What is written of rounds may be what they really hold: that belongs into fields of its own. */
 export const orHeld =
   (judge: typeof notesDoubt, fields: HeldFields): typeof notesDoubt =>
   (typed, known) => {
     const doubt = (known.isFound ? doubtBesideHeld : judge)(typed, known);
     const said = doubt && heldByWords(typed, known, doubt);
-    if (!said) return doubt;
+    if (!said) return withWayToMaximum(doubt, fields.charge);
     // "2 % heavier" would be read as more than that, too.
     const isTold = !said.heldPowder && otherChargeIn(typed, known) === undefined;
     const answers = answersInto(fields, said).map((answer) => {
@@ -97,7 +107,8 @@ export const orCharge =
   (typed, known) => {
     const doubt = judge(typed, known);
     const grains = doubt && knownGrains(heldByWords(typed, known, doubt)?.heldGrains);
-    if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity)) return doubt;
+    if (!doubt || !grains || isAboveMaximum(grains, mostFor(known)?.mostGrains ?? Infinity))
+      return withWayToMaximum(doubt, charge);
     return orSay(doubt, {
       label: `THE CHARGE IS ${weighed(grains).toUpperCase()}`,
       keeps: [],

@@ -328,6 +328,15 @@ one and a half boxes left
 44 of 50 in the black
 44 Treffer
 44 von 50 getroffen
+the book load shot 0.4 at 100
+book load, 42 of them left
+max wind 8 m/s, 42.5 gr as always
+no more than 40 rounds a year through this barrel
+left the manual at the range, page 41
+Max shot 42 of 50
+maximum height at 40 m
+at most 40 degrees in the tent
+livre de tir page 41
 Weighed to 0.1 gr, heavy wind
 all within 0.2 gr, two extra for Jan
 trickled to 0.1 gr, took more time

@@ -349,6 +349,11 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
   expect(told('book: 37 - 40 gr')).toContain('“book: 37 - 40 gr” is written here');
   for (const words of ['Höchstladung 40 gr', 'Maximalladung laut Buch A 40 gr', 'Hoogste lading: 40 gr'])
     expect(told(words)).toContain(`“${words}” is written here`);
+  expect(told('new book says 40.5')).toContain('“book says 40.5” is written here');
+  expect(told('max in 6.5 CM is 40')).toContain('“max in 6.5 CM is 40”');
+  expect(told('ne pas dépasser 40 gr avec la 140')).toContain('“dépasser 40 gr” is written here');
+  expect(told('le nouveau livre donne 40.5 gr au maximum')).toContain('“40.5 gr au maximum” is written here');
+  expect(told('book, p. 41, is in the car, book load of 41.7')).toBe('');
   expect(told('höchstwahrscheinlich 40 gr, max 40 rounds, jump max 40, max 20, max 42.5')).toBe('');
   expect(told('max 42.5 gr')).toBe('');
   expect(notesDoubt('max 40 gr', knownCharge(RECIPE, []))?.kept).toBe('KEEP THE NOTE');

@@ -10,20 +10,18 @@ import {
   chargeAbove,
   chargeBeside,
   isAbove,
-  isNear,
   isSameCharge,
   mayBeGramsAbove,
   perhapsAbove,
   weightAbove,
   weightBeside,
 } from './numbers/charge-words';
-import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
+import { MAXIMUM } from './numbers/maximum-words';
 import { mishapIn, moreWithoutNumber } from './numbers/mishaps';
+import { lowerMaximumIn } from './numbers/noted-maximum';
 import { asWritten, withDigits } from './numbers/numbers-in-words';
 import { withoutNumbersOf } from './numbers/numbers-of-powders';
-import { UNIT } from './numbers/weight-units';
 import { DIGITS, decimal, weightsIn } from './numbers/weights-in-words';
-import { meaningOf, numbersIn } from './numbers/written-numbers';
 import { mostBehind } from './published/left-by-others';
 import { loadsInGrams, type PublishedCharge } from './published/published-charges';
 
@@ -248,37 +246,22 @@ export function namedDoubt(words: string, known: KnownBesideWords): Doubt | unde
   };
 }
 
-const OF_BOOK = `${FROM_BOOK}[^\\d\\n]{0,20}${DIGITS}\\s*(?:[-–]|to|bis|tot|till?|à|a)\\s*`;
-const notedMaximum = (weight: string): RegExp =>
-  new RegExp(`(?:${AT_MOST}[^\\d\\n]{0,20}|${OF_BOOK})(${weight})|(${weight})[\\s(]*${AT_MOST}`, 'iu');
-const WITH_UNIT = notedMaximum(`${DIGITS}[\\s-]*${UNIT}`);
-const BARE = notedMaximum(`(?<![\\d.,])${DIGITS}(?![\\d.,]*\\d)`);
-
-/** A maximum in words that is lower than this one: "max 40 gr", and "max 40" beside a charge of about as much. */
-export function lowerMaximumIn(words: string, most: number, charge = 0): string | undefined {
-  const [shown = ''] = WITH_UNIT.exec(words) ?? [];
-  if (weightsIn(shown).some(({ grains }) => isAboveMaximum(most, grains))) return shown;
-  const [bare, behind, before] = BARE.exec(words) ?? [];
-  const number = behind ?? before;
-  const mayBeCharge = numbersIn(words).some(
-    (at) => at.shown === number && isNear(at.number, charge) && !meaningOf(at),
-  );
-  return mayBeCharge && isAboveMaximum(most, decimal(number!)) ? bare : undefined;
-}
-
 const MAXIMUM_ALONE = new RegExp(MAXIMUM, 'iu');
 
 /** "maximum" of "Published maximum 308": a value that is called so is one, whatever else stands in its name. */
 export const maximumNamed = (name: string): string | undefined => MAXIMUM_ALONE.exec(name)?.[0];
 
+/** Of a maximum that stands only in a note. */
+export const KEEP_NOTE = 'KEEP THE NOTE';
+
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY;
-  const shown = lowerMaximumIn(words, most, known.ofLoad);
+  const shown = lowerMaximumIn(words, most, known.ofLoad || most);
   return shown
     ? {
-        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too.`,
-        kept: 'KEEP THE NOTE',
+        message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load.`,
+        kept: KEEP_NOTE,
       }
     : undefined;
 }

@@ -4,8 +4,9 @@ export interface Around {
   behind: string;
 }
 
-const CLAUSE_BEFORE = /[^,;.()\n]*$/;
-const CLAUSE_BEHIND = /^[^,;.()\n]*/;
+/** The point of a number ends none. */
+const CLAUSE_BEFORE = /(?:[^,;.()\n]|(?<=\d)[.,](?=\d))*$/;
+const CLAUSE_BEHIND = /^(?:[^,;.()\n]|(?<=\d)[.,](?=\d))*/;
 
 /** What is said of it on either side. */
 export const clausesAround = ({ before, behind }: Around): [before: string, behind: string] => [
