@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { knownCharge, type Recipe } from './known-charge';
+import { besideBullets, knownCharge, type Recipe } from './known-charge';
 import { weightsIn } from './numbers/weights-in-words';
 import type { PublishedCharge } from './published/published-charges';
 import { chargeByWords, nameDoubt, notesDoubt, partDoubt, powderByWords, powderDoubt } from './words';
@@ -386,6 +386,20 @@ test.each<[words: string, inBook: string | null, unheardOf: string | null]>([
   const told = (...published: PublishedCharge[]) =>
     notesDoubt(words, knownCharge(recipe, published))?.message.match(/“(.*?)” is written here/)?.[1] ?? null;
   expect([told(own, heavier), told(own)]).toEqual([inBook, unheardOf]);
+});
+
+test('a heavier bullet that is at hand is known by its name, though no book has it', () => {
+  const recipe = { ...RECIPE, powderChargeGrains: 42.4 };
+  const bullets = [
+    { bullet: 'Sillon ELX', bulletWeightGrains: 147 },
+    { bullet: 'Brenn Short', bulletWeightGrains: 120 },
+    { bullet: 'Veldhorn', bulletWeightGrains: 250 },
+  ];
+  const known = besideBullets(knownCharge(recipe, [of(42.5)]), bullets);
+  expect(notesDoubt('last 20 with Sillon ELX', known)?.message).toMatch(
+    /^“Sillon ELX” .* A heavier bullet takes less powder/,
+  );
+  expect(notesDoubt('last 20 with Brenn Short, Veldhorn sold', known)).toBeUndefined();
 });
 
 test.each([

@@ -1,5 +1,11 @@
 import { word } from '../../../shared/words';
-import { type Bullet, bulletWithWeight, isOtherWeight, otherBulletIn } from '../../parts/bullet-names';
+import {
+  type Bullet,
+  bulletWithWeight,
+  isOtherWeight,
+  mayBothWeigh,
+  otherBulletIn,
+} from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import {
   isAboveMaximum,
@@ -72,10 +78,14 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];
 }
 
-function otherBulletNamed(words: string, { recipe, publishedCharges }: Beside): Other[] {
+function otherBulletNamed(words: string, { recipe, publishedCharges, bullets = [] }: Beside): Other[] {
   if (!(recipe.bulletWeightGrains > 0)) return [];
   const own = otherPartNamesOf(recipe, 'bullet', publishedCharges);
-  const others = publishedCharges.filter((said) => isOtherWeight(said, recipe) || !isAmong(own, said.bullet));
+  // Those of another bore weigh far more or less.
+  const atHand = bullets.filter((each) => mayBothWeigh(each.bulletWeightGrains, recipe.bulletWeightGrains));
+  const others = [...publishedCharges, ...atHand].filter(
+    (each) => isOtherWeight(each, recipe) || !isAmong(own, each.bullet),
+  );
   const { shown, meant } = otherBulletIn(words, recipe, others) ?? {};
   const withBullet = ({ bullet, bulletWeightGrains }: Bullet) => ({
     ...recipe,
