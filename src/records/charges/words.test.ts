@@ -110,6 +110,7 @@ test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['cuarenta y tres granos', 'cuarenta y tres granos', 'cuarenta y tres granos'],
   ['cuarenta y cuatro', 'cuarenta y cuatro', 'cuarenta y cuatro'],
   ['last ten forty-three and a half', 'forty-three and a half', 'forty-three and a half'],
+  ['quarante-sept et demi', 'quarante-sept et demi', 'quarante-sept et demi'],
   ['les 10 dernières à quarante-quatre', 'quarante-quatre', 'quarante-quatre'],
   ['dreiundvierzigeinhalb in den letzten', 'dreiundvierzigeinhalb', 'dreiundvierzigeinhalb'],
   ['forty shots', null, null],
@@ -351,6 +352,8 @@ test('a maximum that is only noted holds no charge, and its owner hears where it
     expect(told(words)).toContain(`“${words}” is written here`);
   expect(told('new book says 40.5')).toContain('“book says 40.5” is written here');
   expect(told('max in 6.5 CM is 40')).toContain('“max in 6.5 CM is 40”');
+  expect(told('6.5 CM 140 gr max 40')).toContain('“max 40” is written here');
+  expect(told('maximum 40.0 behind 140 gr')).toContain('“maximum 40.0” is written here');
   expect(told('ne pas dépasser 40 gr avec la 140')).toContain('“dépasser 40 gr” is written here');
   expect(told('le nouveau livre donne 40.5 gr au maximum')).toContain('“40.5 gr au maximum” is written here');
   expect(told('book, p. 41, is in the car, book load of 41.7')).toBe('');

@@ -33,7 +33,8 @@ export function lowerMaximumIn(words: string, most: number, charge = 0): string 
       const grains = at.unit ? Math.max(...weighedIn(at.unit, at.number)) : at.number;
       const meaning = meaningOf(at);
       const mayBeCharge = at.unit
-        ? meaning === 'weight' && grains > FEWEST_GRAINS
+        ? // Twice as much is the bullet's: "max 40 behind 140 gr".
+          meaning === 'weight' && grains > FEWEST_GRAINS && grains < 2 * (charge || most)
         : !meaning && isNear(grains, charge);
       const shown = mayBeCharge && calledMaximum(at, isSameCharge(grains, charge));
       return shown ? [{ shown, grains }] : [];

@@ -52,7 +52,7 @@ const WEIGHED = `(?=[\\s-]+${BEFORE_UNIT}(?:${UNIT}|${PERCENT}|${TENTHS}${END})|
 
 /** "Forty-two", "fyrtiotvå", "cuarenta y dos", "soixante-douze"; and "zweiundvierzig", "twee en veertig". */
 const TENS = [
-  `(${TEN})(?:(?:[\\s-]+(?:et|y|e)[\\s-]+(${ONE})|(${ONE})|[\\s-](${SURE_ONE})|-(${TEEN}))(?=einhalb|${END})(?!-${LETTER}))?`,
+  `(${TEN})(?:(?:[\\s-]+(?:et|y|e)[\\s-]+(${ONE})|(${ONE})|\\s(${SURE_ONE})|-(${ONE}|${TEEN}))(?=einhalb|${END})(?!-${LETTER}))?`,
   `(${ONE})(?:und|[eë]n|og|[\\s-]+en[\\s-]+)(${TEN})`,
 ].join('|');
 /** Of "forty-two five" the last one is a tenth, and of "fifty-one five-shot groups" it isn't. */
