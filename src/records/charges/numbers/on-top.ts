@@ -28,7 +28,7 @@ const MORE = [
   `mehr|drauf${LETTER}*|schwerer|höher|stärker|daneben`,
   'meer|erboven|zwaarder|swaarder|hoger|hoër|sterker|ernaast|bo-?op',
   'mere?|över|ekstra|tyngre|tungere|högre|høyere|højere|starkare|sterkere',
-  '(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
+  'au-dessus|por encima|acima|sopra|(?:de|en) plus|plus (?:lourde?|forte?)s?|más|mais|(?:di|in) più|più (?:pesant|fort)[ei]',
 ].join('|');
 const LESS = [
   '(?:too )?(?:low|light|little)|less|under|below|lower|lighter|short',
