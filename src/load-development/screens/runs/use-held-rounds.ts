@@ -4,7 +4,6 @@ import { answerTo, withConfirmed } from '../../../records/called-right';
 import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import type { Held, PerhapsHeld } from '../../../records/charges/held-rounds';
 import type { OpenNote } from '../../../records/charges/open-notes';
-import { KEEP_NOTE } from '../../../records/charges/words';
 import { loadedWith, type RoundCharge } from '../../model/plans/round-charge';
 import type { DevelopmentBatch } from '../../model/records/run-types';
 import { withHeld } from '../../model/runs/held-charge';
@@ -77,7 +76,7 @@ export function useHeldRounds(place: Places['run']) {
       const question = {
         title: 'What do these rounds hold?',
         message,
-        confirm: kept ?? KEEP_NOTE,
+        confirm: kept ?? 'KEEP THE NOTE',
         cancel: 'CHANGE THE NOTE',
         another,
       };
