@@ -88,7 +88,11 @@ export function heldAnswers(
         ] as const)
       : []),
     ...(otherBullet
-      ? ([{ label: heldLabel(otherBullet, 'SOME HAVE'), member: 'grainsOfSome', value: NOT_KNOWN }] as const)
+      ? ([
+          // Their charge is known, and too much for that one: nobody is to fire them, either.
+          { label: heldLabel(otherBullet, 'IT IS'), member: 'heldGrains', value: NOT_KNOWN },
+          { label: heldLabel(otherBullet, 'SOME HAVE'), member: 'grainsOfSome', value: NOT_KNOWN },
+        ] as const)
       : []),
     { label: NOBODY_KNOWS, member: 'heldGrains', value: NOT_KNOWN },
   ];

@@ -491,7 +491,7 @@ test.each([
 test.each<[words: string, ...others: string[]]>([
   ['dobbel ladning i to av dem', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
   ['The scale was off', 'THEY HOLD ANOTHER CHARGE', 'SOME HOLD ANOTHER CHARGE'],
-  ['last 20 with Corvane 147', 'SOME HAVE CORVANE 147'],
+  ['last 20 with Corvane 147', 'IT IS CORVANE 147', 'SOME HAVE CORVANE 147'],
   ['wrong jar'],
   ['20 of them with Thistle 9, 43 gr', 'THEY HOLD THISTLE 9', 'SOME HOLD THISTLE 9'],
 ])(
