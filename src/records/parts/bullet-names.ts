@@ -372,6 +372,11 @@ export function otherBulletIn(
   bullets: readonly Bullet[],
 ): { shown: string; meant: readonly Bullet[] } | undefined {
   const others = bullets.filter((each) => isOtherWeight(each, own) || !isOneBullet(each, own));
+  // Most notes name no bullet, and lists show those of years.
+  const tellsWeight = weightsInName(text).some((weight) =>
+    [own, ...others].some((each) => mayBothWeigh(weight, each.bulletWeightGrains)),
+  );
+  if (others.length === 0 && !tellsWeight) return undefined;
   const ownBare = bareName(withoutWeight(own));
   const weights = [...text.matchAll(BY_WEIGHT)].map(([shown, number = '']) => {
     const called = { bullet: '', bulletWeightGrains: Number(number.replace(',', '.')) };
@@ -381,7 +386,7 @@ export function otherBulletIn(
   const phrases = phrasesIn(text, LONGEST_NAME);
   const ofLine = phrases
     // A comma may stand between its words.
-    .filter(({ phrase }) => text.includes(phrase))
+    .filter(({ phrase }) => tellsWeight && /\d/.test(phrase) && text.includes(phrase))
     .map((words) => ({ shown: words.phrase, meant: calledByWeight(words, own, others) }))
     .sort((one, other) => other.shown.length - one.shown.length);
   const names = phrases.map((words) => ({

@@ -2,9 +2,11 @@ import { word } from '../../../shared/words';
 import {
   type Bullet,
   bulletWithWeight,
+  isNamedIn,
   isOtherWeight,
   mayBothWeigh,
   otherBulletIn,
+  weightsInName,
 } from '../../parts/bullet-names';
 import { isAmong } from '../../parts/part-names';
 import {
@@ -78,12 +80,21 @@ function otherPowderNamed(words: string, { recipe, publishedCharges, alsoOwn = [
   return recipes.length > 0 ? [{ shown, own: recipe.powder, powder, recipes }] : [];
 }
 
+/** A lighter one takes more powder, and those of another bore weigh far more. Notes of years are looked through, so names count as they are. */
+function heavierIn(words: string, { bulletWeightGrains: own }: Recipe, bullets: readonly Bullet[]): Bullet[] {
+  const weights = weightsInName(words);
+  return bullets.filter(
+    (each) =>
+      each.bulletWeightGrains > own &&
+      mayBothWeigh(each.bulletWeightGrains, own) &&
+      (weights.includes(each.bulletWeightGrains) || isNamedIn(words, each)),
+  );
+}
+
 function otherBulletNamed(words: string, { recipe, publishedCharges, bullets = [] }: Beside): Other[] {
   if (!(recipe.bulletWeightGrains > 0)) return [];
   const own = otherPartNamesOf(recipe, 'bullet', publishedCharges);
-  // Those of another bore weigh far more or less.
-  const atHand = bullets.filter((each) => mayBothWeigh(each.bulletWeightGrains, recipe.bulletWeightGrains));
-  const others = [...publishedCharges, ...atHand].filter(
+  const others = [...publishedCharges, ...heavierIn(words, recipe, bullets)].filter(
     (each) => isOtherWeight(each, recipe) || !isAmong(own, each.bullet),
   );
   const { shown, meant } = otherBulletIn(words, recipe, others) ?? {};
