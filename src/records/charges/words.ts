@@ -257,7 +257,8 @@ export const KEEP_NOTE = 'KEEP THE NOTE';
 /** What is only noted holds no charge to anything, and whoever writes it counts on that. */
 function notedMaximumDoubt(words: string, known: KnownBesideWords): Doubt | undefined {
   const most = mostFor(known)?.mostGrains ?? Number.POSITIVE_INFINITY;
-  const shown = lowerMaximumIn(words, most, known.ofLoad || most);
+  // What is written of a rifle or tool has other limits, too: there, only a weight with its unit is one of powder.
+  const shown = lowerMaximumIn(words, most, known.ofLoad || (known.powder ? most : 0));
   return shown
     ? {
         message: `“${shown}” is written here. Charges are held only to a maximum that is entered as one: enter it as the published maximum, too, beside the charge of a load.`,

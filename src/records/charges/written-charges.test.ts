@@ -65,6 +65,9 @@ test('what is written at a powder itself is held to no other powder’s maximum,
     const asked = writtenValueDoubt('57.5', { title, unit: 'gr' }, at('N570'), MAXIMA);
     expect(asked?.message).toMatch(/^“Max.* 57\.5 gr” .* enter it as the published maximum, too, beside/);
   }
+  for (const title of ['Max jump', 'Max magazine length', 'Max bullet weight'])
+    expect(writtenValueDoubt('44', { title }, at('Varget'), MAXIMA)).toBeUndefined();
+  expect(writtenDoubt('max elevation 44', RIFLE, MAXIMA)).toBeUndefined();
   expect(writtenDoubt('max 56 with the 129', at('Varget'), MAXIMA)?.message).toContain(
     '“max 56” is written here',
   );

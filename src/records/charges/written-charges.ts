@@ -121,7 +121,7 @@ function heldTo(words: string, about: Subject, maxima: Known): KnownBesideWords 
   // Whoever reads only the number would take it for that of rounds that may have less.
   const isOfSeveral = others.some(({ mostGrains }) => mostGrains < highest!.mostGrains);
   const published = highest && { ...highest, isOfSeveral };
-  return { published, bulletWeightGrains, ofLoad: 0, onlyWithUnit: true };
+  return { published, bulletWeightGrains, powder: about.powder, ofLoad: 0, onlyWithUnit: true };
 }
 
 /** Why words look as if they gave more powder than they may. */

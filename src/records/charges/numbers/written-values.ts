@@ -28,9 +28,11 @@ export function withUnit(value: string, seen: object, thrown = 0): string {
   const isInTenths = TENTHS_ALONE.test(written) && isNear(Number(written) / 10, thrown);
   const told = isInTenths ? String(Number(written) / 10) : written;
   const isBare = /^[\d.,]+$/.test(told);
+  const named = numberNamed(textOf(title));
   // "Max behind the 140 gr bullet" is one of powder.
-  const named = MAXIMUM_NAMED.test(textOf(title)) ? 'charge' : numberNamed(textOf(title));
-  const meant = named ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
+  const isOfPowder = named === 'otherWeight' && MAXIMUM_NAMED.test(textOf(title));
+  const meant =
+    (isOfPowder ? undefined : named) ?? (isBare && isNear(decimal(told), thrown) ? 'charge' : undefined);
   if (meant === 'otherWeight' || (isBare && meant === 'otherNumber')) return '';
   // Whoever loads in grams may leave them out here, too.
   if (isBare && isOfGrams(thrown) && isNear(gramsInGrains(decimal(told)), thrown)) return `${told} g`;
