@@ -32,6 +32,7 @@ import { knownBeside } from './kept-words';
 import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
+import { openLot } from './powder-as-lot';
 import { isOneFor } from './powder-kin';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-for-plans';
 import { noticeOfCharges } from './still-published';
@@ -151,24 +152,31 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
 }
 
 /**
- * What was noted of rounds, at their box or their results, and may mean more than is published by now, by test point: it may have been allowed when
- * it was written. Where they surely hold too much, nothing hangs on it.
+ * What was written of rounds, at their box or their results, and may mean more than is published by now, by test point: it may have been allowed
+ * when it was written. Where they surely hold too much, nothing hangs on it.
  */
 export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, OpenNote> {
   const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
-  const noted = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
-  const { place, rounds = [] } = (noted.length > 0 && roundsOfRun(snapshot, run)) || {};
+  const planned = snapshot.revisions.find(({ id }) => id === run.revisionId)?.fixedRecipe.powderLot;
+  const written: readonly Written[] = [
+    ...boxes.map(({ testPointId, notes, powderLot = planned }) => ({ testPointId, notes, powderLot })),
+    ...run.results,
+  ].filter(({ notes, powderLot }: Written) => powderLot || notes.trim() !== '');
+  const { place, rounds = [] } = (written.length > 0 && roundsOfRun(snapshot, run)) || {};
   const own = place && profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
   return new Map(
-    noted.flatMap(({ testPointId, notes }) => {
+    written.flatMap(({ testPointId, notes, powderLot = '' }) => {
       const round = rounds.find(({ point }) => point.id === testPointId);
-      if (!round || dangerOf(round) || unloadedText(round)) return [];
+      if (!place || !round || dangerOf(round) || unloadedText(round)) return [];
       const beside = { ...knownBeside(notes, rounds, testPointId, known), isFound: !!round.instead };
-      return openNotes([notes], beside).map((note) => [testPointId, note] as const);
+      const open = [openLot(powderLot, round, place) ?? [], openNotes([notes], beside)].flat();
+      return open.map((note) => [testPointId, note] as const);
     }),
   );
 }
+
+type Written = Pick<DevelopmentBatch, 'testPointId' | 'notes' | 'powderLot'>;
 
 /** Why nobody may fire them before their owner has answered that. Beside results, it tells of fired ones. */
 const openText = (note: OpenNote): string => `PERHAPS ${heldByNote(note)}, AND TOO MUCH`;

@@ -1,6 +1,7 @@
 import { answerTo } from '../../records/called-right';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { powderKinship } from '../../records/charges/names/powder-names';
+import type { OpenNote } from '../../records/charges/open-notes';
 import { namedDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';
 import { isSameLot } from '../model/analysis/one-lot';
@@ -25,7 +26,7 @@ function namedLot(lot: string, powder: string, { snapshot }: RevisionAtHand) {
     : { name, other: name };
 }
 
-/** A lot by the name of another powder, and why the charge is too much for that; empty where it has no lower maximum. */
+/** A lot by the name of another powder, and what there is to ask where the charge is too much for that. */
 function lotOfOther(lot: string, round: RoundCharge, place: RevisionAtHand) {
   const { snapshot, revision } = place;
   const { name, other } = namedLot(lot, round.powder, place);
@@ -34,24 +35,32 @@ function lotOfOther(lot: string, round: RoundCharge, place: RevisionAtHand) {
   const own = profileOf(place);
   const known = own && knownOfRounds(own, snapshot, revision);
   const doubt = known && namedDoubt(name, knownBeside(name, [round], round.point.id, known));
-  return { name, other, tooMuch: doubt ? factOf(doubt) : '' };
+  return { name, other, doubt };
 }
 
-/** Why the charge is too much for the powder that a lot is called by; empty where it is called by none, or that has no lower maximum. */
-export const tooMuchForLot = (...given: Parameters<typeof lotOfOther>): string =>
-  lotOfOther(...given)?.tooMuch ?? '';
+const isAnswered = ({ snapshot }: RevisionAtHand, message: string, name: string): boolean =>
+  snapshot.answers?.includes(answerTo(message, name)) === true;
 
-/** Asked before a box is confirmed that would bear the names of two powders: once, unless the other one has a lower maximum. */
+/** As a note on these rounds, which may hold that powder: until their owner has answered, nobody is to fire them. */
+export function openLot(lot: string, round: RoundCharge, place: RevisionAtHand): OpenNote | undefined {
+  const { name, other: heldPowder, doubt } = (lot && lotOfOther(lot, round, place)) || {};
+  if (!name || !doubt || isAnswered(place, doubt.message, name)) return undefined;
+  return { words: name, message: doubt.message, kept: doubt.kept, held: { heldPowder }, isLot: true };
+}
+
+/** Asked before a box is confirmed that would bear the names of two powders: once, and again where the other one has a lower maximum. */
 export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
   const { powder } = round;
   const found = lotOfOther(lot, round, place);
   if (!found) return undefined;
-  const { name, other: heldPowder, tooMuch } = found;
+  const { name, other: heldPowder, doubt } = found;
   const title = `Is “${name}” a lot of ${powder}?`;
-  if (!tooMuch && place.snapshot.answers?.includes(answerTo(title, name))) return undefined;
+  const asked = doubt?.message ?? title;
+  if (isAnswered(place, asked, name)) return undefined;
   const question = {
     title,
-    message: `${tooMuch}\n“${name}” reads like another powder. The plan gives these rounds ${powder}.`.trim(),
+    message:
+      `${doubt ? factOf(doubt) : ''}\n“${name}” reads like another powder. The plan gives these rounds ${powder}.`.trim(),
     confirm: `YES, A LOT OF ${powder.toUpperCase()}`,
     cancel: 'DON’T CONFIRM',
     isDestructive: true,
@@ -59,7 +68,7 @@ export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand)
   };
   return {
     question,
-    answers: tooMuch ? [] : [answerTo(title, name)],
+    answers: [answerTo(asked, name)],
     instead: { pointIds: [round.point.id], held: { heldPowder } },
   };
 }

@@ -12,6 +12,8 @@ import { type KnownBesideWords, notesDoubt, type WordsNotice } from './words';
 export interface OpenNote extends WordsNotice {
   /** What the rounds hold if the words are true. */
   held: Held;
+  /** They are the lot of its powder, which may be another one's name. */
+  isLot?: boolean;
 }
 
 /** What came of a scale that was off, its owner has said whatever is published. */
