@@ -63,6 +63,17 @@ export const withRiflesApart = (
     ),
 });
 
+/** Whoever keeps to somebody else’s lower maximum takes back the one that they have typed, and what was overruled before. */
+export const withMaximumAsBefore =
+  (recipe: Recipe): DocumentChange =>
+  (document) => {
+    const lines = linesOf(recipe, document);
+    if (lines.length === 0) return document;
+    const apart = mostApart(lines, recipe.rifleId, document);
+    const change = apart ? withMaximumOfRifle(recipe, apart) : withMaximumOfBook(recipe, leastOf(lines));
+    return change(document);
+  };
+
 /** Takes back what holds for these rounds: first what their rifle may have more than others. */
 export const withoutMaximum =
   (recipe: Recipe): DocumentChange =>
