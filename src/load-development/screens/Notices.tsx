@@ -102,7 +102,7 @@ export function Notices() {
   const routeProblem = useWorkbenchState((state) => state.routeProblem);
   return (
     <>
-      <ChargeCaution />
+      <ChargeCaution only="boxes of runs" />
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
       {profile && <OtherRifleInUse rifle={profile.rifle} />}
       {profile && <OtherBarrel profile={profile} />}
