@@ -159,6 +159,16 @@ test('a box whose lot is another powder is warned of wherever its run is told, o
   expect(told().join()).not.toContain('TOO MUCH');
   hearOfPowder(workbench, 'Brimley 7', 40);
   for (const each of told()) expect(each).toMatch(/PERHAPS Brimley 7, AND TOO MUCH/);
+
+  // Nobody has named another lot at the box beside it: it has what the plan calls one.
+  const { plan, revision: planned, step, run, snapshot } = requirePlace('run', workbench.place());
+  const revision = { ...planned!, fixedRecipe: { ...planned!.fixedRecipe, powderLot: 'Brimley 7' } };
+  const place = { plan, revision, snapshot: { ...snapshot, revisions: [revision] } };
+  const beside = boxes.find(({ id }) => id !== box!.id)!;
+  expect(notToFire(place, step!, run)[beside.testPointId]).toContain('PERHAPS Brimley 7');
+  expect(boxesQuestion({ ...place, step, run }, [{ box: beside, rounds: 5 }])?.question.message).toContain(
+    'no more than 40 gr is published',
+  );
 });
 
 test('a note at a box tells what its rounds hold, also where that may be loaded', async () => {

@@ -157,26 +157,27 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
  */
 export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, OpenNote> {
   const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
-  const planned = snapshot.revisions.find(({ id }) => id === run.revisionId)?.fixedRecipe.powderLot;
-  const written: readonly Written[] = [
-    ...boxes.map(({ testPointId, notes, powderLot = planned }) => ({ testPointId, notes, powderLot })),
-    ...run.results,
-  ].filter(({ notes, powderLot }: Written) => powderLot || notes.trim() !== '');
-  const { place, rounds = [] } = (written.length > 0 && roundsOfRun(snapshot, run)) || {};
-  const own = place && profileOf(place);
+  const written = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
+  const { fixedRecipe } = snapshot.revisions.find(({ id }) => id === run.revisionId) ?? {};
+  const isLotSaid = Boolean(fixedRecipe?.powderLot) || boxes.some(({ powderLot }) => powderLot);
+  const { place, rounds = [] } = ((written.length > 0 || isLotSaid) && roundsOfRun(snapshot, run)) || {};
+  if (!place) return new Map();
+  const own = profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
   return new Map(
-    written.flatMap(({ testPointId, notes, powderLot = '' }) => {
-      const round = rounds.find(({ point }) => point.id === testPointId);
-      if (!place || !round || dangerOf(round) || unloadedText(round)) return [];
-      const beside = { ...knownBeside(notes, rounds, testPointId, known), isFound: !!round.instead };
-      const open = [openLot(powderLot, round, place) ?? [], openNotes([notes], beside)].flat();
-      return open.map((note) => [testPointId, note] as const);
+    rounds.flatMap((round) => {
+      const { id } = round.point;
+      if (dangerOf(round) || unloadedText(round)) return [];
+      const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === id;
+      const ofLot = openLot(boxes.find(isOfPoint)?.powderLot, round, place);
+      const ofNotes = written.filter(isOfPoint).flatMap(({ notes }) => {
+        const beside = knownBeside(notes, rounds, id, known);
+        return openNotes([notes], { ...beside, isFound: !!round.instead });
+      });
+      return [...(ofLot ? [ofLot] : []), ...ofNotes].map((note) => [id, note] as const);
     }),
   );
 }
-
-type Written = Pick<DevelopmentBatch, 'testPointId' | 'notes' | 'powderLot'>;
 
 /** Why nobody may fire them before their owner has answered that. Beside results, it tells of fired ones. */
 const openText = (note: OpenNote): string => `PERHAPS ${heldByNote(note)}, AND TOO MUCH`;

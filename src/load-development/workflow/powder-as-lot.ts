@@ -4,6 +4,7 @@ import { powderKinship } from '../../records/charges/names/powder-names';
 import type { OpenNote } from '../../records/charges/open-notes';
 import { namedDoubt } from '../../records/charges/words';
 import { factOf } from '../../records/plausible/left-over';
+import { testedLots } from '../model/accepted-load/tested-recipe';
 import { isSameLot } from '../model/analysis/one-lot';
 import { powderText } from '../model/plans/powder';
 import type { RoundCharge } from '../model/plans/round-charge';
@@ -38,11 +39,20 @@ function lotOfOther(lot: string, round: RoundCharge, place: RevisionAtHand) {
   return { name, other, doubt };
 }
 
+/** Of the plan's own powder, where nobody has named another one at the box. */
+const plannedLot = ({ powder }: RoundCharge, { revision }: RevisionAtHand): string =>
+  testedLots(revision, { ...revision.fixedRecipe, powder }).powderLotId;
+
 const isAnswered = ({ snapshot }: RevisionAtHand, message: string, name: string): boolean =>
   snapshot.answers?.includes(answerTo(message, name)) === true;
 
 /** As a note on these rounds, which may hold that powder: until their owner has answered, nobody is to fire them. */
-export function openLot(lot: string, round: RoundCharge, place: RevisionAtHand): OpenNote | undefined {
+export function openLot(
+  saidAtBox: string | undefined,
+  round: RoundCharge,
+  place: RevisionAtHand,
+): OpenNote | undefined {
+  const lot = saidAtBox || plannedLot(round, place);
   const { name, other: heldPowder, doubt } = (lot && lotOfOther(lot, round, place)) || {};
   if (!name || !doubt || isAnswered(place, doubt.message, name)) return undefined;
   return { words: name, message: doubt.message, kept: doubt.kept, held: { heldPowder }, isLot: true };
@@ -51,8 +61,9 @@ export function openLot(lot: string, round: RoundCharge, place: RevisionAtHand):
 /** Asked before a box is confirmed that would bear the names of two powders: once, and again where the other one has a lower maximum. */
 export function lotAsked(lot: string, round: RoundCharge, place: RevisionAtHand): Asked | undefined {
   const { powder } = round;
-  const found = lotOfOther(lot, round, place);
-  if (!found) return undefined;
+  const found = lotOfOther(lot || plannedLot(round, place), round, place);
+  // What the plan calls its lot was asked there.
+  if (!found || (!lot && !found.doubt)) return undefined;
   const { name, other: heldPowder, doubt } = found;
   const title = `Is “${name}” a lot of ${powder}?`;
   const asked = doubt?.message ?? title;
