@@ -125,21 +125,17 @@ function meantAsLess(before: number, warned: WarnedRounds, ...entered: Entered):
         withRiflesApart(known, linesOf(recipe, known), asBefore, (line) => ({ mostGrains: line.mostGrains })),
       ),
   };
-  const most = [
-    weighed(before),
-    ...apart.map((rifle) => {
-      const own = mostApart(linesOf(recipe, document), rifle.id, document);
-      return `${weighed(own)} for “${nameAmong('rifle', rifle, document)}”`;
-    }),
-  ];
+  const ofThose = apart.map((rifle) => {
+    const own = mostApart(linesOf(recipe, document), rifle.id, document);
+    return `${weighed(own)} for “${nameAmong('rifle', rifle, document)}”`;
+  });
   return {
     ways: [{ label: forAll(mostGrains, [], document), enter: enterForAll }, besideOthers],
     because: [
-      `Until now, ${listed(most)} was the most.`,
+      `Until now, ${weighed(before)} was the most${ofThose.length > 0 ? `, and ${listed(ofThose)}` : ''}.`,
       ...(held.length > 0 ? [`For other rifles, these hold more than ${weighed(mostGrains)}:`] : []),
-    ]
-      .join(' ')
-      .concat(...held.map(({ line }) => `\n• ${line}`)),
+      ...held.map(({ line }) => `• ${line}`),
+    ].join('\n'),
   };
 }
 
