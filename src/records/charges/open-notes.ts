@@ -10,10 +10,10 @@ import { type KnownBesideWords, notesDoubt, type WordsNotice } from './words';
 
 /** Words that may mean more than is published by now, until their owner has answered that. */
 export interface OpenNote extends WordsNotice {
-  /** What the rounds hold if the words are true. */
-  held: Held;
   /** They are the lot of its powder, which may be another one's name. */
   isLot?: boolean;
+  /** What the rounds hold if the words are true. */
+  held: Held;
 }
 
 /** What came of a scale that was off, its owner has said whatever is published. */
