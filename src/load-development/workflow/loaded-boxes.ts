@@ -32,7 +32,7 @@ import { knownBeside } from './kept-words';
 import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
-import { openLot } from './powder-as-lot';
+import { isPlannedLotOfOther, openLot } from './powder-as-lot';
 import { isOneFor } from './powder-kin';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-for-plans';
 import { noticeOfCharges } from './still-published';
@@ -158,8 +158,9 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
 export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, OpenNote> {
   const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
   const written = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
-  const { fixedRecipe } = snapshot.revisions.find(({ id }) => id === run.revisionId) ?? {};
-  const isLotSaid = Boolean(fixedRecipe?.powderLot) || boxes.some(({ powderLot }) => powderLot);
+  const revision = snapshot.revisions.find(({ id }) => id === run.revisionId);
+  const isLotSaid =
+    boxes.some(({ powderLot }) => powderLot) || (revision && isPlannedLotOfOther({ revision, snapshot }));
   const { place, rounds = [] } = ((written.length > 0 || isLotSaid) && roundsOfRun(snapshot, run)) || {};
   if (!place) return new Map();
   const own = profileOf(place);
