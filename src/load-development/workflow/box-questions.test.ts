@@ -41,6 +41,8 @@ test.each([
   // Nobody here has heard of it yet.
   ['Brimley 7', 0, '“Brimley 7” reads like another powder'],
   ['June 2024', 0, undefined],
+  ['Batch 12', 0, undefined],
+  ['sealed, from Pete', 0, undefined],
   ['SF-2390', 0, undefined],
   ['150', 0, undefined],
   ['204-17', 0, undefined],

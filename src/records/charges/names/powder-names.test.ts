@@ -35,6 +35,7 @@ test.each<[string, string, PowderKinship]>([
     ],
   ),
   ['Harrier lot HB-150', 'N 150', 'other'],
+  ['Harrier lot Sept 2024', 'Norrvik 204', 'other'],
   ['Kestrel VRP', 'VRP (i stedet for 203-B)', 'same'],
   ['203-B', 'VRP / 203-B', 'same'],
   ['Heron Long/Short', 'Heron Short', 'same'],

@@ -15,6 +15,7 @@ function isWithinOther(one: string, other: string): boolean {
 }
 
 const YEAR = /^(?:19|20)\d\d$/;
+const YEARS = /(?<!\d)(?:19|20)\d\d(?!\d)/g;
 
 /** Whether one name is the other with its maker in front, or with words about its tin behind it: "Kestrel N 150" and "N 150, old can". */
 function isSame(one: string, other: string): boolean {
@@ -120,15 +121,11 @@ export function withLot(name = '', lot: string | null): string {
 /** "Fielding 4" of "Fielding 4 (lot 87)". */
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
-/** “Brimley 7” is no number of a lot: whoever goes on with a tin of another powder may write its name there. */
-export const isNameAsLot = (lot: string): boolean =>
-  isSold(lot) ||
-  (lot.toLowerCase().match(/\p{L}{4,}/gu) ?? []).some((word) => !OF_TIN.test(word) && !isMonthInFull(word));
-
-/** "Brimley 7" of "Norrvik 204 lot Brimley 7"; empty where the lot has a number. */
+/** "Brimley 7" of "Norrvik 204 lot Brimley 7": whoever goes on with another tin may write its name there. Empty where the lot has a number. */
 function nameAsLotIn(name: string): string {
-  const lot = textOf(name.match(LOT)?.[1]).trim();
-  return isNameAsLot(lot) ? lot : '';
+  const lot = textOf(name.match(LOT)?.[1]).replace(YEARS, '').trim();
+  const words = lot.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
+  return isSold(lot) || words.some((word) => !OF_TIN.test(word) && !isMonthInFull(word)) ? lot : '';
 }
 
 /** What a part is called by now, of the lot that was said then: "Fielding 5 (lot 87)". */
@@ -269,19 +266,21 @@ export const isNamedApart = (name: string, powder: string): boolean => {
   return kinship === 'other' || (kinship === 'alike' && isOfOtherMaker(name, powder));
 };
 
-/** Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". */
-export const isOneName = (one: string, other: string): boolean => {
+const isNamedAlike = (one: string, other: string): boolean => {
   const names = [plainName(one), plainName(other)] as const;
-  return (
-    (bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same') &&
-    // What is said of a name with another powder's behind it is said of both.
-    bareName(nameAsLotIn(one)) === bareName(nameAsLotIn(other))
-  );
+  return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
 };
+
+/**
+ * Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". What is said of a name with another powder's behind it
+ * is said of both.
+ */
+export const isOneName = (one: string, other: string): boolean =>
+  isNamedAlike(one, other) && bareName(nameAsLotIn(one)) === bareName(nameAsLotIn(other));
 
 /** Whether what was said of one holds for the other: “4831” alone may mean an H4831 or an IMR 4831, and says nothing surely of either. */
 export const isSurelyOne = (one: string, other: string): boolean =>
-  isOneName(one, other) ||
+  isNamedAlike(one, other) ||
   (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
 
 /** Shorter words stand in other powders' names, too. */
