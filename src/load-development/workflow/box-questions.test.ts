@@ -40,6 +40,7 @@ test.each([
   ['Burk 3', 0, '“Burk 3” reads like another powder'],
   // Nobody here has heard of it yet.
   ['Brimley 7', 0, '“Brimley 7” reads like another powder'],
+  ['Lot: Brimley 7', 0, '“Lot: Brimley 7” reads like another powder'],
   ['June 2024', 0, undefined],
   ['Batch 12', 0, undefined],
   ['sealed, from Pete', 0, undefined],

@@ -20,7 +20,8 @@ type Asked = [lot: string, powder: string, powders: readonly string[]];
 /** Each round of years has a lot, and hardly any save changes a name. */
 const answerTo = rememberedText((asked) => {
   const [lot, powder, powders] = JSON.parse(asked) as Asked;
-  const name = withoutLot(` ${lot}`).trim();
+  // "Brindle 150 lot 12", or "Lot: Brimley 7"
+  const name = withoutLot(` ${lot}`).trim() || lot.replace(/^\P{L}*\p{L}+[^\p{L}\d]*/u, '');
   return (
     ((isSold(name) || isLikeName(name, powder)) && isNamedApart(name, powder)) ||
     // A number alone is a lot's, unless a powder here is known by it.
