@@ -1,4 +1,7 @@
+import type { Question } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { dayText } from '../../shared/times';
 import { withConfirmed } from '../called-right';
 import { daysShot } from '../names/session-words';
 import type { RifleProfile } from '../record-types';
@@ -35,4 +38,15 @@ export function saidOfThisBarrel(
   if (!day || isOfThisBarrel(rifle, rounds) !== false) return null;
   const said = (now: RifleProfile) => withBarrelOnBy(now, day);
   return isOfThisBarrel(said(rifle), rounds) ? withSaidSince(rifle.id, said) : null;
+}
+
+/** Whoever says so of one load's rounds says it of all that was shot with the rifle since. */
+export function barrelSinceQuestion(document: LocalData, said: DocumentChange): Question {
+  const rifle = said(document).rifles.find((each, i) => each !== document.rifles[i]);
+  const since = rifle?.formerBarrels?.at(-1)?.until ?? '';
+  return {
+    title: 'Was the barrel of now on by then?',
+    message: `Everything that was shot with ${rifle?.name} since ${dayText(since, true)} then counts for it, with all loads.`,
+    confirm: 'YES, IT WAS ON',
+  };
 }
