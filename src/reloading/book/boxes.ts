@@ -22,6 +22,7 @@ import { remembered, rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { dayText, localDateOnly } from '../../shared/times';
+import { spanMeant } from '../../ui/form/day-span';
 import { readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
@@ -33,8 +34,13 @@ import { batchName } from './card-texts';
 
 type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
 
+/** The first day on which it may have been loaded. */
 const loadedOn = ({ loadedAt }: ReloadBatchRow): string =>
-  readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? '';
+  readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? spanMeant(textOf(loadedAt))?.[0] ?? '';
+
+/** Of a day that is only half known, in its owner’s words. */
+const loadedText = ({ day, loadedAt }: Filled): string =>
+  readTypedDate(loadedAt) ? `on ${dayText(`${day}T12:00`)}` : `by your words “${loadedAt}”`;
 
 const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
   grouped(
@@ -50,6 +56,8 @@ interface Filled {
   box: Box;
   /** As far as it is known. */
   day: string;
+  /** As it was written. */
+  loadedAt: string;
   /** Empty while it is in use. */
   putAwayOn: string;
   /** Its rounds aren't what the load has now. */
@@ -63,7 +71,10 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
     (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
       .map((row) => {
         const box = boxOf(row, load, document);
-        return { box, day: loadedOn(row), putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) };
+        return {
+          ...{ box, day: loadedOn(row), loadedAt: textOf(row.loadedAt) },
+          ...{ putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) },
+        };
       })
       .sort((one, other) => other.day.localeCompare(one.day)),
 );
@@ -112,9 +123,7 @@ export function notThereText(load: LoadProfile, id: string, on: string, document
   if (!filled || wasThere(filled, on)) return '';
   const { box, day, putAwayOn } = filled;
   const why =
-    day > on
-      ? `loaded later, on ${dayText(`${day}T12:00`)}`
-      : `put away before, on ${dayText(`${putAwayOn}T12:00`)}`;
+    day > on ? `loaded later, ${loadedText(filled)}` : `put away before, on ${dayText(`${putAwayOn}T12:00`)}`;
   return `“${box.name}” was ${why}: the rounds of that day were others.`;
 }
 
