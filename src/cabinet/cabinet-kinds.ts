@@ -1,4 +1,4 @@
-import { hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
+import { dayInList, hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
 import { figureTexts } from '../chronograph/report-lines';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
@@ -221,7 +221,7 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
       `${firstText(observedAt, createdAt).slice(0, 10)} ${textOf(createdAt)}`,
     facts: (record, data) => [
       // Of one distance there are many, and a closed card has two lines.
-      record.observedAt,
+      dayInList(record, data),
       // Its clicks are another rifle's miss, and rifles share their ammunition.
       linkedName(data, 'rifle', record.rifleId),
       ...recordFacts(record, data),

@@ -123,7 +123,8 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
 }
 
 /** In its owner’s words, where they leave it open. */
-const dayToldOf = ({ session }: Shooting): string => (session && !dayShot(session) ? shotOn(session) : '');
+const dayToldOf = ({ shot, session }: Shooting): string =>
+  shot?.snapshot.writtenDay ?? (session && !dayShot(session) ? shotOn(session) : '');
 
 const dayOf = (shooting: Shooting): string => dayToldOf(shooting) || localDateOnly(new Date(shooting.until));
 

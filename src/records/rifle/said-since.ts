@@ -42,11 +42,14 @@ export function saidOfThisBarrel(
 
 /** Whoever says so of one load's rounds says it of all that was shot with the rifle since. */
 export function barrelSinceQuestion(document: LocalData, said: DocumentChange): Question {
-  const rifle = said(document).rifles.find((each, i) => each !== document.rifles[i]);
-  const since = rifle?.formerBarrels?.at(-1)?.until ?? '';
+  const { rifles } = said(document);
+  const at = rifles.findIndex((each, i) => each !== document.rifles[i]);
+  const [was = '', since = ''] = [document.rifles[at], rifles[at]].flatMap(
+    (rifle) => rifle?.formerBarrels?.at(-1)?.until ?? [],
+  );
   return {
     title: 'Was the barrel of now on by then?',
-    message: `Everything that was shot with ${rifle?.name} since ${dayText(since, true)} then counts for it, with all loads.`,
+    message: `By its record, ${rifles[at]?.name} got it on ${dayText(was, true)}. If it was on by then, all that was shot with the rifle since ${dayText(since, true)} counts for it, with every load.`,
     confirm: 'YES, IT WAS ON',
   };
 }

@@ -10,7 +10,10 @@ const YEAR = /^(?:\d{4}|['’]\d\d)$/;
 /** "3/23" is no month of the year before: behind a month, people write a year that is no other month. */
 const MONTH_FIRST = /^(\d{1,2})\s?[-/.]\s?(\d{4}|1[3-9]|[2-9]\d)$/;
 const YEAR_FIRST = /^(\d{4})\s?[-/.]\s?(\d{1,2})$/;
-const WORD_FIRST = /^([^\s\d.,/-]{2,12})[.,]*[\s-]*(?:de\s+)?['’]?(\d{4}|\d\d)$/i;
+const WORD_FIRST = /^([^\s\d.,/-]{2,12})[.,]*[\s-]*(?:(?:de|of)\s+)?['’]?(\d{4}|\d\d)$/i;
+/** Nobody who writes one means it to the day. */
+const ABOUT =
+  /^(?:in|about|around|ca\.?|circa|early|mid|late|begin|half|einde?|omstreeks|anfang|mitte|ende)[\s-]+/i;
 
 /** From the first day of one month to the last of another, from 1: 0 is December of the year before. */
 function ofMonths(year: string, first: number, last: number): DaySpan {
@@ -23,7 +26,7 @@ const SEASONS = { mild: [3, 11], extreme: [0, 14] } as const;
 
 /** What a day can be that is only half known: "2022", "3/23", "April 2022", "spring '22". Null for a whole one, and where nothing is known. */
 export function spanMeant(typed: string): DaySpan | null {
-  const text = typed.trim();
+  const text = typed.trim().replace(ABOUT, '');
   if (YEAR.test(text)) return ofMonths(fullYear(text.replace(/['’]/, '')), 1, 12);
   const [, word = '', ofWord = ''] = WORD_FIRST.exec(text) ?? [];
   const season = seasonCalled(word);

@@ -168,7 +168,7 @@ function unreadDoubt(typed: string, now: Date): Doubt {
   const missing = missingDayIn(typed);
   const why = missing
     ? `is no date: ${missing}`
-    : `is no date that can be read, such as ${localDateOnly(now)}`;
+    : `is no date that can be read, such as ${localDateOnly(now)}, “May ${now.getFullYear() - 1}” or “${now.getFullYear() - 1}”`;
   return { message: `“${typed.trim()}” ${why}. Is it right?` };
 }
 
