@@ -49,7 +49,7 @@ export function barrelSinceQuestion(document: LocalData, said: DocumentChange): 
   );
   return {
     title: 'Was the barrel of now on by then?',
-    message: `By its record, ${rifles[at]?.name} got it on ${dayText(was, true)}. If it was on by then, all that was shot with the rifle since ${dayText(since, true)} counts for it, with every load.`,
+    message: `By its record, ${rifles[at]?.name} got it on ${dayText(was, true)}. If it was on by ${dayText(since, true)}, all that was shot with the rifle since then counts for it, with every load.`,
     confirm: 'YES, IT WAS ON',
   };
 }

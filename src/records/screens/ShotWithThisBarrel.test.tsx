@@ -15,7 +15,7 @@ test('one load’s rounds change since when a barrel is on only once its owner h
   const onSince = () => core.documents.latest().rifles[0]?.formerBarrels?.[0]?.until.slice(0, 4);
   fireEvent.click(screen.getByRole('button', { name: 'SHOT WITH THE BARREL OF NOW' }));
   expect(onSince()).toBe('2025');
-  expect(shown.at(-1)?.message).toMatch(/got it on 15 March 2025.* since 1 April 2022 counts for it/);
+  expect(shown.at(-1)?.message).toMatch(/got it on 15 March 2025.* If it was on by 1 April 2022, /);
   await act(async () => answer('YES, IT WAS ON'));
   expect(onSince()).toBe('2022');
 });
