@@ -3,16 +3,15 @@ import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
 import { localDateOnly, nowMs } from '../shared/times';
 import { listed } from '../shared/words';
-import { type DaySpan, spanMeant } from '../ui/form/day-span';
-import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
+import type { DaySpan } from '../ui/form/day-span';
+import { dateDoubt, daysOf } from '../ui/form/typed-date';
 import { factsOfDay, type SaidOfDay } from './earlier-day';
 
 // Of an old hit, its shooter may only know the year, the month or the season: what was changed meanwhile, nobody else can tell.
 
 /** The first and the last day on which a shot of an earlier day may have been fired; null for one of today, and until it is without doubt. */
 export function earlierDays(written: string): DaySpan | null {
-  const day = readTypedDate(written)?.slice(0, 10);
-  const [from, until] = (day ? [day, day] : spanMeant(written)) ?? [];
+  const [from, until] = daysOf(written) ?? [];
   if (!from || !until || from >= localDateOnly() || dateDoubt(written)) return null;
   const yesterday = localDateOnly(new Date(nowMs() - 86_400_000));
   return [from, [until, yesterday].sort()[0]!];

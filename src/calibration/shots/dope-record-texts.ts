@@ -15,6 +15,7 @@ import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst 
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { counted } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { spanMeant } from '../../ui/form/day-span';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
@@ -232,8 +233,11 @@ function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>
 }
 
 /** "spring '22", where its shooter or sender knows no more of a flat record's day. */
-const writtenDayOf = ({ id, firedFor }: Stored, calibration: LocalData['calibration']): string =>
-  textOf((shotIn(calibration, textOf(id))?.snapshot ?? membersOf(firedFor)).writtenDay);
+function writtenDayOf({ id, observedAt, firedFor }: Stored, calibration: LocalData['calibration']): string {
+  const shot = shotIn(calibration, textOf(id));
+  const isSpan = !shot && spanMeant(textOf(observedAt)) !== null;
+  return textOf(isSpan ? observedAt : (shot?.snapshot ?? membersOf(firedFor)).writtenDay);
+}
 
 /** When a flat record's shot was fired; empty where nobody knows. */
 function dayOf(record: Stored, calibration: LocalData['calibration']): string {

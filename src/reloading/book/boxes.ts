@@ -22,8 +22,7 @@ import { remembered, rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { dayText, localDateOnly } from '../../shared/times';
-import { spanMeant } from '../../ui/form/day-span';
-import { readTypedDate } from '../../ui/form/typed-date';
+import { daysOf, readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 import { batchRows } from '../batch/stored-batches';
@@ -35,8 +34,7 @@ import { batchName } from './card-texts';
 type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
 
 /** The first day on which it may have been loaded. */
-const loadedOn = ({ loadedAt }: ReloadBatchRow): string =>
-  readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? spanMeant(textOf(loadedAt))?.[0] ?? '';
+const loadedOn = ({ loadedAt }: ReloadBatchRow): string => daysOf(textOf(loadedAt))?.[0] ?? '';
 
 /** Of a day that is only half known, in its owner’s words. */
 const loadedText = ({ day, loadedAt }: Filled): string =>

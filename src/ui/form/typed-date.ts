@@ -1,7 +1,7 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
 import { fullYear, isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
-import { spanMeant } from './day-span';
+import { type DaySpan, spanMeant } from './day-span';
 import type { Doubt } from './fields';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/;
@@ -156,6 +156,19 @@ function daysInNumbers(text: string): string[] {
 export function readTypedDate(typed: string): string | null {
   const [date = null, ...others] = datesMeant(typed);
   return others.length > 0 ? null : date;
+}
+
+/** As records hold nearly all of them, and soon read. */
+const WHOLE = /^\d{4}-\d\d-\d\d(?!\d)/;
+
+/** The first and the last day that a stored date can mean, however much its owner knew of it; null where it tells none. */
+export function daysOf(stored: string): DaySpan | null {
+  const [whole] = WHOLE.exec(stored) ?? [];
+  if (whole) return [whole, whole];
+  const days = datesMeant(stored)
+    .map((date) => date.slice(0, 10))
+    .sort();
+  return days.length > 0 ? [days[0]!, days.at(-1)!] : spanMeant(stored);
 }
 
 /** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
