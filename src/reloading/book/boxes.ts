@@ -160,8 +160,10 @@ export interface BoxQuestion {
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
-  const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesBy(load, firedOn, document);
+  const days = daysShot(fired);
+  const firedBy = days.at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+  // Of a half-known day, a box may have been empty at its end, and none yet at its beginning.
+  const inUse = [...new Set([days[0] ?? firedBy, firedBy].flatMap((on) => boxesBy(load, on, document)))];
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));
