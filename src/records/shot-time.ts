@@ -1,6 +1,9 @@
 import { type Entered, madeAt } from '../shared/ids';
 import { dayText, localDateOnly, nowMs } from '../shared/times';
 
+/** What a notebook without any date tells. */
+export const UNKNOWN_DAY = 'unknown day';
+
 interface Shot extends Entered {
   usedAt: string;
   snapshot?: {
@@ -29,9 +32,15 @@ export function isOnlyDayKnown(shot: Shot): boolean {
 /** "14 May", or "spring '22" where nobody knows more. */
 export const dayFiredText = (shot: Shot): string => shot.snapshot?.writtenDay ?? dayText(firedAt(shot));
 
+/** "in spring '22" */
+export const whenWrittenText = (writtenDay: string): string =>
+  writtenDay === UNKNOWN_DAY ? `on an ${UNKNOWN_DAY}` : `in ${writtenDay}`;
+
 /** "on 14 May", "in spring '22" */
-export const whenFiredText = (shot: Shot): string =>
-  `${shot.snapshot?.writtenDay ? 'in' : 'on'} ${dayFiredText(shot)}`;
+export function whenFiredText(shot: Shot): string {
+  const { writtenDay } = shot.snapshot ?? {};
+  return writtenDay ? whenWrittenText(writtenDay) : `on ${dayFiredText(shot)}`;
+}
 
 /** When it was fired, in the words of the phone's own language; of an earlier day, nobody has said the hour. */
 export function firedAtText(shot: Shot): string {

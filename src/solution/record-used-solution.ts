@@ -79,7 +79,10 @@ export interface SaidOfShot {
   isBesidePlan?: boolean;
 }
 
-const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS TODAY.' };
+const NO_DAY = {
+  message:
+    'Enter the day on which it was shot, or the year, the month or the season if you know no more. If it was today, press IT WAS TODAY.',
+};
 
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
 export function recordUsedSolution(
@@ -89,12 +92,12 @@ export function recordUsedSolution(
 ): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
-  const doubt = shotOn?.trim() === '' ? NO_DAY : dateDoubt(shotOn ?? '');
+  const days = earlierDays(shotOn ?? '');
+  const doubt = shotOn?.trim() === '' ? NO_DAY : days ? undefined : dateDoubt(shotOn ?? '');
   if (doubt) {
     ports.dialogs.show({ title: 'When was it shot?', message: doubt.message, buttons: [{ label: 'OK' }] });
     return;
   }
-  const days = earlierDays(shotOn ?? '');
   const open = dialled && days && leftOpen(document, dialled, days, said);
   if (open) {
     ports.dialogs.show({ ...open, buttons: [{ label: 'OK' }] });

@@ -1,6 +1,8 @@
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import type { Notice } from '../core/asking';
 import type { LocalData } from '../document/local-data';
+import { UNKNOWN_DAY } from '../records/shot-time';
+import { textOf } from '../shared/stored-values';
 import { localDateOnly, nowMs } from '../shared/times';
 import { listed } from '../shared/words';
 import type { DaySpan } from '../ui/form/day-span';
@@ -9,11 +11,15 @@ import { factsOfDay, type SaidOfDay } from './earlier-day';
 
 // Of an old hit, its shooter may only know the year, the month or the season: what was changed meanwhile, nobody else can tell.
 
+/** Nobody keeps hits of earlier days. */
+const LONG_AGO = '1950-01-01';
+
 /** The first and the last day on which a shot of an earlier day may have been fired; null for one of today, and until it is without doubt. */
 export function earlierDays(written: string): DaySpan | null {
+  const yesterday = localDateOnly(new Date(nowMs() - 86_400_000));
+  if (written === UNKNOWN_DAY) return [LONG_AGO, yesterday];
   const [from, until] = daysOf(written) ?? [];
   if (!from || !until || from >= localDateOnly() || dateDoubt(written)) return null;
-  const yesterday = localDateOnly(new Date(nowMs() - 86_400_000));
   return [from, [until, yesterday].sort()[0]!];
 }
 
@@ -46,14 +52,16 @@ export function factsOfDays(
 export function dayAmong(
   document: LocalData,
   solution: BallisticSolution,
-  days: DaySpan,
+  [from, until]: DaySpan,
   said: SaidOfDay,
 ): string {
+  const box = document.reloadBatches.find(({ id }) => id === said.recipe);
+  const [filledOn = from] = daysOf(textOf(box?.loadedAt)) ?? [];
   const isPossible = (day: string) =>
     factsOfDay(document, solution, day, said).every(
       ({ key, choices }) => said[key] === undefined || choices.some(({ value }) => value === said[key]),
     );
-  return days.find(isPossible) ?? days[0];
+  return [from, filledOn, until].find((day) => day >= from && day <= until && isPossible(day)) ?? from;
 }
 
 /** Why a shot of a half-known day can't be kept yet. What is open on any day is asked about by itself. */
@@ -70,7 +78,7 @@ export function leftOpen(
   return open.length > 0
     ? {
         title: 'What was it then?',
-        message: `In the time that you entered, not all stayed as it was. Choose ${listed(open.map(({ label }) => `“${label}”`))}, as it was for this shot.`,
+        message: `In the time that you entered, not all stayed as it was. Choose what is right for this shot: ${listed(open.map(({ label }) => `“${label}”`))}.`,
       }
     : null;
 }

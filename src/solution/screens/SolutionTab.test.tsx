@@ -1752,6 +1752,10 @@ test('an old hit whose clicks were mistyped is recorded again with all else that
     await press('SHOT ON AN EARLIER DAY');
   };
   await begin('CALCULATE + ANNOUNCE');
+  type('Date shot', 'long ago');
+  fireEvent.blur(screen.getByLabelText('Date shot'));
+  await press('NOBODY KNOWS');
+  screen.getByText(/ON AN UNKNOWN DAY$/);
   type('Date shot', "spring '12");
   await press(/^Zero distance that day/);
   await press(/^200\sm$/);

@@ -14,7 +14,7 @@ import { createResultRequests } from '../../calibration/shots/entry/result-reque
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
-import { firedAtText } from '../../records/shot-time';
+import { firedAtText, UNKNOWN_DAY, whenWrittenText } from '../../records/shot-time';
 import { dayText, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
@@ -190,15 +190,18 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
 function dayOnButton(shotOn = ''): string {
   const [from, until] = earlierDays(shotOn) ?? [];
   if (!from) return '';
-  return from === until ? `on ${dayText(`${from}T12:00`, true)}` : `in ${shotOn.trim()}`;
+  return from === until ? `on ${dayText(`${from}T12:00`, true)}` : whenWrittenText(shotOn.trim());
 }
+
+/** Whoever had to enter a day would invent one. */
+const NOBODY_KNOWS = { label: 'NOBODY KNOWS', enters: UNKNOWN_DAY };
 
 /** Old notebooks hold hits, too: each counts from its own day. */
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
   const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
-  const doubt = isLeft ? dateDoubt(shotOn) : undefined;
   const days = earlierDays(shotOn);
+  const doubt = isLeft && !days ? dateDoubt(shotOn) : undefined;
   return (
     <>
       <View>
@@ -220,7 +223,11 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
             onChange={enterShotOn}
             onConfirm={() => {}}
             onStrong
-            problem={{ key: 'shotOn', ...doubt }}
+            problem={{
+              key: 'shotOn',
+              answer: doubt.readings || doubt.instead ? undefined : NOBODY_KNOWS,
+              ...doubt,
+            }}
             text={shotOn}
           />
         )}
