@@ -246,7 +246,7 @@ function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps,
   const facts = factsOfDays(document, solution, days, saidOfDay);
   const day = dayAmong(document, solution, days, saidOfDay);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
-  const click = facts.find(({ key }) => key === 'click')?.value;
+  const click = facts.find(({ key }) => key === 'click')?.value || undefined;
   return (
     <>
       {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
