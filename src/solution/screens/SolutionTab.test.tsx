@@ -1754,7 +1754,7 @@ test('an old hit whose clicks were mistyped is recorded again with all else that
   await begin('CALCULATE + ANNOUNCE');
   type('Date shot', 'long ago');
   fireEvent.blur(screen.getByLabelText('Date shot'));
-  await press('NOBODY KNOWS');
+  await press('NOBODY KNOWS THE DAY');
   screen.getByText(/ON AN UNKNOWN DAY$/);
   type('Date shot', "spring '12");
   await press(/^Zero distance that day/);

@@ -194,7 +194,7 @@ function dayOnButton(shotOn = ''): string {
 }
 
 /** Whoever had to enter a day would invent one. */
-const NOBODY_KNOWS = { label: 'NOBODY KNOWS', enters: UNKNOWN_DAY };
+const NOBODY_KNOWS = { label: 'NOBODY KNOWS THE DAY', enters: UNKNOWN_DAY };
 
 /** Old notebooks hold hits, too: each counts from its own day. */
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
