@@ -182,6 +182,15 @@ export const besideAlike = (
       }
     : quiet;
 
+/** The same where all results together ask for other clicks than those that it was fired with. */
+export const besideAsked = (quiet: QuietMiss, toDial: number): QuietMiss =>
+  quiet.why === SO_LITTLE && quiet.shot.actualInitialDial.elevationClicks !== toDial
+    ? {
+        ...quiet,
+        why: `By itself, so little may be chance. All your results together ask for ${turretText(toDial, ...TURRET_SIDES.elevationClicks)}.`,
+      }
+    : quiet;
+
 /** Why a group that was high or low, if at all, asks for nothing; empty for one that is off sideways. */
 function heightText(result: ShotResult, solution: BallisticSolution, missingRad: Angles): string {
   const sidewaysRad = (readSideways(result)?.missedRad ?? Number.POSITIVE_INFINITY) - missingRad.wind;
