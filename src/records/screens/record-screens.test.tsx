@@ -2400,7 +2400,7 @@ test('what an accepted load quotes of its rounds is told once', () => {
     publishedCharges: [said],
   });
   expect(screen.getByText(/^NOTED: /).textContent).toBe(
-    `NOTED: ${notes} · At 42 gr you noted: “Flat primers”`,
+    `NOTED: ${notes}\nAt 42 gr you noted: “Flat primers”`,
   );
 });
 

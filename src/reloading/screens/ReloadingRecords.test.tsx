@@ -937,6 +937,18 @@ test('what was noted of as much powder stands at a new batch, follows its charge
   expect(documents.latest().reloadBatches).toHaveLength(1);
 });
 
+test('what was written of an earlier box stands at the next one with as much powder, before that is saved', async () => {
+  openPage();
+  type('Lot / batch', 'bx 7');
+  type('Measurements and notes', 'prim. flat, bolt sticky!');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  const noted = () => screen.queryByText('At 41.5 gr you noted: “prim. flat, bolt sticky!” (bx 7)');
+  expect(noted()).toBeTruthy();
+  type('Powder charge', '41');
+  expect(noted()).toBeNull();
+});
+
 test('a batch that is begun with more than is published by now says so beside the charge, and asks once', async () => {
   const { documents } = openPage();
   const publish = (mostGrains: number) =>
