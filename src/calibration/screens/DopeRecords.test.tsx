@@ -97,6 +97,26 @@ test('a record that doesn’t count says why, and leads to the result that does'
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
 });
 
+test.each([
+  ['m', 'IT IS 0.5 CM'],
+  ['yd', 'IT IS 0.5 IN'],
+] as const)(
+  'a miss that nobody sees from so far may be read in the reticle; both readings are answers: %s',
+  async (distanceUnit, asMeasured) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.update((now) => ({ ...now, settings: { ...now.settings, distanceUnit } })));
+    elsewhere((outside) => outside.fire(850));
+    type('Impact vertical', '-0.5');
+    type('Impact horizontal', '0');
+    save();
+    screen.getByRole('button', { name: asMeasured });
+    expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+    press('IT IS 0.5 MOA');
+    const [saved] = core.documents.latest().calibration.dopeObservations;
+    expect(saved?.group.centre?.verticalMm).toBeCloseTo(-123.6, 0);
+  },
+);
+
 test('whoever enters what stands there already is asked once whether these are the same shots', () => {
   const { core, elsewhere, lastDialog, answer } = openPage();
   elsewhere((outside) => outside.enterResult(outside.fire(300), { impactVertical: '-20', shotCount: '5' }));
