@@ -511,6 +511,30 @@ test('a shot that was fired with another load is recorded again, and its result 
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 
+test('what was kept to be recorded again ends with the next shot that gets another result', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  const enterFor = (shotId: string) => act(() => core.subject(createResultRequests).enterResult(shotId));
+  const fire = (distanceM: number) => {
+    time.pass(1000);
+    enterFor(elsewhere((outside) => outside.fire(distanceM)).id);
+  };
+  for (const distanceM of [300, 305, 310]) {
+    fire(distanceM);
+    type('Impact vertical', '+6.1');
+    press('RECORDED BY MISTAKE');
+    answer('RECORD IT AGAIN');
+  }
+  fire(295);
+  press('YES, ENTER IT HERE');
+  save();
+  // The others still wait for theirs.
+  screen.getByText(/^The shot at 305 m no longer waits .* is still here/);
+  fire(400);
+  type('Impact vertical', '+2');
+  save();
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
 test('a shot that nothing was entered for leaves nothing behind when it was recorded by mistake', () => {
   const { elsewhere, lastDialog, answer } = openPage();
   elsewhere(({ fire }) => fire(400));

@@ -6,7 +6,6 @@ import { ownNote } from '../app-notes';
 import { notedOfCharge, pressureNoted } from '../charges/charge-doubts';
 import { knownInAccount, type Recipe } from '../charges/known-charge';
 import { type NotedCharge, notedText, quotesIn } from '../charges/noted-rounds';
-import { tellsOfPressure } from '../charges/numbers/pressure-signs';
 import { recordStyles } from './styles';
 
 interface NotedOfChargeProps {
@@ -21,14 +20,12 @@ export function NotedOfCharge({ grains, known, notes = '' }: NotedOfChargeProps)
   // An accepted load quotes in its notes what was written of its rounds.
   const remarks = known.remarks?.filter(({ note }) => !notes.includes(`“${note}”`));
   const others = notedOfCharge(grains, { ...known, remarks });
-  const own = notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : [];
-  const [pressing, quiet] = tellsOfPressure(notes) ? [own, []] : [[], own];
-  const warnings = [...pressing, ...pressureNoted(grains, { remarks })];
-  const texts = [...quiet, ...others];
-  const gist = [...(quiet.length > 0 ? [notedText([notes])] : []), ...others];
+  const pressing = pressureNoted(grains, { remarks });
+  const texts = [...(notes ? [`NOTED: ${quotesIn(notes).join('\n')}`] : []), ...others];
+  const gist = [...(notes ? [notedText([notes])] : []), ...others];
   return (
     <>
-      {warnings.length > 0 && <Text style={recordStyles.warning}>{warnings.join('\n')}</Text>}
+      {pressing.length > 0 && <Text style={recordStyles.warning}>{pressing.join('\n')}</Text>}
       {texts.length > 0 && <QuietLine gist={gist} lines={3} texts={texts} />}
     </>
   );
