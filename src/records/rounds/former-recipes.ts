@@ -159,7 +159,7 @@ const filledIn = (before: Partial<Driven>, load: Remade): Driven => {
  * What a shot, a box or a word on the zero keeps of its rounds. Where only the record of their load was wrong, its owner has said so once, and that
  * is true of all that went by it.
  */
-export function asCorrected<Then extends Partial<Remade>>(then: Then, load: Remade): Then {
+export function asPutRight<Then extends Partial<Remade>>(then: Then, load: Remade): Then {
   const { wrongRecipes = [] } = load;
   if (wrongRecipes.length === 0) return then;
   const said = filledIn(then, load);
@@ -232,7 +232,7 @@ export const isOtherRound = (load: Driven, then: Driven): boolean =>
   isOtherPart('primer', then, load);
 
 /** What a shot was fired with, by what is known of it now. */
-export const roundThen = (before: Driven, load: Remade): Driven => filledIn(asCorrected(before, load), load);
+export const roundThen = (before: Driven, load: Remade): Driven => filledIn(asPutRight(before, load), load);
 
 /** "41.5 gr Harrier", with the bullet and primer where a load has others. */
 export function formerRoundText(then: Driven, load: Driven): string {
