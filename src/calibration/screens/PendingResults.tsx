@@ -152,6 +152,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
     mayMissZero: mayMissZero || areOthersShot,
     missedAround: around,
     units: settings,
+    isPlanned: !!shot?.rangeDayRowId,
     expected: areOthersShot ? undefined : others?.centred,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,

@@ -32,6 +32,8 @@ export interface SeenShot {
   expected?: readonly ExpectedCentre[];
   /** As typed: the fewer, the farther off they may be by chance. */
   shotCount?: string;
+  /** It is of a Range Day, whose hits are measured. */
+  isPlanned?: boolean;
   /** In which its sizes are typed. */
   units?: Pick<DocumentSettings, 'distanceUnit'>;
 }
@@ -82,8 +84,13 @@ export function farHitDoubt(cm: number, seen: SeenShot, turret: keyof ActualDial
 /** Nobody sees a fifth of a click from the firing line, and whoever reads a miss in the reticle types such numbers. */
 const UNSEEN_MIL = 0.02;
 
-export function reticleDoubt(cm: number, { fired, solved, units }: SeenShot): Doubt | undefined {
-  if (!fired || !solved || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL) return undefined;
+/** On paper, millimetres are measured. */
+export function reticleDoubt(
+  cm: number,
+  { fired, solved, units, paper, isPlanned }: SeenShot,
+): Doubt | undefined {
+  if (!fired || !solved || paper || isPlanned || cm <= 0 || (cm * 10) / solved.distanceM >= UNSEEN_MIL)
+    return undefined;
   const { show = (size: number) => size, name = 'cm' } = (units && unitOnTarget('cm', units)) ?? {};
   const typed = show(cm);
   const angle = `${typed} ${fired.clickUnit.toUpperCase()}`;
