@@ -25,6 +25,7 @@ import type {
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
+import { centringClicks } from './result-texts';
 import {
   formerClickText,
   formerSetupText,
@@ -35,7 +36,6 @@ import {
 import {
   airOfShot,
   clicksFirst,
-  dialOnTurret,
   distanceOf,
   impactText,
   type ListCard,
@@ -59,12 +59,13 @@ const centringRad = (
 /** What was saved: the last look before it counts. Beside clicks that are told already, others would be too many. */
 export function resultReadback(
   shot: UsedSolutionShotEvent,
-  { rawEvidence, observedCorrection }: DopeObservation,
+  observation: DopeObservation,
   areClicksTold: boolean,
 ): string {
-  const { elevationClicks, windClicks, ...turret } = shot.actualInitialDial;
+  const { rawEvidence, observedCorrection } = observation;
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
   const fired = dialText(elevationClicks, windClicks);
-  const right = observedCorrection ? dialOnTurret(turret, ...centringRad(shot, observedCorrection)) : fired;
+  const right = observedCorrection ? dialText(...centringClicks({ shot, observation })) : fired;
   const hit =
     rawEvidence.method === 'measured_impact'
       ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`
