@@ -2,7 +2,7 @@ import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/en
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
-import { isMistake } from '../calibration/ledger/standing-shots';
+import { isMistake, lastOfDay } from '../calibration/ledger/standing-shots';
 import { conditionsText, windOfShot } from '../calibration/shots/shot-texts';
 import type { LocalData } from '../document/local-data';
 import type { LoadProfile } from '../records/record-types';
@@ -108,8 +108,6 @@ export function pairThen(
 const UNKNOWN = 'unknown';
 const CALCULATED = 'calculated';
 
-const lastOfEarlierDay = ({ calibration }: LocalData) => calibration.shotEvents.findLast(isOnlyDayKnown);
-
 const isAirTypedSince = (
   { environmentProvenance: { fields } }: Pick<LocalData, 'environmentProvenance'>,
   at: string,
@@ -118,12 +116,15 @@ const isAirTypedSince = (
     ({ source, updatedAt }) => source === 'manual' && updatedAt > at,
   );
 
-/** Whoever has a notebook with its weather enters that for each shot; what stood there before is today's. */
-function weatherOf(document: LocalData, said: SaidOfDay): string {
+const AIR = ['temperatureC', 'pressureHpa', 'humidityPct'] as const;
+
+/** What stands there is today's weather, unless another shot of that day was said to have had the same. */
+function weatherOf({ calibration, lastSolution }: LocalData, at: string, said: SaidOfDay): string {
   if (said.weather) return said.weather;
-  const last = lastOfEarlierDay(document);
-  const isOfEach = last?.snapshot.unmeasured?.examples.length === 0;
-  return isOfEach && isAirTypedSince(document, enteredAt(last)) ? CALCULATED : UNKNOWN;
+  const now = lastSolution?.inputs?.environment;
+  const ofDay = lastOfDay(calibration, at, ({ unmeasured }) => unmeasured?.examples.length === 0);
+  const isOfDay = ofDay && AIR.every((field) => ofDay.snapshot.environment[field] === now?.[field]);
+  return isOfDay ? CALCULATED : UNKNOWN;
 }
 
 /** Whoever types the air once they have said the day, and calculates with it, means that day's. */
@@ -131,11 +132,12 @@ export const withAirTyped = (document: LocalData, said: SaidOfDay | undefined, s
   !said?.weather && isAirTypedSince(document, saidAt) ? { ...said, weather: CALCULATED } : said;
 
 /** Whether air that somebody has typed is left out of the shot, and nobody has said that it is another day's. */
-export function isTypedAirLeftOut(document: LocalData, said: SaidOfDay): boolean {
-  const last = lastOfEarlierDay(document);
+export function isTypedAirLeftOut(document: LocalData, day: string, said: SaidOfDay): boolean {
+  const { calibration } = document;
+  const last = calibration.shotEvents.findLast(isOnlyDayKnown);
   return (
     !said.weather &&
-    weatherOf(document, said) === UNKNOWN &&
+    weatherOf(document, timeOfEarlierShot(calibration, day), said) === UNKNOWN &&
     isAirTypedSince(document, last ? enteredAt(last) : '')
   );
 }
@@ -149,8 +151,8 @@ const weatherText = ({ settings }: LocalData, { inputs: { environment } }: Balli
   );
 
 /** What nobody knows of the air and wind of that day. */
-export const unmeasuredThatDay = (document: LocalData, said: SaidOfDay) =>
-  weatherOf(document, said) === CALCULATED
+export const unmeasuredThatDay = (document: LocalData, at: string, said: SaidOfDay) =>
+  weatherOf(document, at, said) === CALCULATED
     ? { examples: [], outdated: [] }
     : unmeasured({ environment: document.environment, provenance: createDefaultEnvironmentProvenance() });
 
@@ -240,7 +242,7 @@ export function factsOfDay(
           {
             key: 'click' as const,
             label: 'One click that day',
-            value: said.click ?? click.said ?? '',
+            value: said.click ?? click.known ?? '',
             choices: clickChoices(click),
           },
         ]
@@ -253,7 +255,7 @@ export function factsOfDay(
     {
       key: 'weather',
       label: 'Weather that day',
-      value: weatherOf(document, said),
+      value: weatherOf(document, at, said),
       choices: [
         { value: UNKNOWN, label: 'Not known' },
         {

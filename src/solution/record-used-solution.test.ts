@@ -25,7 +25,7 @@ import type { StepPorts } from '../core/steps';
 import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
-import type { LoadProfile, RifleProfile } from '../records/record-types';
+import type { FormerMounted, LoadProfile, RifleProfile } from '../records/record-types';
 import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { POWDER_CHARGE_KEY } from '../reloading/batch/flat-values';
 import { setManualReloadRoundValue } from '../reloading/batch/manual-entry';
@@ -415,6 +415,53 @@ test.each([
   },
 );
 
+const mountedUntil = (until: string, clickValue: number, isSaid?: boolean): FormerMounted => ({
+  ...{ clickUnit: 'moa', clickValue, sightHeightMm: 50, scope: '', componentAttachments: [] },
+  ...{ until, isSaid },
+});
+
+test.each<[record: string, formerMounted: FormerMounted[], said: string, offered: (string | undefined)[]]>([
+  ['knows since when it is on', [mountedUntil('2019-04-20', 0.5, true)], '½ MOA', ['½ MOA', undefined]],
+  ['knows only when it was written down', [mountedUntil('2025-05-01', 0.5)], '½ MOA', ['', '']],
+  [
+    'knows of a barrel since',
+    [
+      mountedUntil('2019-04-20', 0.5, true),
+      { ...mountedUntil('2025-05-01', 0.25), remountedAt: '2019-04-20' },
+    ],
+    '½ MOA',
+    ['½ MOA', undefined],
+  ],
+  ['was made later, and knows of no other one', [], '0.1 MRAD', ['¼ MOA', '¼ MOA']],
+])('what one click was on an earlier day is asked anew, unless the record of the scope %s', (...known) => {
+  const [, formerMounted, click, expected] = known;
+  const remountedAt = formerMounted.at(-1)?.until;
+  const range = atTheRange({ rifleHad: { formerMounted, remountedAt, createdAt: '2026-01-01' } });
+  const offered = (day: string) => {
+    const document = range.latest();
+    return factsOfDay(document, document.lastSolution!, day, {}).find(({ key }) => key === 'click')?.value;
+  };
+  range.fire(300, () => ({ elevation: '9', wind: '0' }), '2018-03-01', { click });
+  range.answer('KEEP AS ENTERED');
+  expect([offered('2018-06-01'), offered('2021-06-01')]).toEqual(expected);
+  // Another page of that day.
+  expect(offered('2018-03-01')).toBe(click);
+});
+
+test('clicks of a scope that the record never knew are told in those of now', () => {
+  const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
+  range.shootZero('0');
+  const dialled = ({ elevationRadSigned }: BallisticSolution) => ({
+    elevation: `${Math.round(elevationRadSigned * 10_000)}`,
+    wind: '0',
+  });
+  range.fire(500, dialled, '2018-03-01', { click: '0.1 MRAD' });
+  range.enterResult('0');
+  const { calibration, lastSolution } = range.latest();
+  expect(calibration.shotEvents.at(-1)?.actualInitialDial).toMatchObject({ clickUnit: 'mil' });
+  expect(learnedMisses(range.latest(), lastSolution!)).toEqual([]);
+});
+
 test.each([
   ['¼ MOA', 'hits', 1],
   ['⅛ MOA', 'unknown', 0],
@@ -441,7 +488,7 @@ test.each([
   },
 );
 
-test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {
+test('the weather that stands there is of an earlier day only where its shooter says so of that day', () => {
   const range = atTheRange();
   range.fetchWeather();
   range.fire(450);
@@ -456,8 +503,10 @@ test('the weather that stands there is of an earlier day only where its shooter 
   range.fire(450, undefined, '16 October 2011', { weather: 'calculated' });
   vi.setSystemTime(Date.now() + 60_000);
   range.enter({ temperatureC: 9 });
+  range.fire(500, undefined, '16 October 2011');
   range.fire(450, undefined, '17 October 2011');
-  expect(range.latest().calibration.shotEvents.at(-1)?.snapshot.unmeasured?.examples).toEqual([]);
+  const last = range.latest().calibration.shotEvents.slice(-2);
+  expect(last.map(({ snapshot }) => snapshot.unmeasured?.examples)).toEqual([[], all]);
   const [first] = range.latest().calibration.shotEvents.slice(1);
   expect(shotCard(first!, range.latest().settings).lines).toContain('The weather of that day is not known.');
 });

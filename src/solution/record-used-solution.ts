@@ -36,7 +36,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { settleFormerClicks, withClickSaid } from './former-clicks';
+import { settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 
@@ -334,7 +334,7 @@ function firedSolution(
     ...(then ?? { rifle, load: load && box ? withFormerRecipe(load, box) : load, fromBox: box }),
     staleReasons: freshness?.reasons ?? [],
     unmeasured: earlier
-      ? unmeasuredThatDay(document, earlier.said)
+      ? unmeasuredThatDay(document, usedAt, earlier.said)
       : solution
         ? unmeasuredThen({ environment, provenance: environmentProvenance }, solution.calculatedAt)
         : undefined,
@@ -353,9 +353,7 @@ function firedSolution(
   if (fired.refusal) return fired;
   // Another shot follows this one.
   const [caution] = earlier || !load ? [] : cautionsAtHand(load, document, box?.id ?? null);
-  const { day, said } = earlier ?? {};
-  const told = day && said?.click ? withClickSaid(zeroed, day, said.click) : zeroed;
-  const next = { ...told, calibration: fired.ledger, environmentProvenance };
+  const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
   const shot = fired.ledger.shotEvents.at(-1);
   const shotEventId = shot?.id ?? '';
   return {

@@ -49,7 +49,7 @@ const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | nu
 export function createSolutionCard({ documents, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
   const { inUse, isUntouched } = subject(createTargets);
-  const { roundsSaid, boxNow } = subject(createRoundsBeingShot);
+  const { roundsSaidSince, boxNow } = subject(createRoundsBeingShot);
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
@@ -125,10 +125,10 @@ export function createSolutionCard({ documents, subject }: Core) {
     isDialOpen,
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** The box that was chosen already stays, if it was there on that day. */
+    /** The box that was chosen for this shot already stays, if it was there on that day. */
     beginEarlierDay(): void {
       const document = documents.latest();
-      const [said, box] = [roundsSaid(document), boxNow(document)];
+      const [said, box] = [roundsSaidSince(document), boxNow(document)];
       changeCard(() => ({ shotOn: '', saidOfDay: box?.id === said ? { recipe: said } : undefined }));
     },
     enterShotOn: (shotOn: string) => changeCard(() => ({ shotOn })),

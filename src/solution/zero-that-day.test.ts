@@ -64,4 +64,7 @@ test('a hit from a notebook counts from the zero distance of its day', () => {
   // Its dial is compared with the clicks from that zero.
   expect(note('2025-10-13', '300')).toHaveLength(2);
   expect(titles).toEqual(['Solution used — pending result saved', 'Was this dialled?']);
+  expect(note('2025-10-14', '50')).toEqual([100, 100, 50]);
+  // What was said of one day tells nothing of another.
+  expect(['2025-10-14', '2025-10-15'].map((day) => offered(day)?.value)).toEqual(['50', '100']);
 });

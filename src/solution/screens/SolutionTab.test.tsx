@@ -1748,7 +1748,7 @@ test('an earlier day that was begun for one shot is no other’s, and the box th
     { id: 'box-2', loadId: 'load-1', loadedAt: '2012-02-14', lot: 'Later', powderChargeGrains: 38 },
   ] as unknown as LocalData['reloadBatches'];
   const loads = [{ ...exampleLoad, powderChargeGrains: 41 }, ...PAIR.loads.slice(1)];
-  const { core } = openTab({ ...PAIR, loads, reloadBatches });
+  const { core, time } = openTab({ ...PAIR, loads, reloadBatches });
   const begin = async (box: RegExp) => {
     await press('CALCULATE + ANNOUNCE');
     await press(/^Rounds being shot/);
@@ -1770,6 +1770,13 @@ test('an earlier day that was begun for one shot is no other’s, and the box th
   await shoot();
   const [shot] = core.documents.latest().calibration.shotEvents;
   expect(new Date(shot!.usedAt).toDateString()).toBe(new Date(nowIso()).toDateString());
+
+  // What was said of that shot tells nothing of another day.
+  act(() => time.pass(1000));
+  await press('RECALCULATE CURRENT SETUP');
+  await press('SHOT ON AN EARLIER DAY');
+  type('Date shot', '13 okt 2011');
+  button(/^Rounds that day.*As now/);
 });
 
 test('whoever shoots with an older copy of somebody’s rifle hears of the newer one, and takes it by one press', async () => {

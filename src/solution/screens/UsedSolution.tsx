@@ -246,7 +246,7 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
           Enter the dial as it was that day: one of its clicks is {click}.
         </Text>
       )}
-      {isTypedAirLeftOut(document, saidOfDay) ? (
+      {isTypedAirLeftOut(document, day, saidOfDay) ? (
         <Text style={cardStyles.warning}>
           The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
         </Text>
