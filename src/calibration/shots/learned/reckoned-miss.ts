@@ -184,6 +184,7 @@ export function reckonedMiss(
     ...group,
     liftRad: there.liftRad,
     warmerC: there.warmerC,
+    isWarmthUnknown: false,
   });
   const shown = [now, ...formerZeros]
     .flatMap(({ groups }) => groups)
