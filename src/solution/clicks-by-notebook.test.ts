@@ -52,7 +52,8 @@ test.each<[notebook: string, trueBcG7: number, mostOff: number, now: Partial<Env
 test('an old hit that was entered in frost is held to the air of most days, and contradicts no other', () => {
   const conditions: Partial<Environment> = { windSpeedKmh: 0, pressureHpa: 1013, temperatureC: 15 };
   const shooter = createShooter({ trueBcG7: 0.3, conditions });
-  for (const distanceM of [100, 500, 700, 900, 900]) shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' });
+  for (const distanceM of [100, 500, 700, 900, 900])
+    shooter.enterResult(shooter.fire(distanceM), { shotCount: '5' });
   const { ledger, now } = shooter;
   const notebook = createShooter({ trueBcG7: 0.3, conditions, unmeasured: NOBODY_KNOWS, ledger, now });
   Object.assign(conditions, { temperatureC: -15 });
