@@ -3,7 +3,7 @@ import { dialogsInChosenUnits } from '../core/chosen-units';
 import type { Core } from '../core/core';
 import type { Attempt } from '../core/steps';
 import type { LocalData } from '../document/local-data';
-import { heldRoundText } from '../records/charges/held-rounds';
+import { withConfirmed } from '../records/called-right';
 import { createDevelopedVelocities, type DevelopedByLoad } from '../records/velocity/retold-velocities';
 import type { TargetLink } from '../targets/photos/target-link';
 import { createTargets } from '../targets/targets';
@@ -19,19 +19,22 @@ import { createRangeDayActions } from './range-day/actions';
 import { orderQuestion, orderToShoot, type RangeDayPlanRow } from './range-day/draft';
 import { createSheetOutput } from './range-day/sheet-output';
 import type { Outing } from './range-day/start';
+import { areOtherShots, type EnteredTwice } from './shots/entered-twice';
 import { aimQuestion } from './shots/entry/aim-question';
 import { missBeforeFit } from './shots/entry/before-it-counts';
 import { mistakeQuestion, saveMistake } from './shots/entry/mistake';
 import { nextSteps } from './shots/entry/next-steps';
 import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
-import { formerRoundsNote, readHeld } from './shots/entry/other-rounds';
+import { areOthers, formerRoundsNote } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
+import { sameShotsQuestion } from './shots/entry/same-shots-question';
 import { type SavedResult, saveShotResult, withSavedResult } from './shots/entry/save-result';
 import { savedNotice } from './shots/entry/saved-notice';
 import { mayHaveGoneAt } from './shots/entry/shown-sheet';
 import { windQuestion } from './shots/entry/side-wind';
+import { openTwice } from './shots/flight-ledger';
 import { putAwayRefusal } from './shots/put-away';
 import { turretTests } from './shots/turret-tests';
 import { knownZeroings } from './shots/zero/shown-zeroings';
@@ -135,6 +138,34 @@ export function createCalibration(core: Core) {
 
   /** What only the shooter knows of a result once it is saved, also of one that came from a photo. */
   function askOfResult(before: LocalData, shotEventId: string): void {
+    const isOfThis = ({ first, again }: EnteredTwice) =>
+      [first, again].some(({ shot }) => shot.id === shotEventId);
+    const twice = openTwice(documents.latest()).find(isOfThis);
+    const askOfZero = () => askOfOverturnedZero(before, shotEventId);
+    if (twice && !openTwice(before).some(isOfThis)) askIfSame(twice, askOfZero);
+    else askOfZero();
+  }
+
+  /** Two people may have entered one group, or one of them did so twice. `then` follows whatever they say. */
+  function askIfSame(twice: EnteredTwice, then?: () => void): void {
+    const { shot } = twice.again;
+    const others = () => {
+      documents.update(withConfirmed([areOtherShots(shot)]));
+      then?.();
+    };
+    const same = () => {
+      steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult);
+      then?.();
+    };
+    const question = {
+      ...sameShotsQuestion(twice, documents.latest().settings),
+      ...{ confirm: 'THE SAME SHOTS', cancel: 'SAY LATER', isCancelFirst: true },
+      another: { label: 'OTHER SHOTS', onPress: others },
+    };
+    ask(dialogs, question, same, then);
+  }
+
+  function askOfOverturnedZero(before: LocalData, shotEventId: string): void {
     const question = overturnedZero(before, documents.latest(), shotEventId);
     const askOfFit = () => askOfMissAfterFit(before, shotEventId);
     if (question) ask(dialogs, question, () => documents.update(question.withYes), askOfFit);
@@ -178,8 +209,7 @@ export function createCalibration(core: Core) {
     ): void {
       const document = documents.latest();
       const shot = findShot(document.calibration, shotEventId);
-      const tellsOfLoad =
-        shot && !turretTests(document).has(shot.targetId) && heldRoundText(readHeld(entries, shot)) === '';
+      const tellsOfLoad = shot && !turretTests(document).has(shot.targetId) && !areOthers(entries);
       const aim = tellsOfLoad ? aimQuestion(document, shot, entries) : null;
       const wind = tellsOfLoad ? windQuestion(shot, entries) : null;
       const save = (wasCalm?: boolean) => {
@@ -228,6 +258,7 @@ export function createCalibration(core: Core) {
 
     endCalibration,
     askOfResult,
+    askIfSame: (twice: EnteredTwice) => askIfSame(twice),
 
     /** `then` follows once the decision is stored. */
     decide(action: ProposalAction, proposal: CalibrationProposal, note: string, then?: () => void): void {

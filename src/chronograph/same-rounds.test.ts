@@ -22,6 +22,11 @@ test.each([
   ['without their times, in metres per second', untimedRounds(metric.slice(1, 4)), [1, 2, 3]],
   ['within a longer list without times', untimedRounds([2590, ...SPEEDS]), [null, 0, 1, 2, 3, 4]],
   ['of another day', fired(SPEEDS, 'December 27, 2026 at 9:13 AM'), [null, null, null, null, null]],
+  [
+    'of another day without their times',
+    untimedRounds(SPEEDS).map((round) => ({ ...round, date: '2026-12-27' })),
+    [null, null, null, null, null],
+  ],
   ['that only begin alike', untimedRounds([2611.4, 2598.7, 2612]), [null, null, null]],
   ['by one alone, where the next file goes on', fired([SPEEDS[4]!, 2608], MORNING, 4), [4, null]],
   [

@@ -127,6 +127,7 @@ export function placesAmong(others: Rounds, rounds: Rounds): (number | null)[] {
     });
     return isByChance(others, rounds, places) ? rounds.map(() => null) : places;
   }
+  if (areOfOtherDays(daysOf(rounds), daysOf(others))) return rounds.map(() => null);
   const isPart = rounds.length <= others.length;
   const start = isPart ? seriesIn(others, rounds) : seriesIn(rounds, others);
   return rounds.map((_, i) => {

@@ -1,8 +1,6 @@
-import type { LocalData } from '../document/local-data';
 import { VELOCITY_TEMPERATURE } from '../records/velocity/velocity-temperature';
-import { localDateOnly } from '../shared/times';
 import { type FormField, formValues, mayBeBlank } from '../ui/form/fields';
-import { AS_DATE, readTypedDate } from '../ui/form/typed-date';
+import { AS_DATE } from '../ui/form/typed-date';
 import type { VelocityUnit } from './export-units';
 import { inOtherUnit, listDoubt } from './velocity-doubts';
 import { listTypedIn, typedVelocities, VELOCITY_LIST, velocityListProblem } from './velocity-lists';
@@ -13,11 +11,10 @@ export interface WrittenTexts {
   /** A list that isn't in feet per second says so: the chosen unit may change before it is saved. */
   velocities: string;
   firedOn: string;
-  /** None until somebody types there: it follows the day. */
-  temperatureC?: string;
+  temperatureC: string;
 }
 
-export const NOTHING_WRITTEN: WrittenTexts = { velocities: '', firedOn: '' };
+export const NOTHING_WRITTEN: WrittenTexts = { velocities: '', firedOn: '', temperatureC: '' };
 
 const FIRED_ON: FormField<'firedOn', string> = {
   key: 'firedOn',
@@ -36,26 +33,6 @@ export const WHY_TEMPERATURE =
   'While they were shot. Warm powder is faster: on a much colder or warmer day, the app then says so.';
 
 const TEMPERATURE = { ...mayBeBlank(VELOCITY_TEMPERATURE, null), hint: WHY_TEMPERATURE };
-
-type Conditions = Pick<LocalData, 'environment' | 'environmentProvenance'>;
-
-/** What the SOLUTION tab knows of the day on which rounds were shot; undefined where that is another day's. */
-export function temperatureOfDay(
-  firedOn: string,
-  { environment, environmentProvenance }: Conditions,
-): number | undefined {
-  const { source, updatedAt } = environmentProvenance.fields.temperatureC;
-  const day = readTypedDate(firedOn)?.slice(0, 10);
-  return source !== 'default' && day === localDateOnly(new Date(updatedAt))
-    ? environment.temperatureC
-    : undefined;
-}
-
-/** With that temperature, unless its owner has typed there. */
-export const withAirOfDay = (texts: WrittenTexts, conditions: Conditions): Required<WrittenTexts> => ({
-  temperatureC: String(temperatureOfDay(texts.firedOn, conditions) ?? ''),
-  ...texts,
-});
 
 export function writtenLines(unit: VelocityUnit) {
   const velocities: FormField<'velocities', number[], WrittenTexts> = {
@@ -84,5 +61,4 @@ export function writtenLines(unit: VelocityUnit) {
   return [velocities, FIRED_ON, TEMPERATURE] as const;
 }
 
-export const readWritten = (texts: Required<WrittenTexts>, unit: VelocityUnit) =>
-  formValues(writtenLines(unit), texts);
+export const readWritten = (texts: WrittenTexts, unit: VelocityUnit) => formValues(writtenLines(unit), texts);

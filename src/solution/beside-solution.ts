@@ -17,6 +17,7 @@ export const besideSolution = <Answer>(
       'activeLoadId',
       'zeroings',
       'chronographSessions',
+      'confirmedChanges',
     ],
     work,
   );

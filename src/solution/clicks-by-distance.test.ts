@@ -189,7 +189,7 @@ test('one near group may tell of a slow load or of a scope that is off: far away
 
 test.each([
   ['mistyped', '0', 114],
-  ['of a scope that was knocked', '-40', 120],
+  ['of a scope that was knocked', '-41', 120],
 ])('one group against several changes no clicks until another one agrees: %s', (_, next, asked) => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
   const clicksAfter = (impactVertical: string) => {

@@ -699,7 +699,7 @@ test('no shot is fitted that misses by what its load is known to miss at the zer
   range.answer('NOT ZEROED: RECORD ONLY');
   range.fire(300);
   range.answer('TURNED SINCE, SCALES SET TO 0');
-  expect(range.message()).toMatch(/you shot at 300 m\. If the scales read 0 at 100 m by then/);
+  expect(range.message()).toMatch(/ · 300 m · .*\n\nIf the scales read 0 at 100 m before you fired them/);
   range.answer('ZEROED LATER');
   range.fire(400);
   expect(range.titles()).toEqual([SAVED]);

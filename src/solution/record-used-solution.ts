@@ -187,8 +187,8 @@ function settlePlan(
   const { calibratedLoad: load } = firingContext(document);
   const planned = solution && load && plannedShot(document, solution, load);
   const { day, row, changed } = planned || {};
-  const isBlindTooEarly = !!planned && isSealed(planned, load);
-  if (!solution || !day || !row || (changed?.length && !isBlindTooEarly)) {
+  const isBlindTooEarly = !!planned && isSealed(planned);
+  if (!solution || !day || !row || changed?.length) {
     goOn({});
     return;
   }

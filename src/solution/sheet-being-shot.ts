@@ -55,7 +55,7 @@ export function sealedRowText(document: LocalData): string {
   const { calibratedLoad: load } = firingContext(document);
   if (!solution || !load) return '';
   const planned = plannedShot(document, solution, load);
-  return planned.day && isSealed(planned, load)
+  return planned.day && isSealed(planned)
     ? withChosenUnits(tooEarlyText(listRangeDayResultRows(planned.day, calibration)), settings)
     : '';
 }

@@ -19,6 +19,7 @@ import { createUnsavedForms } from '../core/unsaved-forms';
 import type { DialogButton } from '../platform/dialogs';
 import { activeLoad, withPair } from '../records/active-pair';
 import { withConfirmed } from '../records/called-right';
+import { createDopeParts } from '../records/dope-parts';
 import { createFormRequests } from '../records/form-requests';
 import { newerCopyOf } from '../records/profiles/newer-copy';
 import type { LoadProfile } from '../records/record-types';
@@ -65,11 +66,12 @@ const OPEN_CONDITIONS = 'open conditions';
 
 /** What the solution tab does, and what it remembers while another tab is shown. */
 export function createSolution(core: Core) {
-  const { documents, session, platform, navigation, subject } = core;
+  const { documents, session, platform, subject } = core;
   const { speech, timers } = platform;
   const dialogs = dialogsInChosenUnits({ documents, platform });
   const { report } = session;
   const { enterResult } = subject(createResultRequests);
+  const { leadTo } = subject(createDopeParts);
   const { endRangeDayEarly: endRangeDay, endCalibration, noteBesidePlan } = subject(createCalibration);
   const { open: openForm } = subject(createFormRequests);
   const unsaved = subject(createUnsavedForms);
@@ -259,7 +261,7 @@ export function createSolution(core: Core) {
       const { shotOn, saidOfDay, isBesidePlan } = cardNow(document);
       const said = shotOn === undefined ? { recipe: roundsSaid(document) } : saidOfDay;
       const targetInUse = () => sheetNow(documents.latest());
-      const openRangeDay = () => navigation.goTo({ tab: 'records', recordTab: 'dope' });
+      const openRangeDay = () => leadTo('range day');
       recordUsedSolution(
         {
           documents,

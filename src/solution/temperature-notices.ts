@@ -92,8 +92,8 @@ const SLOWER_THAN_BOX = 0.03;
 /** What can’t be told of a velocity without knowing how it was measured. */
 interface UnsureVelocity {
   text: string;
-  /** Whoever only read it on a box has nothing to enter. */
-  action?: string;
+  /** Nobody has measured it, as far as is known: how warm it was then says nothing by itself. */
+  isOnlyTyped?: boolean;
   /** For whoever only hears the clicks; without it, nobody has to do anything about it now. */
   aloud?: SpokenDoubt;
 }
@@ -118,8 +118,8 @@ export function unsureVelocity(
   if (calibratedToM > 0 && calibratedToM < NEARLY_AS_FAR * solution.distanceM) {
     return isVelocityOnlyTyped() && !isChecked
       ? {
-          text: `This load was calibrated with hits up to ${calibratedToM} m, and nobody has measured its velocity: so far out, these clicks may be off. Check them with a group, or measure it. If you have, say how warm it was.`,
-          action: 'I MEASURED IT',
+          text: `This load was calibrated with hits up to ${calibratedToM} m, and nobody has measured its velocity: so far out, these clicks may be off. Check them with a group, or measure it. If you have, enter that.`,
+          isOnlyTyped: true,
           aloud: { doubt: 'calibrated nearer' },
         }
       : null;
@@ -137,8 +137,8 @@ export function unsureVelocity(
   const isOff = !isChecked && showsVelocityError(solution, slower);
   return isOff && isVelocityOnlyTyped()
     ? {
-        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group. If you have measured yours with a chronograph, say how warm it was.',
-        action: 'I MEASURED IT',
+        text: 'These clicks may hit low: a velocity from a box is that of a long barrel on a warm day. Check them with a group. If you have measured yours with a chronograph, enter that.',
+        isOnlyTyped: true,
         // What stands beside every far shot is soon read by nobody.
         ...(warmerC <= -OTHER_TEMPERATURE_C && { aloud: { doubt: 'typed velocity' } }),
       }

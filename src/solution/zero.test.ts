@@ -5,6 +5,7 @@ import { calculateBallistics } from '../ballistics/firing-solution';
 import { exampleLoad } from '../ballistics/testing/firing-solution-examples';
 import { calibratedBcG7 } from '../calibration/profiles/calibrated-values';
 import { learnedMisses, quietMiss } from '../calibration/shots/learned/learned-miss';
+import { learnedText } from '../calibration/shots/result-texts';
 import { withMissStanding, withWordOnZero } from '../calibration/shots/zero/word-on-zero';
 import { zeroOfLoad } from '../calibration/shots/zero/zero-of-load';
 import {
@@ -1305,6 +1306,92 @@ test('a rifle’s only load that missed at the zero is told of beside another ze
   ]);
 });
 
+test.each<[what: string, distancesM: number[], told: string[]]>([
+  [
+    'at another distance',
+    [200],
+    [
+      'On 1 May, 0 clicks hit 2.7 cm low at 100 m. The 200 m zero is not confirmed with Match load since the zero was changed from 100 m.',
+    ],
+  ],
+  [
+    'there and back',
+    [200, 100],
+    [
+      'On 1 May, 0 clicks hit 2.7 cm low at 100 m. Zeroed since?',
+      expect.stringMatching(/^If not zeroed since/),
+    ],
+  ],
+])(
+  'whoever zeroes the scope %s has said so after “not zeroed since”, however fast the load is',
+  (_, distancesM, told) => {
+    const fast = { ...MATCH, muzzleVelocityFps: 3250 };
+    const { besideClicks, shoot, answer, correct } = withTwoLoads({}, [fast]);
+    shoot(fast, 100, '-2.7', '0', { shotCount: '5' });
+    answer(fast, 'NOT ZEROED SINCE');
+    expect(besideClicks(fast)[1]).toMatch(/included$/);
+    for (const zeroDistanceM of distancesM) correct({ zeroDistanceM }, 'IT IS ZEROED THERE');
+    expect(besideClicks(fast)).toEqual(told);
+  },
+);
+
+test('a scope that was zeroed with other ammunition in a load’s place tells nothing of where its own hits', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  const other = { ...MATCH, bullet: 'Short FMJ', bulletWeightGrains: 120 };
+  answer(MATCH, 'ZEROED WITH THIS LOAD');
+  shoot(HUNTING, 100, '-6', '0', { shotCount: '8' });
+  answer(other, 'ZEROED AGAIN WITH THIS LOAD');
+  // By how much it was turned for those, nobody knows.
+  expect(besideClicks(HUNTING)).toEqual([expect.stringContaining('not confirmed with Hunting load')]);
+  shoot(MATCH, 100, '-5', '0', { shotCount: '8' });
+  expect(besideClicks(MATCH)).toEqual([
+    expect.stringMatching(/low at 100 m\. Zeroed since\?$/),
+    expect.anything(),
+  ]);
+});
+
+test('what a load did at the zero holds again once it has that ammunition back, whatever was shot in between', () => {
+  const { besideClicks, shoot, answer } = withTwoLoads();
+  const other = { ...MATCH, bullet: 'Short FMJ', bulletWeightGrains: 120 };
+  shoot(MATCH, 100, '-6', '0', { shotCount: '8' });
+  answer(MATCH, 'NOT ZEROED SINCE');
+  const known = besideClicks(MATCH);
+  expect(known[1]).toMatch(/included$/);
+  shoot(other, 100, '3', '0', { shotCount: '8' });
+  expect(besideClicks(MATCH)).toEqual(known);
+  answer(other, 'NOT ZEROED SINCE');
+  expect(besideClicks(other)[1]).toMatch(/DOWN .*included$/);
+});
+
+test.each([
+  // From a 0 that was 6 cm low, it had needed as many clicks too many everywhere.
+  [[40, 38, 39], undefined],
+  [[33, 33, 33], 28],
+  [[39, 33, 45], 36],
+  // One more that asked for more mustn't ask for less.
+  [[39, 33, 45, 57], 38],
+])(
+  'groups of before the scope was zeroed, centred by %j, count without what the load missed there until then',
+  (centredBy, byResults) => {
+    const mil = { ...MATCH, bcG7: 0.326, muzzleVelocityFps: 2710 };
+    const air = { temperatureC: 3, pressureHpa: 1013, windSpeedKmh: 0 };
+    const { shoot, answer, edit, sentFor } = withTwoLoads(air, [mil]);
+    edit({ clickUnit: 'mil', clickValue: 0.1 });
+    const solved = 33;
+    for (const clicks of centredBy) shoot(mil, 500, `${-5 * (clicks - solved)}`, '0', { shotCount: '5' });
+    shoot(mil, 100, '-6', '0', { shotCount: '5' });
+    answer(mil, 'TURNED SINCE, SCALES SET TO 0');
+    const document = { ...sentFor(500), loads: [mil] };
+    const solution = calculateBallistics(document.rifles[0]!, mil, {
+      ...document.lastSolution!.inputs.environment!,
+      targetDistanceM: 500,
+    });
+    const [miss] = learnedMisses(document, solution);
+    expect([solution.elevationClicks, miss?.neededClicks?.[0]]).toEqual([solved, byResults]);
+    if (miss) expect(learnedText(miss)).toContain('From the zero and in the air of now, all your results');
+  },
+);
+
 test('whoever corrects a zero of 100 m to 100 yards keeps what was shot there with the scales at 0', () => {
   const { besideClicks, shoot, edit, answer } = withTwoLoads({}, [MATCH]);
   expect(shoot(MATCH, 91.44, '-8', '5')).toContain('set the turrets’ scales to 0 there');
@@ -1513,7 +1600,7 @@ test('a farther shot that missed only by what the load misses at the zero tells 
   shoot(MATCH, 400, '-16', '24');
   const missesAt400 = () => learnedMisses(sent(), sent().lastSolution!).map(({ side }) => side);
   expect(missesAt400()).toEqual([]);
-  for (let group = 0; group < 2; group++) shoot(MATCH, 400, '-40', '60');
+  for (const low of ['-40', '-41']) shoot(MATCH, 400, low, '60');
   expect(missesAt400()).toEqual(['low', 'right']);
 });
 

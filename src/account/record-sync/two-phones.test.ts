@@ -701,6 +701,19 @@ test('who changed a record that was changed there too is told', async () => {
   ]);
 });
 
+test('nobody is told that each phone has worked out the charges of a session’s rounds by itself', async () => {
+  const { world, a, b } = await pair('chronographSession', 'c', STRING);
+  a.phone.weather = OFFLINE;
+  a.put('chronographSession', 'c', { firedGrains: [40.9] });
+  await world.pass(MINUTE);
+  b.put('chronographSession', 'c', { firedGrains: [40.9, 41.2] });
+  await b.sync();
+  a.phone.weather = FAIR;
+  await a.sync();
+  a.restart();
+  expect([toldOn(a), toldOn(b)]).toEqual([[], []]);
+});
+
 test.each([0, -HOUR])(
   'what two phones changed in different fields of one load is joined, clock %i ms off',
   async (clock) => {

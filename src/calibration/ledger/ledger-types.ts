@@ -156,11 +156,14 @@ export interface AxisCorrection {
   clicks: number;
 }
 
-/**
- * The inspected result of one shot, and what its rounds turned out to hold where that isn't what their load had. A correction is a new
- * observation that supersedes the last one.
- */
-export interface DopeObservation extends Entered, Held {
+/** Of a shot whose rounds weren't those of its load, as far as anybody knows. */
+export interface RoundsShot extends Held {
+  /** What they are called, such as another maker's box; empty where nobody has said more than that. */
+  otherRounds?: string;
+}
+
+/** The inspected result of one shot. A correction is a new observation that supersedes the last one. */
+export interface DopeObservation extends Entered, RoundsShot {
   schemaVersion: 1;
   id: string;
   shotEventId: string;

@@ -33,9 +33,9 @@ export function effectiveObservationForShot(
   throw new Error(`Shot event ${shotEventId} has an ambiguous observation correction chain.`);
 }
 
-/** Whether its rounds turned out to hold something else than their load had: a result tells nothing of how that flies then. */
-export const isShotWithOthers = ({ heldGrains, heldPowder }: DopeObservation): boolean =>
-  !!heldGrains || !!heldPowder;
+/** Whether its rounds were none of its load's, or held something else: a result tells nothing of how that flies then. */
+export const isShotWithOthers = ({ otherRounds, heldGrains, heldPowder }: DopeObservation): boolean =>
+  otherRounds !== undefined || !!heldGrains || !!heldPowder;
 
 export function isOfOtherRounds(ledger: CalibrationLedger, shotEventId: string): boolean {
   const result = effectiveObservationForShot(ledger, shotEventId);
@@ -102,6 +102,7 @@ function saysNothingElse(other: DopeObservation, counting: DopeObservation): boo
     (!other.wasCalm || !!counting.wasCalm) &&
     (note === '' || note === known) &&
     other.heldPowder === counting.heldPowder &&
+    other.otherRounds === counting.otherRounds &&
     isSameContent(measured(other), measured(counting))
   );
 }

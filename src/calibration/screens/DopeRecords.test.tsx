@@ -1,9 +1,10 @@
-import { act, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { keptApart } from '../../account/record-sync/kept-apart';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import type { StoredRecord } from '../../document/local-data';
 import { withMaximumOfBook } from '../../records/charges/published/entered-maximum';
+import { createDopeParts, type DopePart } from '../../records/dope-parts';
 import type { LoadProfile } from '../../records/record-types';
 import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { withPrintedTargets } from '../../targets/photos/printed-targets';
@@ -16,11 +17,12 @@ import {
   review,
   workspaceWith,
 } from '../../targets/photos/testing/photographed-sheet';
-import { createSheetRequests } from '../../targets/sheet-requests';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
+import { FormPage } from '../../ui/form/FormPage';
 import { joinCalibrationLedgers } from '../ledger/ledger-merge';
 import { timeOfNextStep } from '../ledger/ledger-time';
+import { isMistake } from '../ledger/standing-shots';
 import { rangeDayView } from '../range-day/controls';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { saveShotResult } from '../shots/entry/save-result';
@@ -93,6 +95,24 @@ test('a record that doesn’t count says why, and leads to the result that does'
   screen.getByText(/^Two phones entered different results of this shot\. The other one counts/);
   press('CORRECT RESULT');
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
+});
+
+test('whoever enters what stands there already is asked once whether these are the same shots', () => {
+  const { core, elsewhere, lastDialog, answer } = openPage();
+  elsewhere((outside) => outside.enterResult(outside.fire(300), { impactVertical: '-20', shotCount: '5' }));
+  elsewhere((outside) => outside.fire(300));
+  type('Impact vertical', '-20');
+  type('Impact horizontal', '0');
+  type('Shot count', '5');
+  save();
+  expect(lastDialog()?.title).toBe('Are these the same shots?');
+  answer('SAY LATER');
+  screen.getByText(/^Two results at 300 m .* may be of the same shots/);
+  press('SAY IF THEY ARE');
+  answer('THE SAME SHOTS');
+  expect(screen.queryByText(/may be of the same shots/)).toBeNull();
+  const { calibration } = core.documents.latest();
+  expect(calibration.shotEvents.map(({ id }) => isMistake(calibration, id))).toEqual([false, true]);
 });
 
 test.each([
@@ -411,6 +431,26 @@ test('whoever corrects a result that was corrected elsewhere meanwhile reads tha
   save();
   answer('SAVE MINE');
   expect(results()).toEqual([100, 110, 120]);
+});
+
+test('whoever says that a shot had other rounds has said it by that press, and can take it back', () => {
+  const { core, elsewhere, time, reopen } = openPage();
+  elsewhere(({ fire, enterResult }) => {
+    for (const distanceM of [300, 300]) enterResult(fire(distanceM), { impactVertical: '0', shotCount: '5' });
+    fire(300);
+  });
+  const last = () => core.documents.latest().calibration.dopeObservations.at(-1)!;
+  press('THESE WERE OTHER ROUNDS');
+  reopen();
+  press('THEY WERE OF THIS LOAD');
+  expect(screen.queryByLabelText('What they are called')).toBeNull();
+  press('THESE WERE OTHER ROUNDS');
+  type('What they are called', 'Red box 55');
+  type('Impact vertical', '-12');
+  time.pass(1000);
+  // That they hit elsewhere than the load’s is no slip.
+  save();
+  expect(last()).toMatchObject({ otherRounds: 'Red box 55', group: { centre: { verticalMm: -120 } } });
 });
 
 test('a slip is corrected in the history, too, where a single shot stands', () => {
@@ -1289,10 +1329,27 @@ test('a result that its owner has put away is fitted only once that is settled',
   await vi.waitFor(() => expect(lastDialog()?.title).toBe('Candidate frozen before blind validation'));
 });
 
-test('who asks elsewhere for a sheet to measure finds its buttons open', () => {
-  const { core } = openPage();
-  expect(screen.queryByRole('button', { name: 'PRINT NOW' })).toBeNull();
-  act(() => core.subject(createSheetRequests).printSheet());
+test.each<[part: DopePart, button: string]>([
+  ['sheet', 'PRINT NOW'],
+  ['range day', 'START + FREEZE RANGE DAY'],
+])('who is led to the %s from elsewhere finds it open, and in view', async (part, name) => {
+  const { core, elsewhere } = openPage();
+  // What is due stands above it.
+  elsewhere(({ fire }) => fire(300));
+  cleanup();
+  renderIn(
+    core,
+    <FormPage>
+      <DopeRecords shown />
+    </FormPage>,
+  );
+  expect(screen.queryByRole('button', { name })).toBeNull();
+  const { scroll } = HTMLElement.prototype;
+  const scrolled = vi.fn();
+  HTMLElement.prototype.scroll = scrolled;
+  act(() => core.subject(createDopeParts).leadTo(part));
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
-  button('PRINT NOW');
+  button(name);
+  await vi.waitFor(() => expect(scrolled).toHaveBeenCalled());
+  HTMLElement.prototype.scroll = scroll;
 });

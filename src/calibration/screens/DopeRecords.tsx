@@ -35,6 +35,7 @@ import { knownZeroings } from '../shots/zero/shown-zeroings';
 import { CardList } from './CardList';
 import { DayElsewhere, DecisionsElsewhere } from './DecisionsElsewhere';
 import { DisputedResults } from './DisputedResults';
+import { EnteredTwice } from './EnteredTwice';
 import { LinkedTarget } from './LinkedTarget';
 import { BegunCorrection, EarlierShots, NoPendingResults, ResultEntry } from './PendingResults';
 import { ProposalReview } from './ProposalReview';
@@ -98,7 +99,12 @@ export function DopeRecords({ shown }: { shown: boolean }) {
       selectedShot={result.correctedId ? undefined : result.shot}
     />
   );
-  const disputed = <DisputedResults calibration={calibration} settings={document.settings} />;
+  const disputed = (
+    <>
+      <DisputedResults calibration={calibration} settings={document.settings} />
+      <EnteredTwice />
+    </>
+  );
   const isResultDue = !!result.shot || !!result.orphan;
   // A shot that waits for its result belongs to the rifle that fired it, whichever is in use.
   const due = isResultDue && <ResultEntry onDone={leadToTop} place={results} result={result} />;

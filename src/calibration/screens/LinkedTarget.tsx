@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
@@ -6,20 +6,17 @@ import { recordStyles } from '../../records/screens/styles';
 import { withChosenUnits } from '../../shared/units-in-text';
 import type { PrintableTargetMode } from '../../targets/calibration/printable-target';
 import type { TargetPaperSize } from '../../targets/page-specs';
-import { createSheetRequests } from '../../targets/sheet-requests';
 import { createTargets } from '../../targets/targets';
 import { Button, buttonStyles } from '../../ui/Button';
 import { DisclosureSection } from '../../ui/DisclosureSection';
 import { ChoiceGroup } from '../../ui/form/ChoiceGroup';
-import { useFormPage } from '../../ui/form/FormPage';
 import { OutputButtons } from '../../ui/OutputButtons';
-import { onceDrawn } from '../../ui/once-drawn';
-import { usePaneShown } from '../../ui/PersistentRecordPane';
 import { textStyles } from '../../ui/styles/text';
 import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import type { OutputKind } from '../range-day/sheet-output';
 import { type SheetDistance, sheetDistanceLabel } from '../range-day/target-labels';
+import { useSoughtPart } from './use-sought-part';
 
 const MODES: readonly { value: PrintableTargetMode; label: string }[] = [
   { value: 'zero-group', label: 'ZERO / GROUP' },
@@ -51,17 +48,8 @@ export const LinkedTarget = memo(function LinkedTarget({ isDue }: { isDue: boole
   // All that follows is worked out of it.
   const { settings } = useDocument((document) => document);
   const distances = sheet.distances();
-  const requests = useSubject(createSheetRequests);
-  const { isAsked } = useStore(requests);
-  const [isOpen, toggle] = useFold(isDue || isAsked);
-  const shown = usePaneShown();
-  const page = useFormPage();
-  const place = useRef<View>(null);
-  useEffect(() => {
-    if (!isAsked || !shown) return;
-    requests.answered();
-    onceDrawn(() => place.current && page?.scrollTo(place.current));
-  }, [requests, isAsked, shown, page]);
+  const { isSought, place } = useSoughtPart('sheet');
+  const [isOpen, toggle] = useFold(isDue || isSought);
   const status = sheet.usedUpText() || withChosenUnits(targetStatusText, settings);
   const sheetLine = `Target ${targetId} · ${paperSize.toUpperCase()} · ${status}`;
   const kinds = Object.keys(sheet.outputs) as OutputKind[];

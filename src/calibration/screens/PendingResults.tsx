@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useMemo, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useMemo, useState } from 'react';
 import { Text, type View } from 'react-native';
 import { useStore } from 'zustand';
 import { ask } from '../../core/asking';
@@ -19,12 +19,14 @@ import { type FormLine, fieldsIn } from '../../ui/form/fields';
 import { QuietLine } from '../../ui/QuietLine';
 import { Section } from '../../ui/Section';
 import { textStyles } from '../../ui/styles/text';
+import { useEvent } from '../../ui/use-event';
 import { createCalibration } from '../calibration';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled, otherResultOf } from '../ledger/shot-results';
 import { isMistake } from '../ledger/standing-shots';
 import { onFiredSides } from '../shots/entry/dialled-entries';
 import { canBeMistake, canLeavePlan } from '../shots/entry/mistake';
+import { areOthers } from '../shots/entry/other-rounds';
 import {
   deadCentreQuestion,
   type EntryBlock,
@@ -140,14 +142,16 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
   });
   const around = useDocument((document) => (shot ? missedAround(document, shot) : undefined));
   const others = useDocument((document) => (shot ? byOthers(document, shot) : null));
+  // Other rounds than the load's may hit anywhere near.
+  const areOthersShot = areOthers(entries);
   const seen: SeenResult = {
     ...entries,
     distanceM: shot?.target.distanceM,
     fired: shot?.actualInitialDial,
     solved: shot?.snapshot.calculation,
-    mayMissZero,
+    mayMissZero: mayMissZero || areOthersShot,
     missedAround: around,
-    expected: others?.centred,
+    expected: areOthersShot ? undefined : others?.centred,
     paper:
       sheet && (!shot?.rangeDayRowId || isOnPaper(sheet)) ? getTargetPageSpec(sheet.paperSize) : undefined,
     about: shot && { load: shot.snapshot.load, title: '' },
@@ -263,7 +267,7 @@ export function ResultEntry({ place, result, onDone }: ResultEntryProps) {
           </>
         )}
         {blocks.map((block) => (
-          <Block key={fieldsIn(block.lines)[0]?.key} {...block} />
+          <Block key={fieldsIn(block.lines)[0]?.key} {...block} enter={result.enter} />
         ))}
         {shot && canLeavePlan(ledger, shot) && (
           <Button label="NOT OF THE RANGE DAY" onPress={() => leavePlan(shot.id)} variant="ghost" />
@@ -307,13 +311,52 @@ function FiredShot({ shot }: { shot: UsedSolutionShotEvent }) {
   return <TextCard {...shotCard(shot, settings, now)} style={recordStyles.partSummary} />;
 }
 
-function Block({ addLabel, note, quiet, lines }: EntryBlock) {
+interface BlockProps extends EntryBlock {
+  enter: ResultForm['enter'];
+}
+
+function Block({ said, ...block }: BlockProps) {
+  return said ? <SaidBlock {...block} said={said} /> : <AddedBlock {...block} />;
+}
+
+/** Whether somebody goes there, or has entered something. */
+function useIsMeant(lines: readonly FormLine[]): boolean {
   const { guide, textOf } = useFormState();
   const fields = fieldsIn(lines);
   const isWanted = useStore(guide, ({ wanted }) => fields.some(({ key }) => key === wanted));
+  return isWanted || fields.some((field) => textOf(field) !== '');
+}
+
+/** Open for as long as that is said which its button says. */
+function SaidBlock({
+  said: { isSo, says, takeBack },
+  enter,
+  addLabel = '',
+  ...shown
+}: BlockProps & Required<Pick<EntryBlock, 'said'>>) {
+  const isMeant = useIsMeant(shown.lines);
+  const say = useEvent(() => enter(says));
+  useEffect(() => {
+    if (isMeant && !isSo) say();
+  }, [isMeant, isSo, say]);
+  if (!isSo) return <Button label={addLabel} onPress={say} variant="ghost" />;
+  return (
+    <>
+      <ShownBlock {...shown} />
+      <Button label={takeBack.label} onPress={() => enter(takeBack.says)} variant="ghost" />
+    </>
+  );
+}
+
+function AddedBlock({ addLabel, ...shown }: EntryBlock) {
+  const isMeant = useIsMeant(shown.lines);
   const [isAdded, setAdded] = useState(!addLabel);
-  if (!isAdded && (isWanted || fields.some((field) => textOf(field) !== ''))) setAdded(true);
+  if (!isAdded && isMeant) setAdded(true);
   if (!isAdded && addLabel) return <Button label={addLabel} onPress={() => setAdded(true)} variant="ghost" />;
+  return <ShownBlock {...shown} />;
+}
+
+function ShownBlock({ note, quiet, lines }: EntryBlock) {
   return (
     <>
       {note && <Text style={textStyles.smallMuted}>{note}</Text>}

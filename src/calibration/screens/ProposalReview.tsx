@@ -16,6 +16,7 @@ import { useFold } from '../../ui/use-fold';
 import { createCalibration } from '../calibration';
 import { type CardLine, latestFirst, type ProposalCard } from '../proposals/card';
 import { PROPOSAL_ACTIONS } from '../proposals/review';
+import { useSoughtPart } from './use-sought-part';
 
 const LOOKS = { accepted: cardStyles.accepted, warning: recordStyles.warning, plain: textStyles.cardBody };
 
@@ -25,40 +26,43 @@ export const ProposalReview = memo(function ProposalReview({ cards }: { cards: r
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
   const loadId = cards[0]?.proposal.baseProfile.loadId ?? '';
   const note = notes[loadId] ?? '';
-  const [isOpen, toggle] = useFold(cards.some(({ isDue }) => isDue));
+  const { isSought, place } = useSoughtPart('decisions');
+  const [isOpen, toggle] = useFold(isSought || cards.some(({ isDue }) => isDue));
   const inOrder = latestFirst(cards);
   return (
-    <DisclosureSection
-      expanded={isOpen}
-      eyebrow="REVIEWED DOPE CALIBRATION"
-      onToggle={toggle}
-      summary={`What your Range Days change in this load · ${inOrder[0]?.summary ?? 'nothing yet'}`}
-      title="Propose → Review → Apply / Reject → Revert"
-    >
-      {cards.length === 0 && (
-        <Empty text="No calibration proposal exists. Start a Range Day, record a CALIBRATION FIT result, then choose PROPOSE + FREEZE CANDIDATE." />
-      )}
-      <FewAtFirst few={2} items={inOrder}>
-        {(card) => (
-          <Card
-            card={card}
-            key={card.proposal.id}
-            note={note}
-            // It was written of this decision, not of the next one.
-            onNoteKept={() => setNotes((now) => ({ ...now, [loadId]: '' }))}
+    <View ref={place}>
+      <DisclosureSection
+        expanded={isOpen}
+        eyebrow="REVIEWED DOPE CALIBRATION"
+        onToggle={toggle}
+        summary={`What your Range Days change in this load · ${inOrder[0]?.summary ?? 'nothing yet'}`}
+        title="Propose → Review → Apply / Reject → Revert"
+      >
+        {cards.length === 0 && (
+          <Empty text="No calibration proposal exists. Start a Range Day, record a CALIBRATION FIT result, then choose PROPOSE + FREEZE CANDIDATE." />
+        )}
+        <FewAtFirst few={2} items={inOrder}>
+          {(card) => (
+            <Card
+              card={card}
+              key={card.proposal.id}
+              note={note}
+              // It was written of this decision, not of the next one.
+              onNoteKept={() => setNotes((now) => ({ ...now, [loadId]: '' }))}
+            />
+          )}
+        </FewAtFirst>
+        {cards.some(({ buttons }) => buttons.length > 0) && (
+          <Field
+            label="Decision / audit note"
+            multiline
+            onChangeText={(text) => setNotes({ ...notes, [loadId]: text })}
+            placeholder="Why this proposal is being applied, rejected or reverted"
+            value={note}
           />
         )}
-      </FewAtFirst>
-      {cards.some(({ buttons }) => buttons.length > 0) && (
-        <Field
-          label="Decision / audit note"
-          multiline
-          onChangeText={(text) => setNotes({ ...notes, [loadId]: text })}
-          placeholder="Why this proposal is being applied, rejected or reverted"
-          value={note}
-        />
-      )}
-    </DisclosureSection>
+      </DisclosureSection>
+    </View>
   );
 });
 

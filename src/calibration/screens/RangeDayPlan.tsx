@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useSubject } from '../../core/core-context';
 import type { DocumentSettings, LocalData } from '../../document/local-data';
@@ -17,6 +17,7 @@ import { openBeforeFit } from '../proposals/before-fit';
 import { createPlanOutlook } from '../proposals/plan-outlook';
 import type { Outing } from '../range-day/start';
 import { RangeDayPlannerView } from './RangeDayPlannerView';
+import { useSoughtPart } from './use-sought-part';
 
 export const rangeDayPolicy = ({ distanceUnit }: DocumentSettings) => [
   `Choose each distance, evidence role and target purpose before firing. The optional 300 / 400 / 500 ${distanceUnit} preset is only a shortcut; it is never forced. A calibration plan needs at least two FIT distances and one separate sealed BLIND HOLDOUT.`,
@@ -42,7 +43,8 @@ export const RangeDayPlan = memo(function RangeDayPlan({
   onStarted,
 }: RangeDayPlanProps) {
   const { startPlannedRangeDay } = useSubject(createCalibration);
-  const [isOpen, toggle] = useFold(isDue);
+  const { isSought, place } = useSoughtPart('range day');
+  const [isOpen, toggle] = useFold(isDue || isSought);
   const { rifle, load } = outing;
   const { calibration, environment } = document;
   const outlookOf = useMemo(() => {
@@ -52,33 +54,35 @@ export const RangeDayPlan = memo(function RangeDayPlan({
   const developed = useDevelopedVelocity(load.id);
   const { cautionsFor: ofRuns } = useStore(useSubject(createRunBoxes));
   return (
-    <DisclosureSection
-      expanded={isOpen}
-      eyebrow="CALIBRATION RANGE DAY"
-      onToggle={toggle}
-      summary="Plan the distances that you will shoot"
-      title="Lock roles before firing"
-    >
-      <Text style={textStyles.cardBody}>{ROLES}</Text>
-      <QuietLine texts={rangeDayPolicy(document.settings)} />
-      {openBeforeFit(document, outing, developed).map((text) => (
-        <Text key={text} style={recordStyles.warning}>
-          {withChosenUnits(text, document.settings)}
-        </Text>
-      ))}
-      <RangeDayPlannerView
-        cautions={[...cautionsAtHand(load, document), ...ofRuns(load)].map(({ message }) => message)}
-        defaultDistanceM={environment.targetDistanceM}
-        outlookOf={outlookOf}
-        onStart={(rows, then) =>
-          startPlannedRangeDay(rows, outing, () => {
-            then();
-            onStarted();
-          })
-        }
-        paperSize={outing.paperSize}
-        settings={document.settings}
-      />
-    </DisclosureSection>
+    <View ref={place}>
+      <DisclosureSection
+        expanded={isOpen}
+        eyebrow="CALIBRATION RANGE DAY"
+        onToggle={toggle}
+        summary="Plan the distances that you will shoot"
+        title="Lock roles before firing"
+      >
+        <Text style={textStyles.cardBody}>{ROLES}</Text>
+        <QuietLine texts={rangeDayPolicy(document.settings)} />
+        {openBeforeFit(document, outing, developed).map((text) => (
+          <Text key={text} style={recordStyles.warning}>
+            {withChosenUnits(text, document.settings)}
+          </Text>
+        ))}
+        <RangeDayPlannerView
+          cautions={[...cautionsAtHand(load, document), ...ofRuns(load)].map(({ message }) => message)}
+          defaultDistanceM={environment.targetDistanceM}
+          outlookOf={outlookOf}
+          onStart={(rows, then) =>
+            startPlannedRangeDay(rows, outing, () => {
+              then();
+              onStarted();
+            })
+          }
+          paperSize={outing.paperSize}
+          settings={document.settings}
+        />
+      </DisclosureSection>
+    </View>
   );
 });

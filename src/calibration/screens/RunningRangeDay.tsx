@@ -28,6 +28,7 @@ import { hitText } from '../shots/result-texts';
 import { BegunCorrection } from './PendingResults';
 import { rangeDayPolicy } from './RangeDayPlan';
 import { calibrationStyles as own } from './styles';
+import { useSoughtPart } from './use-sought-part';
 
 interface RunningRangeDayProps {
   document: LocalData;
@@ -53,9 +54,15 @@ export const RunningRangeDay = memo(function RunningRangeDay({
   const warning = useMemo(() => pairWarning(document, day), [document, day]);
   const developed = useDevelopedVelocity(day.loadId);
   const next = nextPlannedDistance(document.calibration, document.rangeDayId);
+  const { place } = useSoughtPart('range day');
   const canShootOn = !next.refusal || next.insteadM !== undefined;
   return (
-    <Section accent="orange" eyebrow="CALIBRATION RANGE DAY" title="Lock roles before firing">
+    <Section
+      accent="orange"
+      anchorRef={place}
+      eyebrow="CALIBRATION RANGE DAY"
+      title="Lock roles before firing"
+    >
       {warning ? (
         <Text style={recordStyles.warning}>{warning}</Text>
       ) : (

@@ -10,7 +10,7 @@ import { effectiveObservationForShot, isOfOtherRounds } from '../ledger/shot-res
 import { otherThanPhotoQuestion, questionsBesidePhoto } from '../shots/entry/beside-photo';
 import { entriesOnPhoto } from '../shots/entry/correction';
 import { nextClicksText } from '../shots/entry/next-steps';
-import { readHeld } from '../shots/entry/other-rounds';
+import { readRounds, roundsEntries } from '../shots/entry/other-rounds';
 import { createResultRequests } from '../shots/entry/result-requests';
 import { withMeasuredResult } from '../shots/entry/save-result';
 import { flightLedger } from '../shots/flight-ledger';
@@ -37,12 +37,11 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
     () => ({
       take(document, input) {
         before.current = document;
-        const shot = findShot(document.calibration, input.shotEventId);
         const typed = latest.current.typedFor(input.shotEventId);
         return withMeasuredResult(document, {
           ...input,
           notes: typed?.notes.trim() || input.notes,
-          held: shot && typed && readHeld(typed, shot),
+          rounds: typed && readRounds(typed),
         });
       },
       questions(shotEventId, group) {
@@ -57,8 +56,12 @@ export function usePhotoResults(form: ResultForm): PhotoResults {
         if (!known) return open();
         const typed = latest.current.typedFor(shotEventId);
         const take = () => {
-          const { notes = '', heldGrains = '', heldPowder = '' } = typed ?? {};
-          latest.current.fillIn(shotEventId, { ...entriesOnPhoto(known), notes, heldGrains, heldPowder });
+          const rounds = roundsEntries(typed && readRounds(typed));
+          latest.current.fillIn(shotEventId, {
+            ...entriesOnPhoto(known),
+            ...rounds,
+            notes: typed?.notes ?? '',
+          });
           open();
         };
         const question = typed && otherThanPhotoQuestion(typed, known, documents.latest().settings);

@@ -28,6 +28,7 @@ import {
 } from '../ledger/shot-results';
 import { formerRoundsNote } from './entry/other-rounds';
 import { dopeRecordId, isRecordOf, shotOfRecord } from './entry/save-result';
+import { openTwice } from './flight-ledger';
 import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
 import { disputedResultText, sizeText } from './result-cards';
@@ -54,7 +55,7 @@ interface Exception {
   text: string;
 }
 
-type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'>;
+type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
 type Told = Results & Pick<LocalData, 'rifles' | 'settings' | 'zeroings'>;
 type Sent = Told & Pick<LocalData, 'loads'>;
 
@@ -73,6 +74,10 @@ const CORRECTED: Exception = {
 const OTHER_ROUNDS: Exception = {
   brief: 'other rounds',
   text: 'It was shot with other rounds than its load’s. IMMUTABLE DOPE HISTORY tells which.',
+};
+const PERHAPS_TWICE: Exception = {
+  brief: 'perhaps entered twice',
+  text: 'Another result may be of the same shots. Until you say on the DOPE page whether it is, both count as one group.',
 };
 const TURRET_TEST: Exception = { brief: 'scope tracking', text: NO_ZERO_FROM_TRACKING };
 
@@ -93,7 +98,7 @@ function correctedRecords({ calibration, dopeRecords }: Results): string[] {
 
 /** By the record's id: lists of years ask for each of theirs. */
 const exceptionsIn = rememberedFor(
-  ['calibration', 'dopeRecords', 'targetPhotoWorkspace'],
+  ['calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
   (document: Results): ReadonlyMap<string, Exception> => {
     const { shotEvents, dopeObservations, legacyEvidence } = document.calibration;
     const sheets = turretTests(document);
@@ -104,7 +109,9 @@ const exceptionsIn = rememberedFor(
     );
     const ofTurret = dopeObservations.filter(({ shotEventId }) => tests.has(shotEventId));
     const disputed = new Set(disputedResults(document.calibration).map(({ shot }) => shot.id));
+    const twice = openTwice(document).map(({ again }) => again.observation);
     return new Map([
+      ...twice.map(({ id }) => [dopeRecordId(id), PERHAPS_TWICE] as const),
       ...ofOthers.map(({ id }) => [dopeRecordId(id), OTHER_ROUNDS] as const),
       ...correctedRecords(document).map((id) => [id, CORRECTED] as const),
       ...ofTurret.map(({ id }) => [dopeRecordId(id), TURRET_TEST] as const),

@@ -1,15 +1,14 @@
 import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import type { CalibrationLedger } from '../ledger/ledger-types';
+import { type EnteredTwice, enteredTwice } from './entered-twice';
 import { toldLedger } from './put-away';
 import { withoutOpenScopes } from './scope/open-scope';
 import { withScopesAsKnown } from './scope/scope-then';
 import { isTurretTest, turretTests } from './turret-tests';
 
-export type Shots = Pick<
-  LocalData,
-  'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'rifles' | 'zeroings'
->;
+type Results = Pick<LocalData, 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'>;
+export type Shots = Results & Pick<LocalData, 'rifles' | 'zeroings'>;
 
 /**
  * What the shots tell of how a load flies, by what is known of their scopes now: those that tried the turret tell nothing of that, nor
@@ -20,7 +19,23 @@ export const flightLedger = (document: Shots): CalibrationLedger =>
 
 /** The same with what their owner hasn’t told yet. */
 export const firedToHit = (document: Shots): CalibrationLedger =>
+  countedOnce(document.confirmedChanges)(shotAtTargets(document));
+
+/** Results of which nobody knows whether they are of the same shots. */
+export const openTwice = (document: Results): readonly EnteredTwice[] =>
+  enteredTwice(document.confirmedChanges)(shotAtTargets(document));
+
+const shotAtTargets = (document: Results): CalibrationLedger =>
   withoutTurretTests(turretTests(document))(toldLedger(document));
+
+/** What may be one group is one witness. */
+const countedOnce = remembered((answers: LocalData['confirmedChanges']) =>
+  remembered((ledger: CalibrationLedger): CalibrationLedger => {
+    const again = new Set(enteredTwice(answers)(ledger).map(({ again }) => again.shot));
+    if (again.size === 0) return ledger;
+    return { ...ledger, shotEvents: ledger.shotEvents.filter((shot) => !again.has(shot)) };
+  }),
+);
 
 const withoutTurretTests = remembered((sheets: ReadonlySet<string>) =>
   remembered((ledger: CalibrationLedger): CalibrationLedger => {

@@ -3,7 +3,7 @@ import { dialText } from '../../ballistics/dial-text';
 import type { Question } from '../../core/asking';
 import type { DocumentSettings } from '../../document/local-data';
 import { ownNote } from '../../records/app-notes';
-import { asHeld, heldRoundText } from '../../records/charges/held-rounds';
+import { asHeld } from '../../records/charges/held-rounds';
 import type { Maxima } from '../../records/charges/known-charge';
 import type { RifleProfile } from '../../records/record-types';
 import { clickTextOf } from '../../records/rifle/scope-click';
@@ -24,7 +24,7 @@ import type {
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
-import { otherRoundsText, otherRoundsWarning } from './entry/other-rounds';
+import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import {
   formerClickText,
   formerSetupText,
@@ -198,7 +198,7 @@ function factsBeside(other: DopeObservation, counting: DopeObservation, settings
     size && sizeText(size, settings),
     confidence.level !== counting.confidence.level && `${inWords(confidence.level)} confidence`,
     wasCalm && !counting.wasCalm && 'no wind from a side',
-    heldRoundText(other) && `shot with ${heldRoundText(other)}`,
+    isShotWithOthers(other) && `shot with ${roundsShotText(other)}`,
     note !== ownNote(counting.notes) && note && `“${note}”`,
   ];
   return told.filter(Boolean).join(', ');

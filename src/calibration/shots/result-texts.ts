@@ -6,7 +6,7 @@ import { roundTo } from '../../shared/numbers';
 import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
-import { counted, listed } from '../../shared/words';
+import { capitalized, counted, listed } from '../../shared/words';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../ledger/ledger-types';
 import { effectiveObservationForShot, type ShotResult } from '../ledger/shot-results';
 import { isOfSender, resultsText } from './learned/of-sender';
@@ -28,6 +28,8 @@ const rightDial = ({ observation }: ShotResult, isOfBoth: boolean): string => {
 /** "32 UP hit 19.4 cm high". Of both turrets: "0 clicks hit 10 cm right". */
 export function hitText(result: ShotResult, isOfBoth = false): string {
   const { centre } = result.observation.group;
+  if (centre?.verticalMm === 0 && !isOfBoth && !wasCentred(result, true))
+    return centredText(result, isOfBoth);
   const hit = centre && impactText(centre.verticalMm / 10, isOfBoth ? centre.horizontalMm / 10 : 0);
   return hit
     ? `${inClicks(firedDial(result, isOfBoth))} hit ${hit.toLowerCase().replace(' / ', ' and ')}`
@@ -54,10 +56,16 @@ const inClicks = (dial: string): string => (dial === '0' ? '0 clicks' : dial);
 /** What both turrets read: "32 UP / 1 LEFT", "32 UP", "0 clicks". */
 export const firedWithText = (result: ShotResult): string => inClicks(firedDial(result, true));
 
+/** "32 UP hit the centre"; where they only hit at its height, a wind that was misjudged isn’t praised with them. */
+const centredText = (result: ShotResult, isOfBoth: boolean): string =>
+  `${inClicks(firedDial(result, isOfBoth))} hit the ${wasCentred(result, true) ? 'centre' : 'right height'}`;
+
 /** "32 UP missed, 28 UP would have hit". Beside LEFT and RIGHT, no clicks are called right. */
 function rightText(result: ShotResult, isOfBoth: boolean): string {
   const [fired, right] = [firedDial(result, isOfBoth), rightDial(result, isOfBoth)];
-  return `${inClicks(fired)} ${fired === right ? 'hit the centre' : `missed, ${right} would have hit`}`;
+  return fired === right
+    ? centredText(result, isOfBoth)
+    : `${inClicks(fired)} missed, ${right} would have hit`;
 }
 
 const onItsDay = (
@@ -110,8 +118,9 @@ export const sideText = (side: RepeatedMiss['side']): string =>
 export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss[]): string {
   const misses = [miss, ...others];
   const needed = misses.map(neededText).filter(Boolean);
-  const beside = miss.formerRound ? 'With the load and in the air of now' : 'In the air of now';
-  const ofAll = `${beside}, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
+  const ofNow = [miss.formerRound && 'with the load', miss.isOfFormerZero && 'from the zero', 'in the air'];
+  const beside = capitalized(listed(ofNow.filter((each) => !!each).map(String)));
+  const ofAll = `${beside} of now, all ${resultsText(miss)} together ask for ${needed.join(' / ')}.`;
   if (miss.isUntold) return ofAll;
   const sides = misses.flatMap(({ neededClicks, side }) => (neededClicks ? [] : side));
   const isOfBoth = misses.some(({ turret }) => turret === 'wind');
@@ -119,9 +128,7 @@ export function learnedText(miss: RepeatedMiss, ...others: readonly RepeatedMiss
     return `${onItsDay(miss, rightText(miss, isOfBoth))} ${zeroThenText(miss, miss.isTurnOpen)}`;
   }
   return [
-    wasCentred(miss, isOfBoth)
-      ? onItsDay(miss, `${inClicks(firedDial(miss, isOfBoth))} hit the centre`)
-      : missText(miss, isOfBoth),
+    wasCentred(miss, isOfBoth) ? onItsDay(miss, centredText(miss, isOfBoth)) : missText(miss, isOfBoth),
     sides.length > 0 &&
       `By that, today’s clicks hit ${listed(sides.map(sideText))}. Shoot a group here to see how far.`,
     needed.length > 0 &&

@@ -17,6 +17,9 @@ function firedWithResults(shooter: ReturnType<typeof createShooter>) {
   });
 }
 
+const daysBefore = (time: string, days: number): string =>
+  new Date(Date.parse(time) - days * 86_400_000).toISOString();
+
 /** Years of shooting: one applied calibration, 20 more completed days of five rows, and so many shots with their results. */
 export function ledgerOfYears(shotCount = 1000): {
   ledger: CalibrationLedger;
@@ -49,7 +52,10 @@ export function ledgerOfYears(shotCount = 1000): {
     const own = {
       id: `shot-${i}`,
       sequence: i + 10,
-      ...(row && { rangeDayRowId: row.id, targetId: row.targetId }),
+      // What was shot beside the plans went at each distance once a day.
+      ...(row
+        ? { rangeDayRowId: row.id, targetId: row.targetId }
+        : { usedAt: daysBefore(shot.usedAt, Math.floor(i / fired.length)) }),
     };
     const { recordFingerprint: _seal, ...said } = {
       ...observation,

@@ -8,13 +8,8 @@ import { errorText } from '../../shared/error-text';
 import { inSlices, type SlicePorts } from '../../shared/in-slices';
 import { latestRun } from '../../shared/latest-run';
 import { nowIso } from '../../shared/times';
-import {
-  type AirOrigin,
-  type ApparentG7Atmosphere,
-  airOfSolutionTab,
-  atmosphereOf,
-  labradarApparentG7Steps,
-} from '../labradar/g7-evidence';
+import { type AirOrigin, airOfSolutionTab, airWhileFired } from '../air-while-fired';
+import { type ApparentG7Atmosphere, atmosphereOf, labradarApparentG7Steps } from '../labradar/g7-evidence';
 import type { LabradarImport } from '../labradar/labradar-types';
 import { misreadings } from '../left-out';
 import { GarminShotViewParseError } from '../shotview/parse-shotview';
@@ -113,9 +108,10 @@ export function createChronographImport(ports: ImportPorts) {
     const { labradarImport } = read;
     let fitted: Partial<ChronographImportDraft> = {};
     if (labradarImport) {
-      const { environment, environmentProvenance } = documents.latest();
-      const apparentG7Atmosphere = atmosphereOf(environment);
-      const airOrigin = airOfSolutionTab(environmentProvenance, labradarImport.shots);
+      const document = documents.latest();
+      const own = airWhileFired(labradarImport.shots, document);
+      const apparentG7Atmosphere = atmosphereOf({ ...document.environment, ...own });
+      const airOrigin = own ? { isOfRounds: true, foundAt: own.foundAt } : airOfSolutionTab(document);
       const answer = await fitDrag(labradarImport, apparentG7Atmosphere, goesOn);
       if (!answer) return null;
       if (answer.problem) read.analysis.report.push(answer.problem);

@@ -400,6 +400,23 @@ test('rounds of the morning are not fitted in the afternoon’s air unless their
   expect(review()).toMatchObject({ offersG7: true, airToEnter: null });
 });
 
+test('a cold day that was only tried out on the SOLUTION tab is not that of rounds of the same morning', async () => {
+  const { environment, environmentProvenance } = createDefaultData();
+  for (const hour of [9, 15]) {
+    const at = new Date(2026, 4, 1, hour).toISOString();
+    const tried = applyManualEnvironmentEdit(environment, environmentProvenance, { temperatureC: -12 }, at);
+    const tab = importTab({ environment: tried.environment, environmentProvenance: tried.provenance });
+    await tab.choose('shotview-session.csv');
+    await tab.importChronograph('garmin');
+    expect(importReview(tab.documents.latest(), tab.draft()!).temperatureC).toBeNull();
+    await tab.choose('labradar-series.zip');
+    await tab.importChronograph('labradar');
+    expect(importReview(tab.documents.latest(), tab.draft()!).airToEnter).toMatchObject({
+      temperatureC: null,
+    });
+  }
+});
+
 test('the velocity of other bullets than the load’s goes into it only when the owner says so', async () => {
   const tab = importTab({ loads: [{ ...exampleLoad, bulletWeightGrains: 155 }] });
   await tab.choose('shotview-session.csv');

@@ -7,15 +7,10 @@ import type { FromBox } from '../../records/rounds/boxes';
 import type { latestRun } from '../../shared/latest-run';
 import { membersOf } from '../../shared/stored-values';
 import { nowIso } from '../../shared/times';
+import { airWhileFired } from '../air-while-fired';
 import { placesLeftOut } from '../left-out';
 import { analysisOf, writtenAnalysis } from '../session-analysis';
-import {
-  NOTHING_WRITTEN,
-  readWritten,
-  temperatureOfDay,
-  type WrittenTexts,
-  withAirOfDay,
-} from '../written-velocities';
+import { NOTHING_WRITTEN, readWritten, type WrittenTexts } from '../written-velocities';
 import {
   chronographImportDestinations,
   initialChronographImportLoadId,
@@ -50,6 +45,7 @@ export function createPendingImport(
     const { facts, source, labradarImport } = read;
     // Of what was typed, its form has asked for it; of what was tracked, the fit does.
     const isAsked = source === 'manual' || labradarImport !== undefined;
+    const air = isAsked ? undefined : airWhileFired([{ date: facts.firedOn, time: '' }], document);
     return {
       fileName,
       importedAt: nowIso(),
@@ -57,7 +53,7 @@ export function createPendingImport(
         ? null
         : initialChronographImportLoadId(destinations),
       ...read,
-      facts: isAsked ? facts : { ...facts, temperatureC: temperatureOfDay(facts.firedOn, document) },
+      facts: air ? { ...facts, temperatureC: air.temperatureC } : facts,
       leftOut: placesLeftOut(read.analysis),
       apparentG7Fit: null,
     };
@@ -102,10 +98,7 @@ export function createPendingImport(
   function reviewWritten(): void {
     const { written } = store.getState();
     if (!written) return;
-    const { velocities, firedOn, temperatureC } = readWritten(
-      withAirOfDay(written, documents.latest()),
-      'fps',
-    );
+    const { velocities, firedOn, temperatureC } = readWritten(written, 'fps');
     const draft = newDraft('Written by hand', {
       source: 'manual',
       facts: { firedOn, bulletWeightGrains: null, ...(temperatureC !== null && { temperatureC }) },

@@ -47,7 +47,7 @@ export function asSaid(draft: ChronographImportDraft, said: Said | undefined): C
 const textsOf = ({ velocities, firedOn, temperatureC }: Stored): WrittenTexts => ({
   velocities: textOf(velocities),
   firedOn: textOf(firedOn),
-  ...(typeof temperatureC === 'string' && { temperatureC }),
+  temperatureC: textOf(temperatureC),
 });
 
 /** What was kept when the app ended. */

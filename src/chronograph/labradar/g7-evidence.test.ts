@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import { standardG7VelocityPredictor } from '../../ballistics/solver/velocity-predictor';
 import { reportFile, trackFile } from '../testing/labradar-exports';
-import {
-  createApparentG7FitEvidence,
-  fitLabradarApparentG7,
-  isAirOf,
-  isQualifiedApparentG7Fit,
-} from './g7-evidence';
+import { createApparentG7FitEvidence, fitLabradarApparentG7, isQualifiedApparentG7Fit } from './g7-evidence';
 import { parseLabradarEntries } from './parse-labradar';
 
 const atmosphere = { temperatureC: 20, pressureHpa: 1000, humidityPct: 50, shotAngleDeg: 2, windSpeedKmh: 5 };
@@ -29,28 +24,6 @@ const importData = parseLabradarEntries([
     ]),
   ),
 ]);
-
-test.each([
-  ['14-05-2026', '11:40:12', true],
-  ['05/14/26', '13:20', true],
-  ['2026-05-14', '12:00:00', true],
-  ['14-05-2026', '07:40:00', false],
-  ['14-05-2026', '', false],
-  ['15-05-2026', '12:00:00', false],
-  ['', '', false],
-])('the air of noon on 14 May is that of rounds fired on %j at %j: %s', (date, time, isTheirs) => {
-  const noon = new Date(2026, 4, 14, 12).toISOString();
-  expect(isAirOf([{ date, time }], noon)).toBe(isTheirs);
-  expect(
-    isAirOf(
-      [
-        { date: '14-05-2026', time: '12:00:00' },
-        { date, time },
-      ],
-      noon,
-    ),
-  ).toBe(isTheirs);
-});
 
 test('fits the rounds that have a muzzle velocity, at the gates with a distance', () => {
   const result = fitLabradarApparentG7({ importData, atmosphere });

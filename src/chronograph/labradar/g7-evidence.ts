@@ -1,5 +1,4 @@
 import type { Environment } from '../../ballistics/environment/environment';
-import { type EnvironmentProvenance, isSameWeather } from '../../ballistics/environment/provenance';
 import { apparentG7FitSteps, blockedFit } from '../../ballistics/solver/apparent-g7';
 import type {
   ApparentG7Blocker,
@@ -7,7 +6,7 @@ import type {
   ApparentG7Shot,
 } from '../../ballistics/solver/apparent-g7-types';
 import { standardG7VelocityPredictor } from '../../ballistics/solver/velocity-predictor';
-import { datesMeant } from '../../ui/form/typed-date';
+import type { AirOrigin } from '../air-while-fired';
 import type { LabradarImport, LabradarShot } from './labradar-types';
 
 /** The conditions that the rounds are taken to have flown in. */
@@ -19,35 +18,6 @@ export type ApparentG7Atmosphere = Pick<
 export function atmosphereOf(environment: Environment): ApparentG7Atmosphere {
   const { temperatureC, pressureHpa, humidityPct, shotAngleDeg, windSpeedKmh } = environment;
   return { temperatureC, pressureHpa, humidityPct, shotAngleDeg, windSpeedKmh };
-}
-
-/** Where the air of a fit came from: a coefficient that was fitted in other air is none. */
-export interface AirOrigin {
-  /** The rounds flew in it: it was found while they were fired, or the owner says so. */
-  isOfRounds: boolean;
-  /** Null for the example of a new phone. */
-  foundAt: string | null;
-}
-
-type FiredRounds = readonly Pick<LabradarShot, 'date' | 'time'>[];
-
-/** Whether the air that was found then is that of all rounds. A file that names no hour can't say so. */
-export const isAirOf = (rounds: FiredRounds, foundAt: string): boolean =>
-  rounds.length > 0 &&
-  rounds.every(({ date, time }) =>
-    // "01-05-2026" may be the first of May.
-    datesMeant(`${date} ${time}`).some(
-      (moment) => moment.length > 10 && isSameWeather(foundAt, moment.replace(' ', 'T')),
-    ),
-  );
-
-/** The air of the SOLUTION tab, for these rounds. */
-export function airOfSolutionTab({ fields }: EnvironmentProvenance, rounds: FiredRounds): AirOrigin {
-  const found = [fields.temperatureC, fields.pressureHpa];
-  if (found.some(({ source }) => source === 'default')) return { isOfRounds: false, foundAt: null };
-  const times = found.map(({ updatedAt }) => updatedAt);
-  const other = times.find((time) => !isAirOf(rounds, time));
-  return { isOfRounds: other === undefined, foundAt: other ?? times[0]! };
 }
 
 /** A fit as a saved session keeps it, blocked ones included. */

@@ -25,8 +25,10 @@ export function RunsOfImport({ draft, canSave }: { draft: ChronographImportDraft
   return (
     <>
       <Text style={textStyles.cardBody}>
-        Were these rounds loaded for LOAD DEVELOPMENT? There, each gets to its own charge. The load that is
-        chosen above stays as it is.
+        Were these rounds loaded for LOAD DEVELOPMENT? There, each gets to its own charge.{' '}
+        {draft.targetLoadId === null
+          ? 'First choose above which rifle and load the file is saved with: that load stays as it is.'
+          : 'The load that is chosen above stays as it is.'}
       </Text>
       <RunButtons disabled={!canSave} onChoose={shareImportOut} runs={runs} />
     </>

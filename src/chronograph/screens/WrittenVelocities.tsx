@@ -13,7 +13,7 @@ import { textStyles } from '../../ui/styles/text';
 import { createChronograph } from '../chronograph';
 import { isWritten, type WrittenSet } from '../import/written-set';
 import { listShownIn, listTypedIn } from '../velocity-lists';
-import { type WrittenTexts, withAirOfDay, writtenLines } from '../written-velocities';
+import { type WrittenTexts, writtenLines } from '../written-velocities';
 import { importStyles as styles } from './styles';
 
 /** For velocities that no file has. */
@@ -56,12 +56,10 @@ export function WrittenVelocities() {
 function WrittenForm({ texts: kept }: { texts: WrittenSet }) {
   const { enterWritten, reviewWritten, discardWritten } = useSubject(createChronograph);
   const units = useDocument(({ settings }) => settings);
-  const environment = useDocument((document) => document.environment);
-  const environmentProvenance = useDocument((document) => document.environmentProvenance);
   const unit = units.velocityUnit;
   const lines = writtenLines(unit);
   const shown = (set: WrittenTexts): WrittenTexts => ({
-    ...withAirOfDay(set, { environment, environmentProvenance }),
+    ...set,
     velocities: listShownIn(set.velocities, unit),
   });
   const texts = shown(kept);

@@ -22,7 +22,7 @@ import { dayText, paperTime } from '../../shared/times';
 import { bcText, storedText, weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { datesMeant } from '../../ui/form/typed-date';
-import type { AirOrigin } from '../labradar/g7-evidence';
+import type { AirOrigin } from '../air-while-fired';
 import { misreadings, otherFigures, type Velocities } from '../left-out';
 import type { SessionFacts } from '../session-facts';
 import { otherRounds } from './from-box';

@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { nameAmong } from '../../records/names/name-among';
 import type { LoadProfile } from '../../records/record-types';
 import { makeId } from '../../shared/ids';
-import { isAirOf } from '../labradar/g7-evidence';
+import { isAirOf } from '../air-while-fired';
 import { misreadings } from '../left-out';
 import { figureTexts } from '../report-lines';
 import { type LoadedAs, type Measured, withTies } from './apply-doubts';

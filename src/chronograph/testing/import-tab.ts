@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
 import type { Core } from '../../core/core';
 import { createSession } from '../../core/session';
@@ -20,21 +19,17 @@ import { createWaitingRuns } from '../session/waiting-runs';
 
 const SAMPLES = join(__dirname, '../../../samples');
 
-/** The IMPORT tab of a shooter with one rifle and one load, who measured the air on the still day of the samples. */
+/** The IMPORT tab of a shooter with one rifle and one load, whose phone had asked for the weather on the still day of the samples. */
 export function importTab(changes: Partial<LocalData> = {}) {
   const { environment, environmentProvenance } = createDefaultData();
-  const air = { temperatureC: 24, pressureHpa: 900, windSpeedKmh: 2 };
-  const measured = applyManualEnvironmentEdit(
-    environment,
-    environmentProvenance,
-    air,
-    new Date(2026, 4, 1, 9).toISOString(),
-  );
+  const values = { ...environment, temperatureC: 24, pressureHpa: 900, windSpeedKmh: 2 };
+  const at = new Date(2026, 4, 1, 9).toISOString();
+  const lastSuggestion = { receivedAt: at, provider: 'weather', observationAt: at, values };
   const documents = memoryDocuments({
     rifles: [exampleRifle],
     loads: [exampleLoad],
-    environment: measured.environment,
-    environmentProvenance: measured.provenance,
+    environment: values,
+    environmentProvenance: { ...environmentProvenance, lastSuggestion },
     ...changes,
   });
   const printer = printingPhone();

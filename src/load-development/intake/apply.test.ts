@@ -3,18 +3,13 @@ import { createDevelopmentTargetPack } from '../documents/targets/pack';
 import { standingCaptures } from '../model/analysis/captures';
 import { withAllObservations } from '../model/evidence/run-versions';
 import { runWithout } from '../model/evidence/taken-back';
+import type { ControlledIntake, RowReview } from '../model/records/intake-types';
 import { updateDevelopmentPointResult } from '../model/runs/runs';
 import { createReadyPlan, createRun } from '../model/testing/plan-fixture';
 import { typedShot } from '../model/testing/shot-fixture';
 import { withMovedShots } from '../run-editor/moved-shots';
 import { applyReviewedDevelopmentIntake } from './apply';
-import {
-  type ControlledIntake,
-  createDevelopmentControlledIntake,
-  type ProposedRow,
-  quarantineItem,
-  type RowReview,
-} from './controlled-intake';
+import { createDevelopmentControlledIntake, type ProposedRow, quarantineItem } from './controlled-intake';
 import { intakeFieldKey, rowSizeDoubt } from './fields';
 import {
   appendManualDevelopmentIntakeRow,

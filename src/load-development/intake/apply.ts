@@ -2,18 +2,21 @@ import { type DevelopmentTargetPack, resolveDevelopmentTargetPayload } from '../
 import { timeOfCapture } from '../model/analysis/captures';
 import { appendDevelopmentShotObservations, holdsObservation } from '../model/evidence/run-collections';
 import { NONE_TAKEN_BACK, openReference, runWithout, type TakenBack } from '../model/evidence/taken-back';
+import type { ControlledIntake, IntakeRow } from '../model/records/intake-types';
 import type { DevelopmentRun, DevelopmentShot, SummaryCapture } from '../model/records/run-types';
 import { NOTHING_MEASURED, updateDevelopmentPointResult } from '../model/runs/runs';
 import { importedShot } from '../model/runs/shot-with-velocity';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import type { SettledRounds } from '../run-editor/rounds-so-far';
 import { withNotes, withRounds } from '../run-editor/without-files';
-import type { ControlledIntake, IntakeRow } from './controlled-intake';
-import { captureReference, isAccepted, isInRun, rowProblem } from './review';
+import { captureReference, rowProblem, rowsToApply } from './review';
+import { roundIdsOfRow } from './rounds-in-runs';
 
 export interface ApplicationOptions {
   /** All that were printed for the run. */
   targetPacks?: readonly DevelopmentTargetPack[];
   takenBack?: TakenBack;
+  settled?: SettledRounds;
   randomSource?: RandomSource;
 }
 
@@ -31,9 +34,10 @@ export function applyReviewedDevelopmentIntake(
   if (!isOfRun) throw new Error('Controlled intake does not belong to this frozen run.');
   assertTargets(run, intake, options.targetPacks ?? []);
   const standing = runWithout(run, options.takenBack ?? NONE_TAKEN_BACK);
-  return intake.rows
-    .filter((row) => isAccepted(row) && !isInRun(standing, intake, row))
-    .reduce((applied, row) => withRow(applied, intake, row, options), run);
+  return rowsToApply(intake, standing, options.settled).reduce(
+    (applied, row) => withRow(applied, intake, row, options),
+    run,
+  );
 }
 
 /** A printed target counts once, and only for the row that it was scanned for. */
@@ -83,7 +87,10 @@ function withRow(
   if (!point) throw new Error('Approved intake row no longer maps to a frozen test point.');
   const problem = rowProblem(row);
   if (problem) throw new Error(`${point.testPointLabel}: ${problem} Correct this row or reject it.`);
-  const { shots } = appendDevelopmentShotObservations(point, shotsOf(run, intake, row, point.shots));
+  const { shots } = appendDevelopmentShotObservations(
+    point,
+    shotsOf(run, intake, row, point.shots, options.settled),
+  );
   return updateDevelopmentPointResult(run, testPointId, {
     groupSizeMm: proposed.groupSizeMm ?? point.groupSizeMm,
     groupSizeMoa: proposed.groupSizeMoa ?? point.groupSizeMoa,
@@ -95,14 +102,18 @@ function withRow(
 
 function shotsOf(
   run: DevelopmentRun,
-  { id: intakeId, source, firedAt = null }: ControlledIntake,
+  intake: ControlledIntake,
   row: IntakeRow,
   held: readonly DevelopmentShot[],
+  settled?: SettledRounds,
 ): DevelopmentShot[] {
+  const { id: intakeId, source, firedAt = null } = intake;
   const { raw, proposed } = row;
   const list = raw.velocitiesFps ? row.id : typedList(intakeId, row, held);
-  return proposed.velocitiesFps.map((velocityFps, i) => {
-    const sourceObservationId = `${list}:${i + 1}`;
+  const ids = roundIdsOfRow(intake, row, list);
+  return proposed.velocitiesFps.flatMap((velocityFps, i) => {
+    const sourceObservationId = ids[i]!;
+    if (settled?.has(sourceObservationId)) return [];
     const sourceReference = openReference(run, intakeId, sourceObservationId);
     const measured = { shotNumber: i + 1, velocityFps, source, sourceReference, sourceObservationId };
     return importedShot(measured, { firedAt });

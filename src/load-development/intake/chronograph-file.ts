@@ -2,6 +2,7 @@ import type { InputFile } from '../../chronograph/export-table';
 import { LONGEST_TABLE, unpackExport } from '../../chronograph/import/read-export';
 import { writtenBy } from '../../chronograph/import/written-by';
 import { holdsSeveralSeries, parseLabradarEntries } from '../../chronograph/labradar/parse-labradar';
+import { type FiredRound, firedRounds } from '../../chronograph/same-rounds';
 import { sessionFacts } from '../../chronograph/session-facts';
 import {
   GarminShotViewParseError,
@@ -14,7 +15,7 @@ import { APP_NOTES } from '../../records/app-notes';
 import { toldVelocity } from '../../records/velocity/session-figures';
 import { errorText } from '../../shared/error-text';
 import { roundTo } from '../../shared/numbers';
-import type { ControlledIntake } from './controlled-intake';
+import type { ControlledIntake } from '../model/records/intake-types';
 import { ownTableIntake } from './own-tables';
 import { pointColumnOf } from './point-column';
 import { fileLine, proposalOf, type RangeFile, wholeAside } from './proposal';
@@ -113,7 +114,7 @@ export function archiveIntake(file: RangeFile): ControlledIntake {
 }
 
 interface Session {
-  velocities: readonly (number | null)[];
+  rounds: readonly FiredRound[];
   notes: string;
   warnings: readonly string[];
 }
@@ -146,18 +147,19 @@ function vendorIntake(
       `${LABELS[dialect]} contains one chronograph session but this run has ${results.length} frozen test points. TallowVane will not guess which point owns it. Open it on the IMPORT page instead; then share its rounds out in this run’s results, under ROUNDS FROM THE CHRONOGRAPH.`,
     );
   }
-  const { velocities, notes } = session;
-  const measured = velocities.filter((fps) => fps !== null);
-  const possible = measured.filter(isPlausibleVelocity);
-  if (possible.length === 0 || measured.length < velocities.length) {
+  const { rounds, notes } = session;
+  const velocities = rounds.flatMap(({ v0Fps }) => v0Fps ?? []);
+  const possible = velocities.filter(isPlausibleVelocity);
+  if (possible.length === 0 || velocities.length < rounds.length) {
     return refused(`${LABELS[dialect]} has no complete positive physical-round velocity set.`);
   }
-  const misread = measured.filter((fps) => !isPlausibleVelocity(fps));
+  const misread = velocities.filter((fps) => !isPlausibleVelocity(fps));
   const warnings = [...(misread.length > 0 ? [leftOutText(misread)] : []), ...session.warnings];
   const velocitiesFps = possible.map((fps) => roundTo(fps, 3)).join(' ');
   const row = { testPointId: only.testPointId, velocitiesFps, notes, confidence: 1, warnings };
   return proposalOf(file, 'chronograph_file', format(dialect), {
     ...{ proposedRows: [row], warnings, firedOn: sessionFacts(inputs).firedOn },
+    measured: rounds.filter(({ v0Fps }) => v0Fps !== null && isPlausibleVelocity(v0Fps)),
   });
 }
 
@@ -187,7 +189,7 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     ];
     const isFlagged = rounds.some(({ isStatisticalOutlier }) => isStatisticalOutlier);
     return {
-      velocities: rounds.map(({ velocityFps }) => velocityFps),
+      rounds: firedRounds({ garminShotViewImport: session, facts: sessionFacts(inputs) }),
       notes: notes.join(' · '),
       warnings: [...(isFlagged ? [FLAGGED] : []), ...integrityIssues.map(({ message }) => message)],
     };
@@ -200,7 +202,7 @@ const SESSIONS: Readonly<Record<Vendor, (inputs: readonly InputFile[], isArchive
     }
     if (holdsSeveralSeries(session)) throw new Error(SEVERAL_SESSIONS);
     return {
-      velocities: shots.map(({ v0Fps }) => v0Fps),
+      rounds: shots.map(({ date, time, v0Fps }) => ({ date, time, v0Fps })),
       notes: `${APP_NOTES.labRadar} · ${parserManifest.sourceSetSha256}`,
       warnings,
     };

@@ -1,6 +1,7 @@
 import { isRecord, listOf, textOf } from '../../shared/stored-values';
+import type { ControlledIntake } from '../model/records/intake-types';
 import { scopeOfRun } from '../model/records/run-scope';
-import type { ControlledIntake, ProposedRow } from './controlled-intake';
+import type { ProposedRow } from './controlled-intake';
 import { numericCell, pointMatchers } from './point-matching';
 import { proposalOf, type RangeFile, wholeAside } from './proposal';
 import { MOST_ROWS, putAside } from './put-aside';

@@ -6,6 +6,7 @@ import {
   VELOCITY_LIST,
   velocityListProblem,
 } from '../../chronograph/velocity-lists';
+import { ownNote } from '../../records/app-notes';
 import { groupDoubt } from '../../records/plausible/plausible-group';
 import { stringDoubt } from '../../records/plausible/plausible-string';
 import { roundTo } from '../../shared/numbers';
@@ -13,9 +14,9 @@ import { textOf } from '../../shared/stored-values';
 import { METRES_PER_FOOT } from '../../shared/units';
 import type { FieldProblem, RecordField } from '../../ui/form/fields';
 import { readingNote, readTypedNumber } from '../../ui/form/typed-number';
+import type { ControlledIntake, IntakeRow, IntakeValues } from '../model/records/intake-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { angleDoubt } from '../run-editor/impossible-results';
-import type { ControlledIntake, IntakeRow, IntakeValues } from './controlled-intake';
 import { isAccepted, isInRun, reviewDevelopmentIntakeRow } from './review';
 import { unitDoubt } from './velocity-column';
 
@@ -92,7 +93,8 @@ export const intakeFields = (row: IntakeRow, place: number, unit: VelocityUnit =
     fullName: `Row ${place}, ${FIELDS[unit][member].label}`,
     load({ rows }) {
       const value = rows.find(({ id }) => id === row.id)?.proposed[member];
-      return Array.isArray(value) ? listIn(value, unit) : textOf(value);
+      if (Array.isArray(value)) return listIn(value, unit);
+      return member === 'notes' ? ownNote(textOf(value)) : textOf(value);
     },
     enter: (intake, typed) =>
       reviewDevelopmentIntakeRow(intake, row.id, 'corrected', { [member]: readOrBlank(member, typed, unit) }),

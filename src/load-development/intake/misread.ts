@@ -1,6 +1,6 @@
 import { robustVelocityFilter } from '../../chronograph/velocity-filter';
 import { toldVelocity } from '../../records/velocity/session-figures';
-import type { ControlledIntake, IntakeRow } from './controlled-intake';
+import type { ControlledIntake, IntakeRow } from '../model/records/intake-types';
 
 /** What lies so far from the other rounds of a file that its owner has to look into it. Of a Garmin’s, the run tells. */
 export function misreadIn(

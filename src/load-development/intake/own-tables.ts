@@ -5,7 +5,8 @@ import { grouped } from '../../shared/grouped';
 import { readNumber, roundTo } from '../../shared/numbers';
 import { MM_PER_INCH } from '../../shared/units';
 import { counted } from '../../shared/words';
-import type { ControlledIntake, ProposedRow } from './controlled-intake';
+import type { ControlledIntake } from '../model/records/intake-types';
+import type { ProposedRow } from './controlled-intake';
 import { type Format, fileLine, proposalOf, type RangeFile } from './proposal';
 import { putAside } from './put-aside';
 

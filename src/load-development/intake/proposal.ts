@@ -1,16 +1,11 @@
 import { dayShot } from '../../records/names/session-words';
 import { nowIso } from '../../shared/times';
+import type { ControlledIntake, IntakeParser, QuarantineItem } from '../model/records/intake-types';
 import type { FiringOrder } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { CreationOptions } from '../model/values/creation';
 import { readRunTime } from '../run-editor/run-times';
-import {
-  type ControlledIntake,
-  createDevelopmentControlledIntake,
-  type IntakeParser,
-  type ProposedRow,
-  type QuarantineItem,
-} from './controlled-intake';
+import { createDevelopmentControlledIntake, type ProposedRow } from './controlled-intake';
 import { putAside } from './put-aside';
 
 /** What the owner picked. */
@@ -42,6 +37,8 @@ export interface Proposal {
   warnings?: readonly string[];
   /** As the file writes its day. */
   firedOn?: string;
+  /** Whose rounds are known one by one. */
+  measured?: ControlledIntake['measured'];
 }
 
 /** What a reader found, as the draft that the owner reviews. */
@@ -49,7 +46,7 @@ export const proposalOf = (
   { source: { uri, fileName, sha256 }, firingOrder: _, powderInstead: __, ...file }: RangeFile,
   source: ControlledIntake['source'],
   format: Format,
-  { proposedRows = [], quarantine, warnings = [], firedOn = '' }: Proposal,
+  { proposedRows = [], quarantine, warnings = [], firedOn = '', measured }: Proposal,
 ): ControlledIntake =>
   createDevelopmentControlledIntake({
     ...file,
@@ -59,6 +56,7 @@ export const proposalOf = (
     sourceSha256: sha256,
     proposedRows,
     quarantine,
+    measured,
     parser: { ...format, version: '1', warnings },
     firedAt: readRunTime(dayShot({ facts: { firedOn }, createdAt: nowIso() })),
   });

@@ -1,5 +1,6 @@
+import type { QuarantineItem } from '../model/records/intake-types';
 import type { RandomSource } from '../model/values/ids';
-import { type QuarantineItem, quarantineItem } from './controlled-intake';
+import { quarantineItem } from './controlled-intake';
 
 /** What somebody can still compare by eye; a file may be one line of many megabytes. */
 const LONGEST_RAW = 4000;

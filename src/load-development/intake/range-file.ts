@@ -1,6 +1,6 @@
+import type { ControlledIntake } from '../model/records/intake-types';
 import { archiveIntake, csvIntake } from './chronograph-file';
 import { structuredCompanionIntake } from './companion';
-import type { ControlledIntake } from './controlled-intake';
 import { fileLine, type RangeFile, wholeAside } from './proposal';
 
 export const INTAKE_LIMIT_BYTES = 25_000_000;

@@ -5,17 +5,14 @@ import { rememberedBeside } from '../../shared/remembered';
 import { weighed } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { runWithout, sourceOf, takenBackShots } from '../model/evidence/taken-back';
+import type { ControlledIntake, IntakeRow, IntakeValues, RowReview } from '../model/records/intake-types';
 import type { DevelopmentRun, DevelopmentShot } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { createDevelopmentId, type RandomSource } from '../model/values/ids';
+import type { SettledRounds } from '../run-editor/rounds-so-far';
 import { isRowStanding } from '../run-editor/without-files';
-import {
-  type ControlledIntake,
-  type IntakeRow,
-  type IntakeValues,
-  proposalStatus,
-  type RowReview,
-} from './controlled-intake';
+import { proposalStatus } from './controlled-intake';
+import { isRowSettled } from './rounds-in-runs';
 
 /** Keeps the owner's verdict on a row, and what they corrected in it. What was read stays as it was. */
 export function reviewDevelopmentIntakeRow(
@@ -108,6 +105,16 @@ export function isInRun(
     (row.proposed.velocitiesFps.length === 0 || results.some(({ shots }) => shots.some(isOfIntake)))
   );
 }
+
+/** What waits for the button that applies it. */
+export const rowsToApply = (
+  intake: ControlledIntake,
+  run: DevelopmentRun,
+  settled: SettledRounds = new Map(),
+): IntakeRow[] =>
+  intake.rows.filter(
+    (row) => isAccepted(row) && !isInRun(run, intake, row) && !isRowSettled(intake, row, settled),
+  );
 
 /** What can't be the speed of a bullet among these, as a sentence; undefined when all can. */
 function strangeVelocities(velocitiesFps: readonly number[]): string | undefined {

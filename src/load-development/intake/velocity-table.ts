@@ -5,9 +5,10 @@ import { isSameCharge } from '../../records/charges/numbers/charge-words';
 import { weightsIn } from '../../records/charges/numbers/weights-in-words';
 import { delimitedCells, filledLines } from '../../shared/delimited-text';
 import { readTypedDate } from '../../ui/form/typed-date';
+import type { QuarantineItem } from '../model/records/intake-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import { developmentQuantityLabel, grainsOf } from '../model/values/quantity';
-import type { ProposedRow, QuarantineItem } from './controlled-intake';
+import type { ProposedRow } from './controlled-intake';
 import { groupColumnOf } from './group-column';
 import {
   mapPointColumn,

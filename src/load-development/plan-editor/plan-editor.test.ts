@@ -20,6 +20,7 @@ import { emptyDatabase } from '../store/testing/open-store';
 import { createPlanEditors } from '../workbench/desks/plan-editors';
 import { planRoute } from '../workbench/route/route';
 import { hearOfPowder } from '../workbench/testing/hear-of-powder';
+import { phoneWithRun } from '../workbench/testing/phone-with-run';
 import { createWorkbench } from '../workbench/workbench';
 import { editingStateOf } from './editing-state';
 import { CHARGE, chargeOfStep, LIMIT_FIELDS, REASON, SOURCE, TITLE } from './fields';
@@ -49,6 +50,7 @@ import { chooseRounds } from './same-charge-question';
 import { pointFields, progressionFields, stepFields } from './step-fields';
 import {
   addConfirmation,
+  addPoint,
   addStep,
   changeStep,
   chooseVariable,
@@ -394,6 +396,44 @@ test('another powder or a hotter primer takes over the limits of the one before 
   expect(await save('CHANGE THEM', primed('Magpie LR Magnum'))).toContain('may be hotter than “Magpie LR”');
   await save(null, enterQuantity(maximum!, '39.5'));
   await save(null, primed('Magpie LR'));
+});
+
+test('a point that comes to a ladder which was shot goes into another step, or waits', async () => {
+  const workbench = await (await phoneWithRun()).start();
+  await workbench.do.saveRun((run) => ({
+    ...run,
+    results: run.results.map((result) => ({ ...result, actualShotsFired: 5 })),
+  }));
+  const asked: DialogRequest[] = [];
+  const editors = createPlanEditors({
+    workbench,
+    dialogs: { show: (question) => asked.push(question) },
+    documents: memoryDocuments(),
+    warned: createWarnedRounds().getState,
+  });
+  workbench.subscribe(editors.follow);
+  const { revision } = workbench.place();
+  workbench.goTo(planRoute(revision!));
+  const editor = await vi.waitFor(() => editors.getState().editor ?? Promise.reject(new Error('not open')));
+  const { id, testPoints } = firstStep(editor.getState().content);
+  editor.edit(addPoint(id));
+  const added = firstStep(editor.getState().content).testPoints.at(-1)!;
+  editor.edit(enterPoint(id, added.id, 'value', '41.2'));
+  for (const [answer, isSaved] of [
+    ['CHANGE IT', false],
+    ['IN ANOTHER STEP', true],
+  ] as const) {
+    const saved = editor.commit();
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    const [question] = asked.splice(0);
+    question!.buttons?.find(({ label }) => label === answer)?.onPress?.();
+    expect(await saved).toBe(isSaved);
+  }
+  const idsOf = (step: DevelopmentStep) => step.testPoints.map((each) => each.id);
+  expect(workbench.place().revision!.steps.slice(0, 2).map(idsOf)).toEqual([
+    testPoints.map((each) => each.id),
+    [added.id],
+  ]);
 });
 
 test('whoever wants to change words that a save has asked about is led to them', async () => {

@@ -64,6 +64,8 @@ export interface PlanEditorPorts {
   saveDraft(draft: PlanEditorDraft): Promise<void>;
   /** Asks the owner before a revision is made. */
   ask(question: Question): Promise<boolean>;
+  /** What becomes of shots that would count no more: the change that their owner makes for them, or null where they go back to the plan. */
+  settleShots?(content: RevisionContent): Promise<Edit | null>;
   /** Makes a revision of what was drafted; fails with the reason when it doesn't. */
   commit(content: RevisionContent, reason: string, draft: PlanEditorDraft): Promise<void>;
   acknowledge(): Promise<DevelopmentSafetyAcknowledgement>;
@@ -223,6 +225,17 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
     return edit(confirmed);
   }
 
+  /** Whether the owner knows what this ends. */
+  async function areShotsSettled(): Promise<boolean> {
+    if (!ports.settleShots) return true;
+    isAsking = true;
+    const change = await ports.settleShots(contentOf(getState().content));
+    isAsking = false;
+    if (change) return edit(change);
+    setState({ problem: 'Not saved. What was shot counts as before.' });
+    return false;
+  }
+
   /** Whether the owner stands by the powder in all rounds: the answer is saved with the revision. */
   async function areChargesSaid(): Promise<boolean> {
     const open = powderQuestion();
@@ -282,7 +295,7 @@ export function createPlanEditor(opened: OpenedPlan, ports: PlanEditorPorts) {
       edit(withNamedPowders);
       edit(withStandingAnswers);
       edit(withFiringOrder);
-      if (!(await areChargesSaid())) return false;
+      if (!(await areShotsSettled()) || !(await areChargesSaid())) return false;
       pressed = getState().content;
       setState({ isCommitting: true, problem: '' });
       try {

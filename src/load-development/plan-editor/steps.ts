@@ -1,5 +1,6 @@
 import { MANUAL_DEVELOPMENT_ANALYSIS_RULE } from '../model/plans/analysis-rule';
 import { firedIn, inFiringOrder } from '../model/plans/firing-order';
+import { isByTheApp } from '../model/plans/point-words';
 import { depthMeasure } from '../model/plans/round-lengths';
 import { unwritten } from '../model/plans/same-charge';
 import { moveDevelopmentStep } from '../model/plans/steps';
@@ -159,6 +160,14 @@ export const removePoint = (stepId: string, pointId: string): Edit =>
     testPoints: testPoints.filter(({ id }) => id !== pointId).map((point, order) => ({ ...point, order })),
   }));
 
+/** Their places, and the names that the app has given them by these. */
+const numbered = (points: readonly DevelopmentTestPoint[]): DevelopmentTestPoint[] =>
+  points.map((point, order) => ({
+    ...point,
+    order,
+    label: isByTheApp(point.label) ? `Point ${order + 1}` : point.label,
+  }));
+
 const newStep = (order: number): DevelopmentStep => ({
   id: createDevelopmentId('step'),
   testDefinitionVersionId: createDevelopmentId('test_definition'),
@@ -201,12 +210,38 @@ export const addConfirmation =
       ({ kind, testPoints }) => kind === step.kind && testPoints.some(({ value }) => value === charge),
     );
     if (isThere) return state;
-    // A button leads to each step by its name.
-    const isTaken = (name: string) => state.steps.some((each) => each.name === name);
-    let { name } = step;
-    for (let count = 2; isTaken(name); count += 1) name = `${step.name} ${count}`;
-    return withSteps(state, [...state.steps, unwritten({ ...step, name, order: state.steps.length })]);
+    const added = { ...step, name: freeName(state.steps, step.name), order: state.steps.length };
+    return withSteps(state, [...state.steps, unwritten(added)]);
   };
+
+/** A button leads to each step by its name. */
+function freeName(steps: readonly DevelopmentStep[], wanted: string): string {
+  const isTaken = (name: string) => steps.some((each) => each.name === name);
+  let name = wanted;
+  for (let count = 2; isTaken(name); count += 1) name = `${wanted} ${count}`;
+  return name;
+}
+
+/** Tests some points of a step in another one, right behind it. Few points show no flat spot: which one is better, their owner sees. */
+export const setApart =
+  (stepId: string, pointIds: readonly string[]): Edit =>
+  (state) =>
+    withSteps(
+      state,
+      state.steps.flatMap((step) => {
+        if (step.id !== stepId) return step;
+        const isApart = ({ id }: DevelopmentTestPoint) => pointIds.includes(id);
+        const own = {
+          ...step,
+          id: createDevelopmentId('step'),
+          testDefinitionVersionId: createDevelopmentId('test_definition'),
+          name: freeName(state.steps, step.name),
+          analysisRule: { ...MANUAL_DEVELOPMENT_ANALYSIS_RULE },
+          testPoints: numbered(step.testPoints.filter(isApart)),
+        };
+        return [{ ...step, testPoints: numbered(step.testPoints.filter((point) => !isApart(point))) }, own];
+      }),
+    );
 
 /** Whether removing the step would lose something that somebody entered. */
 export const holdsEntries = ({ testPoints, name, instructions }: DevelopmentStep): boolean =>

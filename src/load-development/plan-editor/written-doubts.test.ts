@@ -28,3 +28,18 @@ test.each([
   expect(printedWordsDoubt(words, plan, plan.steps[0]!.id) !== undefined).toBe(isAsked);
   expect(sourceDoubt(words, plan) !== undefined).toBe(isAsked);
 });
+
+test.each([
+  ['Larkel 43', false],
+  ['Back to Velor 44', false],
+  ['Larkel 43, 43.1', true],
+  ['Brannor 43', true],
+])(
+  'a branch may be named after a powder that the plan has or had: “%s” is asked about: %s',
+  (name, isAsked) => {
+    const { revision } = createReadyPlan();
+    const fixedRecipe = { ...revision.fixedRecipe, powderManufacturer: '', powderName: 'Larkel 43' };
+    const plan = { ...revision, fixedRecipe, everPlanned: ['Velor 44', 'Larkel 43'] };
+    expect(printedWordsDoubt(name, plan) !== undefined).toBe(isAsked);
+  },
+);

@@ -1,6 +1,7 @@
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { isCalledLikeOther } from '../../records/charges/names/lot-of-other';
 import { otherPowderIn, powderKinship, powdersNamedIn } from '../../records/charges/names/powder-names';
+import { withoutNumbersOf } from '../../records/charges/numbers/numbers-of-powders';
 import { decimal } from '../../records/charges/numbers/weights-in-words';
 import { lowerMaximumIn, partDoubt, powderDoubt } from '../../records/charges/words';
 import { textOf } from '../../shared/stored-values';
@@ -23,7 +24,7 @@ import { asEntered, type SeenPlan } from './charge-doubts';
  */
 export function printedWordsDoubt(
   words: string,
-  plan: PowderPlan,
+  plan: PowderPlan & Pick<SeenPlan, 'everPlanned'>,
   stepOrPointId?: string,
 ): Doubt | undefined {
   const rounds = plan.steps.flatMap((step) =>
@@ -31,7 +32,8 @@ export function printedWordsDoubt(
       ({ point, by }) => !stepOrPointId || (by !== 'recipe' && [step.id, point.id].includes(stepOrPointId)),
     ),
   );
-  return publishedDoubt(words, rounds);
+  // Of its own powder, the question itself knows that the number in its name is no charge.
+  return publishedDoubt(withoutNumbersOf(plan.everPlanned ?? [], words), rounds);
 }
 
 /** What the recipe's parts are called. Which powders have such a number in their name is known once the plan is saved, and asked there. */

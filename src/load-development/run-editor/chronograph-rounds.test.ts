@@ -71,6 +71,24 @@ test('each test point gets the rounds that it lacks; where one is moved, the nex
   expect(shared({}, '2702 2703').places).toBe('2 2 2 2 2 0 0 0 0 0 0 0');
 });
 
+test('those after a round go with it to a test point that has all of its shots', async () => {
+  const { workbench, repository, shared } = await openRuns();
+  const run = workbench.place().run!;
+  const shots = [2699, 2700, 2701, 2698, 2702].map((fps, i) => typedShot(i + 1, fps));
+  const keep = async (full: number, updatedAt: string) => {
+    const results = run.results.map((result, i) => (i < full ? { ...result, shots } : result));
+    await repository.saveRun({ ...run, results, updatedAt });
+    await workbench.refresh();
+    return shared().rounds.map(({ id }) => id);
+  };
+  const [low, high] = run.results.map(({ testPointId }) => testPointId);
+  const [first, , , fourth, , sixth] = await keep(1, '2030-01-01T00:00:00.000Z');
+  expect(shared({ [first!]: low! }).places).toBe('1 1 1 1 1 1 1 1 1 1 1 1');
+  expect(shared({ [first!]: low!, [fourth!]: high! }).places).toBe('1 1 1 2 2 2 2 2 0 0 0 0');
+  await keep(2, '2030-01-02T00:00:00.000Z');
+  expect(shared({ [fourth!]: high!, [sixth!]: null }).places).toBe('0 0 0 2 2 0 2 2 2 2 2 2');
+});
+
 test('two swapped rounds are put right by themselves, and none of the others moves', async () => {
   const { workbench } = await openRuns();
   const place = requirePlace('run', workbench.place());

@@ -85,6 +85,8 @@ export interface SharedSession {
   otherOrder: FiringOrder | null;
   /** As they were fired. */
   rounds: readonly SharedRound[];
+  /** What gave this run those that it has, and how many: a session can have come in a range record, too. */
+  files: ReadonlyMap<string, number>;
   /** Where else some of them are shots. */
   otherRuns: readonly DevelopmentRun[];
   /** The charge of each is written in the chronograph: then no order matters. */
@@ -133,7 +135,8 @@ function sharedBeside(fired: FiredRun, importData: MeasuredSession, said: SaidOf
   const { run, snapshot } = fired;
   const session = sessionOfRun(run, importData, snapshot.evidence);
   const takenBack = takenBackShots(snapshot.dispositions);
-  const { counted, otherRuns } = countedRounds(run, roundIdsIn(session, snapshot), snapshot, takenBack);
+  const idOf = roundIdsIn(session.completeImport, snapshot, session);
+  const { counted, files, otherRuns } = countedRounds(run, idOf, snapshot, takenBack);
   const measuredHere = importData.shots.length - [...counted.values()].filter((at) => at === null).length;
   const { ofPoints, isLoaded } = roundsByPoint(fired, counted, takenBack, said.typed ?? {}, measuredHere);
   const lacking = ofPoints.map(roundsLeft);
@@ -159,6 +162,7 @@ function sharedBeside(fired: FiredRun, importData: MeasuredSession, said: SaidOf
     session: { ...session, missedRounds: missedIn(passed, rounds) },
     ...orders,
     rounds,
+    files,
     otherRuns,
     isTold,
     sighters: known.filter(({ isSighter }) => isSighter).length,
@@ -203,6 +207,7 @@ function atTheirPoints(
     const inTurn = charge && possible.length === 1 ? possible[0] : due && isHere(due) ? due : undefined;
     // Whoever names a single round has fired it in the turn that it had.
     const followed = isAlone ? inTurn : pointId === null ? undefined : (chosen ?? inTurn);
+    if (chosen && !isAlone && !isCounted) turns.goOnAt(results.indexOf(chosen));
     if (followed) turns.take(results.indexOf(followed), round);
 
     if (pointId === null) return told(null, isCounted ? 'confirmed' : 'rejected');

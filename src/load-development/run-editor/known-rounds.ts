@@ -86,7 +86,7 @@ export function knownRounds(
   const rejected = new Set(
     session.mappings.flatMap(({ review, physicalRoundId }) => (review === 'rejected' ? physicalRoundId : [])),
   );
-  const said = saidOfRounds(roundIdsIn(session, snapshot), snapshot);
+  const said = saidOfRounds(roundIdsIn(session.completeImport, snapshot, session), snapshot);
 
   function pointOf(id: string): string | null | undefined {
     if (counted.has(id)) return counted.get(id);

@@ -1,5 +1,6 @@
 import { placesAmong } from '../../chronograph/same-rounds';
 import type { ChronographSession } from '../../records/velocity/chronograph-session';
+import { grouped } from '../../shared/grouped';
 import { remembered } from '../../shared/remembered';
 import { compareText } from '../../shared/text-order';
 import { runWithout, sourceOf, type TakenBack, takenBackShots } from '../model/evidence/taken-back';
@@ -13,6 +14,7 @@ import {
   sessionIn,
 } from './chronograph-import';
 import type { MeasuredSession } from './measured-sessions';
+import { type FileOfRounds, fileOfRounds, filesOfRounds } from './rounds-in-files';
 
 // What is known of a session's rounds before they are shared out: which of them are shots by now, and what was said of them.
 
@@ -21,25 +23,28 @@ export type Known = Pick<
   'evidence' | 'runs' | 'dispositions' | 'developmentBatches'
 >;
 
+export const ALL_IN_RUNS = 'All of its rounds are in your runs.';
+
 /** Of years of evidence, few are sessions; each session of the chronograph is held to all of these. */
 const sessionsAmong = remembered((evidence: readonly EvidenceEnvelope[]) =>
   evidence.filter((each) => sessionIn(each) !== null),
 );
 
+type Rounds = Pick<MeasuredSession, 'shots'>;
+
 /** The ids that a file's rounds have in an earlier file, by their own ones; null where that is of other rounds. */
-function idsIn(earlier: DevelopmentChronographImport | null, { shots }: MeasuredSession) {
+function idsIn(earlier: FileOfRounds | null, { shots }: Rounds) {
   if (!earlier) return null;
-  const known = earlier.completeImport.shots;
-  const pairs = placesAmong(known, shots).flatMap((place, i) =>
-    place === null ? [] : [[roundIdOf(shots[i]!), roundIdOf(known[place]!)] as const],
+  const pairs = placesAmong(earlier.rounds, shots).flatMap((place, i) =>
+    place === null ? [] : [[roundIdOf(shots[i]!), earlier.rounds[place]!.id] as const],
   );
   return pairs.length > 0 ? new Map(pairs) : null;
 }
 
 /** The file with the ids that its rounds have in an earlier one. What was numbered anew may have those of others. */
-function withIdsOf(earlier: DevelopmentChronographImport, importData: MeasuredSession): MeasuredSession {
+function withIdsOf(earlier: FileOfRounds, importData: MeasuredSession): MeasuredSession {
   const ids = idsIn(earlier, importData);
-  const taken = new Set(earlier.mappings.map(({ physicalRoundId }) => physicalRoundId));
+  const taken = new Set(earlier.rounds.map(({ id }) => id));
   const file = importData.parserManifest.sourceSetSha256.slice(0, 12);
   const shots = importData.shots.map((shot) => {
     const own = roundIdOf(shot);
@@ -56,12 +61,15 @@ export function sessionOfRun(
   evidence: readonly EvidenceEnvelope[],
 ): DevelopmentChronographImport {
   const [last] = sessionsAmong(evidence)
-    .filter((each) => each.runId === run.id && idsIn(sessionIn(each), importData))
+    .filter((each) => each.runId === run.id && idsIn(fileOfRounds(each), importData))
     .sort((a, b) => compareText(b.createdAt, a.createdAt));
   const known = last && sessionIn(last);
   if (!known) return createDevelopmentChronographImport({ run, importData });
   if (known.sourceSetSha256 === importData.parserManifest.sourceSetSha256) return known;
-  const session = createDevelopmentChronographImport({ run, importData: withIdsOf(known, importData) });
+  const session = createDevelopmentChronographImport({
+    run,
+    importData: withIdsOf(fileOfRounds(last)!, importData),
+  });
   const reviewed = new Map(known.mappings.map((mapping) => [mapping.physicalRoundId, mapping]));
   const mappings = session.mappings.map((mapping) => reviewed.get(mapping.physicalRoundId) ?? mapping);
   return { ...session, id: known.id, mappings };
@@ -72,16 +80,15 @@ export type CountedRounds = ReadonlyMap<string | null, string | null>;
 
 /** Finds the id that the round of a shot has in the session; undefined for any other shot. */
 export function roundIdsIn(
-  session: Pick<DevelopmentChronographImport, 'id' | 'mappings' | 'completeImport'>,
-  { evidence }: Known,
+  rounds: Rounds,
+  { evidence }: Pick<Known, 'evidence'>,
+  /** The session itself, where these are its rounds. */
+  session?: Pick<DevelopmentChronographImport, 'id' | 'mappings'>,
 ): (shot: DevelopmentShot) => string | undefined {
   /** By the name of a file, and a round's id there. */
-  const ids = new Map(session.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
-  for (const each of sessionsAmong(evidence)) {
-    const earlier = sessionIn(each);
-    for (const [id, known] of idsIn(earlier, session.completeImport) ?? []) {
-      ids.set(`${earlier!.id} ${known}`, id);
-    }
+  const ids = new Map(session?.mappings.map(({ physicalRoundId: id }) => [`${session.id} ${id}`, id]));
+  for (const earlier of filesOfRounds(evidence)) {
+    for (const [id, known] of idsIn(earlier, rounds) ?? []) ids.set(`${earlier.id} ${known}`, id);
   }
   return ({ velocitySourceReference, velocitySourceObservationId }) =>
     ids.get(`${sourceOf(velocitySourceReference)} ${velocitySourceObservationId}`);
@@ -93,21 +100,49 @@ const heldRounds = (idOf: ReturnType<typeof roundIdsIn>, { runs }: Known, takenB
     runWithout(holder, takenBack).results.flatMap(({ testPointId, shots }) =>
       shots.flatMap((shot) => {
         const id = idOf(shot);
-        return id === undefined ? [] : { id, holder, testPointId };
+        const file = sourceOf(shot.velocitySourceReference);
+        return id === undefined ? [] : { id, holder, testPointId, file };
       }),
     ),
   );
+
+/** By its id, what is settled of a round: it is a shot, in whichever run, or was left out of this one. */
+export type SettledRounds = ReadonlyMap<string, 'in runs' | 'left out'>;
+
+export function settledRounds(rounds: Rounds, runId: string, snapshot: Known): SettledRounds {
+  const held = heldRounds(roundIdsIn(rounds, snapshot), snapshot, takenBackShots(snapshot.dispositions));
+  const ofRun = filesOfRounds(snapshot.evidence).filter((file) => file.runId === runId);
+  // The last review of each says all.
+  const reviewed = new Map(ofRun.map((file) => [file.id, file]));
+  const leftOut = [...reviewed.values()].flatMap((file) =>
+    [...(idsIn(file, rounds) ?? [])].flatMap(([id, there]) => (file.rejected.has(there) ? id : [])),
+  );
+  return new Map([
+    ...leftOut.map((id) => [id, 'left out'] as const),
+    ...held.map(({ id }) => [id, 'in runs'] as const),
+  ]);
+}
 
 export function countedRounds(
   run: DevelopmentRun,
   idOf: ReturnType<typeof roundIdsIn>,
   snapshot: Known,
   takenBack: TakenBack,
-): { counted: CountedRounds; otherRuns: DevelopmentRun[] } {
+): {
+  counted: CountedRounds;
+  /** The files that gave them to this run, each with how many. */
+  files: ReadonlyMap<string, number>;
+  otherRuns: DevelopmentRun[];
+} {
   const found = heldRounds(idOf, snapshot, takenBack);
   const isHere = (holder: DevelopmentRun) => holder.id === run.id;
+  const ofFiles = grouped(
+    found.filter(({ holder }) => isHere(holder)),
+    ({ file }) => file,
+  );
   return {
     counted: new Map(found.map(({ id, holder, testPointId }) => [id, isHere(holder) ? testPointId : null])),
+    files: new Map([...ofFiles].map(([file, rounds]) => [file, rounds.length])),
     otherRuns: [...new Set(found.map(({ holder }) => holder))].filter((holder) => !isHere(holder)),
   };
 }
@@ -136,9 +171,7 @@ export const isKnownTo = (
   { run, snapshot }: { run: DevelopmentRun; snapshot: Known },
   importData: MeasuredSession,
 ): boolean =>
-  sessionsAmong(snapshot.evidence).some(
-    (each) => each.runId === run.id && idsIn(sessionIn(each), importData),
-  );
+  filesOfRounds(snapshot.evidence).some((file) => file.runId === run.id && idsIn(file, importData));
 
 /**
  * Who has some of a session's rounds so far, and where the others may belong. Whatever was measured after rounds that a run has was fired there,
@@ -149,17 +182,12 @@ export function sharedSoFar(
   { createdAt = '' }: Pick<ChronographSession, 'createdAt'>,
   snapshot: Known,
 ): { holders: readonly DevelopmentRun[]; mayGoTo: (run: DevelopmentRun) => boolean } {
-  const reviewed = sessionsAmong(snapshot.evidence).flatMap((each) => {
-    const session = sessionIn(each);
-    const reviews = new Map(session?.mappings.map((mapping) => [mapping.physicalRoundId, mapping.review]));
-    return [...(idsIn(session, importData) ?? [])].map(([id, known]) => ({ id, review: reviews.get(known) }));
-  });
-  if (reviewed.length === 0) return { holders: [], mayGoTo: (run) => run.createdAt < createdAt };
-  const idOf = roundIdsIn({ id: '', mappings: [], completeImport: importData }, snapshot);
-  const held = heldRounds(idOf, snapshot, takenBackShots(snapshot.dispositions));
-  const settled = new Set(
-    [...held, ...reviewed.filter(({ review }) => review === 'rejected')].map(({ id }) => id),
+  const known = filesOfRounds(snapshot.evidence).flatMap((file) =>
+    [...(idsIn(file, importData) ?? [])].map(([id, there]) => ({ id, isRejected: file.rejected.has(there) })),
   );
+  if (known.length === 0) return { holders: [], mayGoTo: (run) => run.createdAt < createdAt };
+  const held = heldRounds(roundIdsIn(importData, snapshot), snapshot, takenBackShots(snapshot.dispositions));
+  const settled = new Set([...held, ...known.filter(({ isRejected }) => isRejected)].map(({ id }) => id));
   const holders = [...new Set(held.map(({ holder }) => holder))];
   const isWhole = importData.shots.every((shot) => settled.has(roundIdOf(shot)));
   const isHolder = (run: DevelopmentRun) => holders.some(({ id }) => id === run.id);

@@ -1,5 +1,6 @@
 import { toFps } from '../../chronograph/export-units';
 import { listShownIn, unitOfList } from '../../chronograph/velocity-lists';
+import { ownNote } from '../../records/app-notes';
 import { type HeldGrains, readHeldGrains } from '../../records/charges/held-rounds';
 import { powderDoubt } from '../../records/charges/words';
 import { plausible } from '../../records/plausible/plausible';
@@ -42,6 +43,9 @@ interface Reading<Value>
 
 /** A keyboard leaves a space behind a word that it suggests. */
 const text: Reading<string> = { read: (typed) => typed.trim(), show: (value) => value, isWords: true };
+
+/** What the app noted of a file stays with that: nobody has to read it among their own words. */
+const ownWords: Reading<string> = { ...text, show: ownNote };
 
 /** Most rounds held what was planned, and say nothing of it. */
 const nameIfOther: Reading<string | undefined> = { ...text, show: (name = '') => name };
@@ -322,7 +326,7 @@ export function pointFields(id: string, place: number) {
     powder: pointField<string | undefined>(at, 'heldPowder', 'Powder really in these rounds', nameIfOther, {
       doubt: (name) => (typeof name === 'string' ? powderDoubt(name) : undefined),
     }),
-    notes: pointField(at, 'notes', 'Point notes', text, { multiline: true }),
+    notes: pointField(at, 'notes', 'Point notes', ownWords, { multiline: true }),
   };
 }
 

@@ -25,6 +25,8 @@ export function turnsIn(
   const taken: Turn[] = [];
   let next = 0;
   let begun = -1;
+  /** The full test point that got more: how many, nobody can know. */
+  let overfilled: number | undefined;
 
   /** How many of a point's turns have passed without any round of it. */
   function passedAt(place: number): number {
@@ -44,7 +46,13 @@ export function turnsIn(
     },
 
     /** Whoever shot the points in an order of their own names the first round of each. */
-    due: (): number | undefined => (order === 'custom' && lacking[begun]! > 0 ? begun : turns[next]),
+    due: (): number | undefined =>
+      overfilled ?? (order === 'custom' && lacking[begun]! > 0 ? begun : turns[next]),
+
+    /** The owner says that this round and those after it are of that point. */
+    goOnAt(place: number): void {
+      overfilled = lacking[place]! > 0 ? undefined : place;
+    },
 
     /** Goes on behind the point's next turn. Where that has passed, more rounds were fired than anybody loaded. */
     take(place: number, { id, velocityFps }: Omit<Turn, 'turn'>): void {

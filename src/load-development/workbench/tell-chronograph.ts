@@ -19,7 +19,7 @@ import type { DevelopmentRevision } from '../model/records/plan-types';
 import type { DevelopmentRun } from '../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../model/records/snapshot';
 import { grainsOf } from '../model/values/quantity';
-import { roundIdOf, sessionIn } from '../run-editor/chronograph-import';
+import { fileOfRounds } from '../run-editor/rounds-in-files';
 import type { Workbench } from './workbench';
 
 /** How much powder each test point of a run had. */
@@ -50,20 +50,20 @@ const asFired = rememberedBeside<{ takenBack: TakenBack }, DevelopmentRun, Devel
 const chargedIn = rememberedBeside<Shared, EvidenceEnvelope, ChargedRounds | null>(
   ['run', 'revision'],
   ({ run, revision }, evidence) => {
-    const session = sessionIn(evidence);
-    if (!session) return null;
+    const file = fileOfRounds(evidence);
+    if (!file) return null;
     const grains = grainsByPoint(run, revision);
     const grainsOfRound = new Map(
       run.results.flatMap(({ testPointId, shots }) =>
         shots.flatMap(({ velocitySourceReference, velocitySourceObservationId }) =>
-          sourceOf(velocitySourceReference) === session.id
+          sourceOf(velocitySourceReference) === file.id
             ? [[velocitySourceObservationId, grains.get(testPointId) ?? null] as const]
             : [],
         ),
       ),
     );
-    const rounds = session.completeImport.shots;
-    return { rounds, grains: rounds.map((round) => grainsOfRound.get(roundIdOf(round)) ?? null) };
+    const { rounds } = file;
+    return { rounds, grains: rounds.map(({ id }) => grainsOfRound.get(id) ?? null) };
   },
 );
 
@@ -76,7 +76,6 @@ export function chargedRounds({
 }: Pick<LoadDevelopmentSnapshot, 'evidence' | 'runs' | 'revisions' | 'dispositions'>): ChargedRounds[] {
   const takenBack = takenBackShots(dispositions);
   return evidence.flatMap((each) => {
-    if (each.kind !== 'chronograph_import') return [];
     const run = runs.find(({ id }) => id === each.runId);
     const revision = revisions.find(({ id }) => id === run?.revisionId);
     return (run && revision && chargedIn({ run: asFired({ takenBack }, run), revision }, each)) ?? [];

@@ -7,6 +7,7 @@ import { compareText } from '../../shared/text-order';
 import { isOver } from '../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../model/evidence/taken-back';
 import type { DevelopmentRun } from '../model/records/run-types';
+import { asLoaded } from '../model/runs/reload-batches';
 import { measuredSession } from '../run-editor/measured-sessions';
 import { sharedSoFar } from '../run-editor/rounds-so-far';
 import { isTakenOver } from '../workflow/boxes-before';
@@ -29,12 +30,13 @@ const isLoaded = ({ id, status, loadedAt }: DevelopmentRun, { developmentBatches
   developmentBatches.some(({ runId, actualRoundsLoaded }) => runId === id && (actualRoundsLoaded ?? 0) > 0);
 
 /** Whether a chronograph can have measured rounds of it that the run has no velocity of. Groups may be missing for weeks. */
-const lacksVelocities = (run: DevelopmentRun, { dispositions }: BenchSnapshot): boolean =>
-  runWithout(run, takenBackShots(dispositions)).results.some(
+function lacksVelocities(run: DevelopmentRun, { dispositions, developmentBatches }: BenchSnapshot): boolean {
+  const planned = asLoaded(run, developmentBatches).intendedSampleCountsByTestPoint;
+  return runWithout(run, takenBackShots(dispositions)).results.some(
     ({ testPointId, shots }) =>
-      shots.filter(({ velocityFps }) => velocityFps !== null).length <
-      (run.intendedSampleCountsByTestPoint[testPointId] ?? 1),
+      shots.filter(({ velocityFps }) => velocityFps !== null).length < (planned[testPointId] ?? 1),
   );
+}
 
 /** The runs that still wait for results of a chronograph: those that were loaded come first, and of them the latest. */
 const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
@@ -45,7 +47,7 @@ const waitingIn = (snapshot: BenchSnapshot): WaitingFor[] =>
         isOpen('run', place) &&
         place.plan.status !== 'abandoned' &&
         run.status !== 'stopped' &&
-        !isOver(run, place.step, snapshot.dispositions) &&
+        !isOver(run, place.step, snapshot) &&
         !isTakenOver(run, snapshot) &&
         lacksVelocities(run, snapshot);
       return isWaiting ? { run, rifleId: place.profile.rifle.id } : [];

@@ -46,7 +46,7 @@ export function leftInBox(boxId: string, { developmentBatches, runs }: Omit<Reco
 
 /** The boxes of the step that still hold rounds of former revisions, the newest run first. */
 export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefore[] {
-  const { plans, runs, developmentBatches, dispositions, powders } = snapshot;
+  const { plans, runs, developmentBatches, powders } = snapshot;
   const plan = plans.find(({ id }) => id === revision.planId);
   const place = revision.steps.findIndex(({ id }) => id === step.id);
   const taken = new Set<string>();
@@ -65,7 +65,7 @@ export function boxesBefore({ revision, step, snapshot }: PlannedStep): BoxBefor
         return [];
       const isOfStep = sameSteps(revision.steps, planned.steps)[place] === loaded;
       // Nobody counts what is left after a whole day at the range.
-      if (!isOfStep || stateOf(run, loaded, dispositions) === 'complete') return [];
+      if (!isOfStep || stateOf(run, loaded, snapshot) === 'complete') return [];
       const said = saidOfCharges({ plan, revision: planned, snapshot }, run);
       const rounds = roundCharges(withPowderByNow(planned, powders), loaded, said);
       return batchesOfRun(developmentBatches, run).flatMap((box): BoxBefore[] => {

@@ -127,7 +127,7 @@ export function mobileWorkflowFacts(work: WorkAtHand): MobileWorkflowFacts {
     targetGenerationStarted: targetFiles(work).length > 0,
     targetsReady: toPrint.every(({ id }) => hasTargets(work, id)),
     resultsEntryStarted: isShot,
-    resultsComplete: run !== null && isOver(run, step, snapshot.dispositions),
+    resultsComplete: run !== null && isOver(run, step, snapshot),
     analysisExists: analysis !== null,
     analysisCurrent: analysis !== null && !work.isAnalysisStale,
     resultsUncounted: analysis !== null && uncountedRuns(analysis, snapshot).length > 0,

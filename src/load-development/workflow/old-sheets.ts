@@ -110,6 +110,15 @@ const contradicts = (then: readonly RoundCharge[], now: readonly RoundCharge[]):
 const toldCharges = (rounds: readonly RoundCharge[]): string =>
   chargesText(rounds) || rounds.map(unloadedText).find(Boolean) || 'not planned';
 
+/** Between the same ends, a ladder may have other charges. */
+function changedText(then: readonly RoundCharge[], now: readonly RoundCharge[]): string {
+  const isTold = toldCharges(then) !== toldCharges(now);
+  const [before, after] = [then, now].map((rounds) =>
+    isTold ? toldCharges(rounds) : listed(rounds.map(({ charge }) => chargeText(charge)).filter(Boolean)),
+  );
+  return `${before}, and by now it is ${after}`;
+}
+
 /** Each change once, with the steps that it is about, as the sheet numbers them. */
 const inSteps = (changes: readonly { step: number; text: string }[]): string[] =>
   [...grouped(changes, ({ text }) => text)].map(([text, alike]) => {
@@ -148,9 +157,7 @@ export function oldSheets({ plan, snapshot }: AtHand, isMeant?: (round: RoundCha
         if (sheet.stepId && sheet.stepId !== step.id) return [];
         const [then, now] = [roundsOf(revision, step), roundsOf(current, steps[i])];
         const texts =
-          !isMeant && contradicts(then, now)
-            ? [`${toldCharges(then)}, and by now it is ${toldCharges(now)}`]
-            : unwarnedOn(sheet, judged(then));
+          !isMeant && contradicts(then, now) ? [changedText(then, now)] : unwarnedOn(sheet, judged(then));
         return texts.map((text) => ({ step: i + 1, text }));
       });
       const isOfOneStep = sheet.stepId || revision.steps.length === 1;

@@ -23,6 +23,21 @@ const PUBLISHED = [
 ];
 const KNOWN = knownCharge(RECIPE, PUBLISHED);
 
+test.each([
+  ['Larkel 42', undefined],
+  ['Velor Larkel42, new tin', undefined],
+  ['Next: Brannor 43', undefined],
+  ['Larkel 42, 42.4', '42.4'],
+  ['Larkel 42 42', '42'],
+  ['Larkel 42 gr', '42 gr'],
+  ['Larkel 43', '43'],
+])('the number of a powder that is known here is no charge: “%s”', (words, asked) => {
+  const recipe = { ...RECIPE, powder: 'Velor Larkel 42', powderChargeGrains: 39.5 };
+  const published = [of(40.5, { powder: recipe.powder }), of(44, { powder: 'Brannor 43' })];
+  const doubt = nameDoubt(words, knownCharge(recipe, published));
+  expect(doubt?.message).toEqual(asked && expect.stringContaining(`“${asked}”`));
+});
+
 test.each<[words: string, inName: string | null, inNotes: string | null]>([
   ['44 gr', '44 gr', '44 gr'],
   ['Went up to 43.5 grains', '43.5 grains', '43.5 grains'],

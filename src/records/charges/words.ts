@@ -19,6 +19,7 @@ import {
 } from './numbers/charge-words';
 import { AT_MOST, FROM_BOOK, MAXIMUM } from './numbers/maximum-words';
 import { mishapIn } from './numbers/mishaps';
+import { withoutNumbersOf } from './numbers/numbers-of-powders';
 import { toldInWords } from './numbers/told-in-words';
 import { DIGITS, decimal, UNIT, weightsIn } from './numbers/weights-in-words';
 import { meaningOf, numbersIn } from './numbers/written-numbers';
@@ -68,6 +69,19 @@ export function besideMost(
   return [`${written}.`, similar && saidWords(similar)].filter(Boolean).join(' ');
 }
 
+/** Words as they are read for charges: no name of a powder that the account knows is one. */
+const withoutPowders = (words: string, { powder = '', of }: Partial<KnownBesideWords>): string =>
+  withoutNumbersOf(
+    [
+      ...new Set([
+        powder,
+        of?.recipe.powder ?? '',
+        ...(of?.publishedCharges ?? []).map((said) => said.powder),
+      ]),
+    ],
+    words,
+  );
+
 function besideWords(words: string, known: Partial<KnownBesideWords>) {
   const { bulletWeightGrains: bulletGrains, onlyWithUnit, ofLoad = 0, published, of } = known;
   const isInGrams =
@@ -92,7 +106,9 @@ export function writtenAbove(
 ): WrittenAbove | undefined {
   const { published: most } = known;
   const [charge] = most
-    ? words.flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
+    ? words
+        .map((text) => withoutPowders(text, known))
+        .flatMap((text) => chargeAbove(text, most.mostGrains, besideWords(text, known)) ?? [])
     : [];
   return charge && most ? { charge, most } : undefined;
 }
@@ -175,7 +191,8 @@ interface ReadAbove {
 }
 
 /** What in these words may mean more powder than this: the question and its answers are about one number. */
-function readAbove(words: string, most: Maximum, known: KnownBesideWords): ReadAbove | undefined {
+function readAbove(written: string, most: Maximum, known: KnownBesideWords): ReadAbove | undefined {
+  const words = withoutPowders(written, known);
   const beside = besideWords(words, { ...known, published: most });
   const sure = weightAbove(words, most.mostGrains, beside);
   const perhaps = perhapsAbove(words, most.mostGrains, { ...beside, charge: known.ofLoad });
@@ -274,8 +291,10 @@ function formerPowderDoubt(name: string, { ofOther, powder = '' }: KnownBesideWo
 }
 
 /** Which other charge than their own words give these rounds, in grains; undefined where they give none that could be in them. */
-export const otherChargeIn = (words: string, known: KnownBesideWords): number | undefined =>
-  known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
+export const otherChargeIn = (written: string, known: KnownBesideWords): number | undefined => {
+  const words = withoutPowders(written, known);
+  return known.ofLoad > 0 ? weightBeside(words, known.ofLoad, besideWords(words, known))?.grains : undefined;
+};
 
 /**
  * Which charge rounds have by the words that are asked about: the very number that the question names, also where they tell only a difference, as
@@ -300,7 +319,8 @@ export const powderByWords = (words: string, { of, ofLoad }: KnownBesideWords): 
 /** What there is to ask of a name, also where it says less: whoever takes a box by its name goes by that. */
 export function nameDoubt(name: string, known: KnownBesideWords): Doubt | undefined {
   const { ofLoad, published } = known;
-  const charge = ofLoad > 0 ? chargeBeside(name, ofLoad, besideWords(name, known)) : undefined;
+  const words = withoutPowders(name, known);
+  const charge = ofLoad > 0 ? chargeBeside(words, ofLoad, besideWords(words, known)) : undefined;
   return (
     aboveDoubt(name, known) ??
     namedDoubt(name, known) ??

@@ -35,6 +35,7 @@ import { specificationName } from '../catalog/facts';
 import { sessionFigures } from '../names/session-words';
 import { asCalledNow } from '../parts/part-names';
 import { nameOfBox } from '../rounds/boxes';
+import type { ChronographSession } from '../velocity/chronograph-session';
 import { fieldsOfKind } from './record-fields';
 
 type Say = (value: number, settings: DocumentSettings) => string;
@@ -131,6 +132,9 @@ export const valuesBefore = (
       .map((member) => [member, before[member] ?? null]),
   );
 
+/** Each phone keeps these by itself, as soon as it hears of the rounds. */
+const WORKED_OUT: ReadonlySet<string> = new Set(['firedGrains' satisfies keyof ChronographSession]);
+
 /** What two phones changed in the same fields, and so gave way in one of them. */
 export function replacedValues(
   kind: PersonalItemKind,
@@ -140,7 +144,9 @@ export function replacedValues(
 ): OverruledEdit[] {
   const fields = fieldsOfKind(kind) ?? {};
   const replaced = asCalledNow(given, kept);
-  const isSame = [...changedFields(fields, replaced, kept)].every((field) => !contested.has(field));
+  const isSame = [...changedFields(fields, replaced, kept)].every(
+    (field) => !contested.has(field) || WORKED_OUT.has(field),
+  );
   if (isSame) return [];
   const [before, now] = [membersOf(replaced), membersOf(kept)];
   const values = valuesBefore(before, now, (member) => contested.has(textOf(fields[member] ?? member)));

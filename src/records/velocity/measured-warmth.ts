@@ -102,13 +102,19 @@ export function withWarmthAtShots(document: LocalData, before: LoadProfile): Loc
   return { ...document, chronographSessions };
 }
 
-/** Somebody says how warm it was when the velocity was measured that a load is fired with. */
-export function withTemperatureEntered(
+/** Somebody says how warm it was when the velocity was measured that a load is fired with, or that they have measured another one. */
+export function withMeasuredVelocity(
   document: LocalData,
-  { id, muzzleVelocityFps: temperatureOfFps }: LoadProfile,
-  muzzleVelocityTemperatureC: number,
+  { id, muzzleVelocityFps: firedFps }: LoadProfile,
+  { temperatureC, velocityFps = firedFps }: { temperatureC: number; velocityFps?: number },
 ): LocalData {
-  const said = { muzzleVelocityTemperatureC, temperatureOfFps, updatedAt: nowIso() };
+  const said = {
+    muzzleVelocityTemperatureC: temperatureC,
+    temperatureOfFps: velocityFps,
+    // A calibration may fire it with another one than its record has.
+    ...(velocityFps !== firedFps && { muzzleVelocityFps: velocityFps }),
+    updatedAt: nowIso(),
+  };
   const loads = document.loads.map((load) => (load.id === id ? { ...load, ...said } : load));
   const before = document.loads.find((load) => load.id === id);
   return before ? withWarmthAtShots({ ...document, loads }, before) : document;

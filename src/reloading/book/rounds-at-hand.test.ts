@@ -308,3 +308,13 @@ test.each([
   const answers = asked.map(({ message, words }) => answerTo(message, words));
   expect(told(withConfirmed(answers)(lowered))).toEqual([]);
 });
+
+test('a plan that went on to another powder says nothing against rounds with the one before', () => {
+  const load = { ...LOAD, powder: 'Velor 44 lot B1' };
+  const document = recordWith({ powder: load.powder, powderChargeGrains: 42.8 }, [load]);
+  const now = { ...PUBLISHED, powder: 'Larkel 42', mostGrains: 41.5 };
+  const held = (...publishedCharges: object[]) =>
+    cautionsAtHand(load, { ...document, publishedCharges } as LocalData);
+  expect(held(now)).not.toEqual([]);
+  expect(held({ ...PUBLISHED, powder: 'Velor 44' }, now)).toEqual([]);
+});

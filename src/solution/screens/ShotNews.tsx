@@ -1,9 +1,12 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
+import { createCalibration } from '../../calibration/calibration';
 import { disputedOf } from '../../calibration/ledger/shot-results';
 import { isDecisionDue } from '../../calibration/proposals/workflow';
 import { createResultRequests } from '../../calibration/shots/entry/result-requests';
+import { enteredTwiceText } from '../../calibration/shots/entry/same-shots-question';
+import { openTwice } from '../../calibration/shots/flight-ledger';
 import type { ContradictedResult } from '../../calibration/shots/learned/contradicted-result';
 import {
   contradictedResult,
@@ -27,6 +30,7 @@ import { againstText, learnedText, missText, wasCentred } from '../../calibratio
 import { scopeQuestion, scopeQuestionText } from '../../calibration/shots/scope/scope-question';
 import { WEATHER_UNKNOWN } from '../../calibration/shots/shot-texts';
 import { useCore, useDocument, useSubject } from '../../core/core-context';
+import { createDopeParts } from '../../records/dope-parts';
 import { createFormRequests, type FormRequest } from '../../records/form-requests';
 import { askIfChanged } from '../../records/rifle/settle-sight';
 import { useDeveloped } from '../../records/screens/RetoldVelocity';
@@ -82,7 +86,7 @@ function formOfDoubt(
 /** What the shooter's own results and notes say of these clicks, with the way to where they stand. */
 export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const core = useCore();
-  const { navigation } = core;
+  const { leadTo } = useSubject(createDopeParts);
   const { showResult, enterResult } = useSubject(createResultRequests);
   const { open: openForm } = useSubject(createFormRequests);
   const { enterCondition, shootAt } = useSubject(createSolution);
@@ -90,6 +94,11 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
   const ledger = useDocument((document) => document.calibration);
   const isDue = useMemo(() => isDecisionDue(ledger, solution.rifleId, solution.loadId), [ledger, solution]);
   const disputed = disputedOf(ledger, solution);
+  const { askIfSame } = useSubject(createCalibration);
+  const twice = useDocument(openTwice).filter(
+    ({ again: { shot } }) =>
+      shot.snapshot.rifle.id === solution.rifleId && shot.snapshot.load.id === solution.loadId,
+  );
   const misses = useDocument((document) => learnedMisses(document, solution));
   const quiet = useDocument((document) => quietMiss(document, solution));
   const contradicted = useDocument((document) => contradictedResult(document, solution));
@@ -123,6 +132,15 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
           onPress={() => enterResult(shot.id)}
           onStrong
           text={disputedResultText(shot, settings)}
+        />
+      ))}
+      {twice.map((each) => (
+        <CautionLine
+          action="SAY IF THEY ARE"
+          key={each.again.shot.id}
+          onPress={() => askIfSame(each)}
+          onStrong
+          text={enteredTwiceText(each, settings)}
         />
       ))}
       {asked && (
@@ -185,7 +203,7 @@ export function ShotNews({ solution }: { solution: BallisticSolution }) {
       )}
       {isDue && (
         <CautionLine
-          onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
+          onPress={() => leadTo('decisions')}
           onStrong
           text="A calibration of this load waits for APPLY or REJECT."
         />

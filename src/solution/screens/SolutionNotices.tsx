@@ -1,7 +1,8 @@
 import { Text } from 'react-native';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
-import { useCore, useDocument } from '../../core/core-context';
+import { useDocument, useSubject } from '../../core/core-context';
 import { comparedAtLoad } from '../../records/charges/load-notices';
+import { createDopeParts } from '../../records/dope-parts';
 import { QuietLine } from '../../ui/QuietLine';
 import { cardStyles } from '../../ui/styles/card';
 import { solutionNotices } from '../solution-basis';
@@ -9,7 +10,7 @@ import { CautionLine } from './CautionLine';
 
 /** The calculation's own warnings: those that matter for this shot in sight, the others in one line. */
 export function SolutionNotices({ solution }: { solution: BallisticSolution }) {
-  const { navigation } = useCore();
+  const { leadTo } = useSubject(createDopeParts);
   const { due, basis } = solutionNotices(solution);
   const compared = useDocument((document) => {
     const load = document.loads.find(({ id }) => id === solution.loadId);
@@ -24,7 +25,7 @@ export function SolutionNotices({ solution }: { solution: BallisticSolution }) {
           <CautionLine
             action="PLAN A RANGE DAY"
             key={warning}
-            onPress={() => navigation.goTo({ tab: 'records', recordTab: 'dope' })}
+            onPress={() => leadTo('range day')}
             onStrong
             text={text}
           />

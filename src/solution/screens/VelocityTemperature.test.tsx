@@ -86,3 +86,29 @@ test('who still knows how warm it was when the velocity was measured needn’t m
   expect(screen.queryByText(/how warm it was/)).toBeNull();
   expect(firingContext(core.documents.latest()).velocityAtC()).toBeCloseTo(18.33);
 });
+
+test('a velocity off a box counts as measured only once somebody says what they have measured', () => {
+  const { core } = signedInApp({
+    rifles: [exampleRifle],
+    loads: [exampleLoad],
+    activeRifleId: exampleRifle.id,
+    activeLoadId: exampleLoad.id,
+  });
+  const now = () => firingContext(core.documents.latest());
+  const type = (label: RegExp, value: string) =>
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  const save = () => fireEvent.click(screen.getByRole('button', { name: 'SAVE VELOCITY' }));
+  renderIn(core, <Line />);
+  fireEvent.click(screen.getByRole('button', { name: /I MEASURED IT/ }));
+  type(/^Temperature/, '20');
+  save();
+  expect(now().isVelocityOnlyTyped()).toBe(true);
+  // The same slips are asked about as at the load.
+  type(/^Measured velocity/, '805');
+  save();
+  screen.getByText(/Metres per second\?/);
+  type(/^Measured velocity/, '2641');
+  save();
+  expect(now().calibratedLoad?.muzzleVelocityFps).toBe(2641);
+  expect([now().isVelocityOnlyTyped(), now().velocityAtC()]).toEqual([false, 20]);
+});

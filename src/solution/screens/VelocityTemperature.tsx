@@ -4,9 +4,10 @@ import { useStore } from 'zustand';
 import type { BallisticSolution } from '../../ballistics/firing-solution-types';
 import { useCore, useDocument } from '../../core/core-context';
 import type { LocalData } from '../../document/local-data';
+import type { LoadProfile } from '../../records/record-types';
 import { recordStyles } from '../../records/screens/styles';
-import { withTemperatureEntered } from '../../records/velocity/measured-warmth';
-import { VELOCITY_TEMPERATURE } from '../../records/velocity/velocity-temperature';
+import { withMeasuredVelocity } from '../../records/velocity/measured-warmth';
+import { MEASURED_VELOCITY, VELOCITY_TEMPERATURE } from '../../records/velocity/velocity-temperature';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { Form, useForm } from '../../ui/form/Form';
 import { FormFields } from '../../ui/form/FormFields';
@@ -35,7 +36,8 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
   const unsure = unsureVelocity(solution, context, isChecked);
   const load = context.calibratedLoad;
   if (!unsure || !load) return null;
-  const { aloud, action = 'ENTER IT' } = unsure;
+  const { aloud, isOnlyTyped } = unsure;
+  const action = isOnlyTyped ? 'I MEASURED IT' : 'ENTER IT';
   const text = withChosenUnits(unsure.text, units);
   // Another velocity was measured in other air.
   const velocity = `${load.id}/${load.muzzleVelocityFps}`;
@@ -46,45 +48,56 @@ export function VelocityTemperature({ solution, context }: VelocityTemperaturePr
     };
     return <CautionLine action={action} isQuiet={!aloud} onPress={openForm} onStrong text={text} />;
   }
-  const save = (temperatureC: number) =>
-    documents.commit((document: LocalData) => withTemperatureEntered(document, load, temperatureC));
   return (
     <View ref={opened.part} style={recordStyles.stack}>
       <Text style={textStyles.smallMutedOnDark}>{text}</Text>
-      <TemperatureForm onCancel={() => open('')} onSave={save} />
+      <MeasuredForm load={load} isOnlyTyped={!!isOnlyTyped} onCancel={() => open('')} />
     </View>
   );
 }
 
-const LINES = [{ ...VELOCITY_TEMPERATURE, label: 'Temperature when it was measured' }] as const;
+const TEMPERATURE = { ...VELOCITY_TEMPERATURE, label: 'Temperature when it was measured' };
 
-interface TemperatureFormProps {
-  onSave: (temperatureC: number) => void;
+interface MeasuredFormProps {
+  load: LoadProfile;
+  /** A number off a box: whoever has measured says which one they found. */
+  isOnlyTyped: boolean;
   onCancel: () => void;
 }
 
-function TemperatureForm({ onSave, onCancel }: TemperatureFormProps) {
+function MeasuredForm({ load, isOnlyTyped, onCancel }: MeasuredFormProps) {
+  const { documents } = useCore();
   const units = useDocument(({ settings }) => settings);
-  const [temperatureC, enter] = useState('');
-  const texts = { temperatureC };
+  const [texts, enter] = useState({ velocityFps: '', temperatureC: '' });
+  const lines = isOnlyTyped ? [MEASURED_VELOCITY, TEMPERATURE] : [TEMPERATURE];
   const form = useForm({
     name: 'velocity-temperature',
-    lines: LINES,
+    lines,
     texts,
+    subject: load,
     units,
     onStrong: true,
-    onEnter: (_, text) => enter(text),
+    onEnter: (key, text) => enter((now) => ({ ...now, [key]: text })),
   });
-  const save = () => form.check() && onSave(formValues(LINES, texts).temperatureC);
+  const save = () => {
+    if (!form.check()) return;
+    const { temperatureC } = formValues([TEMPERATURE], texts);
+    const measured = isOnlyTyped ? formValues([MEASURED_VELOCITY], texts) : {};
+    documents.commit((document: LocalData) =>
+      withMeasuredVelocity(document, load, { ...measured, temperatureC }),
+    );
+  };
   return (
     <Form
       bar={{
-        save: { label: 'SAVE TEMPERATURE', onPress: save },
+        save: { label: isOnlyTyped ? 'SAVE VELOCITY' : 'SAVE TEMPERATURE', onPress: save },
         cancel: { label: 'CANCEL', onPress: onCancel },
       }}
       form={form}
     >
-      <FormFields lines={LINES} />
+      <View style={recordStyles.stack}>
+        <FormFields lines={lines} />
+      </View>
     </Form>
   );
 }

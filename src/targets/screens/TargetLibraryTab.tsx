@@ -1,14 +1,15 @@
 import { useCore, useSubject } from '../../core/core-context';
-import { createSheetRequests } from '../sheet-requests';
+import { createDopeParts } from '../../records/dope-parts';
 import { createTargets } from '../targets';
 import { TargetLibraryScreen } from './TargetLibraryScreen';
 
 export function TargetLibraryTab() {
   const { navigation } = useCore();
+  const { leadTo } = useSubject(createDopeParts);
   return (
     <TargetLibraryScreen
       onBack={() => navigation.navigateToTab('solution')}
-      onMeasurable={useSubject(createSheetRequests).printSheet}
+      onMeasurable={() => leadTo('sheet')}
       output={useSubject(createTargets).library}
     />
   );

@@ -3,7 +3,7 @@ import { roundTo } from '../../../shared/numbers';
 import type { KnownGroup } from '../../../targets/photos/evidence/known-group';
 import { sidedTextOf } from '../../../ui/form/sides';
 import type { DialledAxis, DopeObservation, ObservedGroup } from '../../ledger/ledger-types';
-import { heldEntries } from './other-rounds';
+import { roundsEntries } from './other-rounds';
 import { FIRST_ENTRIES, type ResultEntries, tellsOfHit } from './result-entries';
 
 /** A saved result as it would be entered now, for the one field that was wrong. */
@@ -11,7 +11,7 @@ export function entriesOf(result: DopeObservation): ResultEntries {
   const { rawEvidence, group, confidence, notes } = result;
   const entries = {
     ...FIRST_ENTRIES,
-    ...heldEntries(result),
+    ...roundsEntries(result),
     confidence: confidence.level,
     notes: ownNote(notes),
   };

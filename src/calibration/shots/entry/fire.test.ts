@@ -86,11 +86,15 @@ describe('I USED / SHOT THIS SOLUTION', () => {
     }
   });
 
-  test('leaves a blind row sealed until the candidate is frozen', () => {
+  test('leaves a blind row sealed until the candidate is frozen, and lets pass what doesn’t count for it', () => {
     const shooter = createShooter({ trueBcG7: 0.26 });
     shooter.startDay();
     for (const distanceM of [300, 400]) shooter.enterResult(shooter.fire(distanceM));
     expect(() => shooter.fire(500)).toThrow(/^Blind result still sealed/);
+    const planned = shooter.load;
+    shooter.load = { ...planned, muzzleVelocityFps: 2580 };
+    expect(shooter.fire(500)).toMatchObject({ evidenceRole: 'record_only', rangeDayRowId: null });
+    shooter.load = planned;
     shooter.propose();
     expect(shooter.fire(500).evidenceRole).toBe('blind_holdout');
   });

@@ -75,7 +75,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
     ? NO_PLAN
     : plannedShot({ calibration: ledger, rangeDayId: fired.rangeDayId }, solution, load);
   const { day, row: plannedRow, changed } = planned;
-  if (isSealed(planned, load)) return { refusal: SEALED };
+  if (isSealed(planned)) return { refusal: SEALED };
   const row = changed.length > 0 ? undefined : plannedRow;
   const failure = {
     title: 'Could not preserve used solution',
@@ -121,10 +121,11 @@ export const SEALED: Notice = {
   message: 'Create and freeze the calibration candidate before firing this blind-validation row.',
 };
 
-/** Whether a blind shot would come before the candidate that it is to judge. */
-export const isSealed = ({ day, row }: PlannedShot, load: LoadProfile): boolean =>
+/** Whether a blind shot would come before the candidate that it is to judge. One that leaves its row open judges none. */
+export const isSealed = ({ day, row, changed }: PlannedShot): boolean =>
   row?.evidenceRole === 'blind_holdout' &&
-  day?.loadId === load.id &&
+  changed.length === 0 &&
+  !!day &&
   calibrationRangeDayStatus(day) !== 'candidate_frozen';
 
 /** What the Range Day in use has to do with a shot. */

@@ -1,4 +1,3 @@
-import type { Held } from '../../../records/charges/held-rounds';
 import {
   immutableSnapshot,
   recordFingerprint,
@@ -12,6 +11,7 @@ import type {
   DopeObservation,
   MeasurementSource,
   ObservedGroup,
+  RoundsShot,
   UsedSolutionShotEvent,
 } from '../../ledger/ledger-types';
 import { effectiveObservationForShot } from '../../ledger/shot-results';
@@ -36,8 +36,8 @@ export interface ObservationInput {
   confidence: { level: DopeObservation['confidence']['level']; value?: number | null };
   notes?: string;
   wasCalm?: boolean;
-  /** What its rounds held, where that isn't what their load had. */
-  held?: Held;
+  /** Its rounds, where they weren't those of its load. */
+  rounds?: RoundsShot;
   /** Every inspected result has one. */
   group?: ObservedGroupInput;
   evidence: ObservedEvidence;
@@ -70,7 +70,7 @@ export function createDopeObservation(shot: UsedSolutionShotEvent, input: Observ
     group,
     notes: input.notes?.trim() ?? '',
     ...(input.wasCalm && { wasCalm: true }),
-    ...input.held,
+    ...input.rounds,
     rawEvidence,
     observedCorrection,
   };

@@ -6,11 +6,12 @@ import { shotOfRow } from '../../ledger/standing-shots';
 import { MEASURED } from '../../testing/measured-entries';
 import { createShooter, taken } from '../../testing/outing';
 import { countingDope } from '../dope-record-texts';
+import { learnedMisses } from '../learned/learned-miss';
 import { toldLedger } from '../put-away';
 import { dopeHistory, resultCard } from '../result-cards';
 import { entriesOf } from './correction';
 import { nextClicksText } from './next-steps';
-import { NOTES, OTHER_ROUNDS, readHeld } from './other-rounds';
+import { areOthers, NOTES, OF_ITS_LOAD, OTHER_ROUNDS } from './other-rounds';
 import type { ResultEntries, SeenResult } from './result-entries';
 import { saveShotResult } from './save-result';
 
@@ -22,7 +23,7 @@ const most = (powder: string, mostGrains: number): PublishedCharge => ({
 const maxima = { publishedCharges: [most('Kestrel 7', 45.5), most('Harrier 9', 43)], confirmedChanges: [] };
 
 test('what a gram scale showed of them is no charge in grains', () => {
-  const [[charge]] = OTHER_ROUNDS.lines;
+  const [, [charge]] = OTHER_ROUNDS.lines;
   const asked = charge.doubt!(2.98, { about: { load, title: '' }, maxima });
   expect(asked?.message).toMatch(/Grams\?$/);
 });
@@ -72,15 +73,42 @@ test.each([
   expect(entriesOf(entry!.observation)).toMatchObject(said);
 });
 
-test.each([
-  ['', 'altes Los', true],
-  ['neues Los', 'altes Los', true],
-  ['Kestrel 7', 'Kestrel 7 lot 12', true],
-  ['Kestrel 7', 'Harrier 9', true],
-  ['Kestrel 7 lot 12', 'kestrel 7 Lot 12', false],
-  ['Kestrel 7', ' ', false],
-])('of a load with “%s”, rounds with “%s” are other ones: %s', (powder, heldPowder, isOther) => {
-  const shot = createShooter({ load: { ...load, powder } }).fire(300);
-  const held = readHeld({ heldGrains: '', heldPowder }, shot);
-  expect(held).toEqual(isOther ? { heldPowder } : {});
+test.each<[what: string, rounds: Partial<ResultEntries>, told: string]>([
+  ['nothing more', { areOthers: 'yes' }, 'other rounds'],
+  ['another maker’s box', { areOthers: 'yes', otherRounds: 'Red box 55' }, '“Red box 55”'],
+  ['the powder of the load', { areOthers: 'yes', heldPowder: 'Kestrel 7' }, 'Kestrel 7'],
+  ['only a charge', { heldGrains: '44' }, '44 gr'],
+])('rounds that were others change no clicks of their load, where %s is said of them', (_, rounds, told) => {
+  const shooter = createShooter({ load });
+  const document = () => ({
+    ...createDefaultData(),
+    rifles: [shooter.rifle],
+    loads: [load],
+    calibration: shooter.ledger,
+  });
+  const asked = () => {
+    const { solution } = shooter.calculate(400);
+    return learnedMisses(document(), solution);
+  };
+  const hit = { impactVertical: '-30', shotCount: '5' };
+  const { observation } = shooter.enterResult(shooter.fire(400), { ...hit, ...rounds }).saved;
+  expect(asked()).toEqual([]);
+  const typed = entriesOf(observation);
+  expect(areOthers(typed)).toBe(true);
+  const [entry] = dopeHistory(shooter.ledger, load.rifleId, load.id);
+  expect(resultCard(entry!, document().settings, shooter.rifle, { load }).lines).toContain(
+    `It was shot with ${told}, and not with the rounds of its load: it changes none of that load’s clicks.`,
+  );
+  // Who takes that back has a result of the load again.
+  const { now } = shooter;
+  shooter.take(
+    saveShotResult(
+      shooter.ledger,
+      observation.shotEventId,
+      { ...typed, ...OF_ITS_LOAD },
+      now(),
+      observation.id,
+    ),
+  );
+  expect(asked()).toHaveLength(1);
 });

@@ -1,12 +1,10 @@
 import { maximumNotice } from '../../../records/charges/charge-doubts';
 import { openSlip } from '../../../records/charges/charge-slips';
 import { doubtBesideHeld, orHeld } from '../../../records/charges/held-instead';
-import { asHeld, type Held, heldRoundText } from '../../../records/charges/held-rounds';
+import { asHeld, heldRoundText } from '../../../records/charges/held-rounds';
 import { type KnownCharge, knownInAccount, type Maxima } from '../../../records/charges/known-charge';
-import { isSameCharge } from '../../../records/charges/numbers/charge-words';
 import { notesDoubt, powderDoubt } from '../../../records/charges/words';
 import type { SeenWords } from '../../../records/charges/written-charges';
-import { isSurelyCalled } from '../../../records/parts/surely-called';
 import type { LoadProfile } from '../../../records/record-types';
 import {
   type Driven,
@@ -17,22 +15,29 @@ import {
 import { textOf } from '../../../shared/stored-values';
 import { type Doubt, formValues, mayBeBlank, numberField, textField } from '../../../ui/form/fields';
 import { readTypedNumber } from '../../../ui/form/typed-number';
-import type { UsedSolutionShotEvent, UsedSolutionSnapshot } from '../../ledger/ledger-types';
+import type { RoundsShot, UsedSolutionSnapshot } from '../../ledger/ledger-types';
 import { isShotWithOthers, type ShotResult } from '../../ledger/shot-results';
 import { heldOf } from '../learned/same-round';
 
 // A shot may have come out of another box than its load's. What it showed is kept, and tells nothing of how that load flies.
 
-/** As typed; empty where the rounds were those of the load. */
-export interface HeldEntries {
+/** As typed; all empty where the rounds were those of the load. */
+export interface RoundsEntries {
+  /** That they were others is said by itself: of another maker's box, nobody may know more. */
+  areOthers: '' | 'yes';
+  otherRounds: string;
   heldGrains: string;
   heldPowder: string;
 }
 
-export const NOTHING_HELD: HeldEntries = { heldGrains: '', heldPowder: '' };
+export const OF_ITS_LOAD: RoundsEntries = { areOthers: '', otherRounds: '', heldGrains: '', heldPowder: '' };
+
+/** Whoever says what they held has said that, too. */
+export const areOthers = (entries: RoundsEntries): boolean =>
+  Object.keys(OF_ITS_LOAD).some((key) => entries[key as keyof RoundsEntries].trim() !== '');
 
 /** A typed result, with the load that its solution was for. */
-type Seen = SeenWords & Partial<HeldEntries>;
+type Seen = SeenWords & Partial<RoundsEntries>;
 
 /** What is known of the rounds as they were. */
 function knownOf({ about, maxima, heldGrains = '', heldPowder = '' }: Seen): KnownCharge {
@@ -44,7 +49,7 @@ const CHARGE = mayBeBlank(
   {
     ...numberField('heldGrains', 'Charge in these rounds', {
       suffix: 'gr',
-      placeholder: 'as its load',
+      placeholder: 'if you know it',
       min: 0,
     }),
     // That it isn't what the load had is its point.
@@ -55,17 +60,23 @@ const CHARGE = mayBeBlank(
 );
 
 const POWDER = {
-  ...textField('heldPowder', 'Powder in these rounds', { placeholder: 'as its load' }),
+  ...textField('heldPowder', 'Powder in these rounds', { placeholder: 'if you know it' }),
   doubt: (name: string) => powderDoubt(name),
 };
 
-const LINES = [[CHARGE, POWDER]] as const;
+const NAME = textField('otherRounds', 'What they are called', { placeholder: 'as on their box' });
+
+const LINES = [NAME, [CHARGE, POWDER]] as const;
 
 export const OTHER_ROUNDS = {
   addLabel: 'THESE WERE OTHER ROUNDS',
-  note: 'Enter what they held in place of what this load has. Their result stays in the history, and changes none of its clicks.',
+  said: {
+    says: { areOthers: 'yes' },
+    takeBack: { label: 'THEY WERE OF THIS LOAD', says: OF_ITS_LOAD },
+  },
+  note: 'These were no rounds of this load: their result stays in the history, and changes none of its clicks. If you know what they were, enter it.',
   lines: LINES,
-};
+} as const;
 
 const aboutLoad = orHeld(notesDoubt, { charge: CHARGE, powder: POWDER });
 
@@ -79,29 +90,31 @@ export const NOTES = {
   },
 };
 
-/** What a result keeps of it: whoever enters what the load has anyway says nothing of other rounds. */
-export function readHeld(
-  entries: HeldEntries,
-  { snapshot: { load } }: Pick<UsedSolutionShotEvent, 'snapshot'>,
-): Held {
-  const { heldGrains, heldPowder } = formValues(LINES, entries);
-  const isOtherCharge = !!heldGrains && !isSameCharge(heldGrains, load.powderChargeGrains);
-  // Another lot is another powder here, and so is any where the load names none.
-  const isOfLoad = load.powder !== '' && isSurelyCalled('powder', load.powder, heldPowder);
-  const isOtherPowder = heldPowder !== '' && !isOfLoad;
-  return { ...(isOtherCharge && { heldGrains }), ...(isOtherPowder && { heldPowder }) };
+/** What a result keeps of them; nothing where they were its load's. */
+export function readRounds(entries: RoundsEntries): RoundsShot | undefined {
+  if (!areOthers(entries)) return undefined;
+  const { otherRounds, heldGrains, heldPowder } = formValues(LINES, entries);
+  return { otherRounds, ...(heldGrains && { heldGrains }), ...(heldPowder && { heldPowder }) };
 }
 
-/** What a saved result says of it, as it would be typed. */
-export const heldEntries = ({ heldGrains, heldPowder = '' }: Held): HeldEntries => ({
-  heldGrains: textOf(heldGrains),
-  heldPowder,
-});
+/** The same as it would be typed. */
+export const roundsEntries = (rounds: RoundsShot = {}): RoundsEntries => {
+  const { otherRounds, heldGrains, heldPowder = '' } = rounds;
+  const typed = { otherRounds: otherRounds ?? '', heldGrains: textOf(heldGrains), heldPowder };
+  return {
+    ...typed,
+    areOthers: otherRounds !== undefined || areOthers({ ...OF_ITS_LOAD, ...typed }) ? 'yes' : '',
+  };
+};
+
+/** "“Hawk Match 55” with 42 gr Harrier", of rounds that weren't their load's. */
+export const roundsShotText = ({ otherRounds, ...held }: RoundsShot): string =>
+  [otherRounds && `“${otherRounds}”`, heldRoundText(held)].filter(Boolean).join(' with ') || 'other rounds';
 
 /** Why a result tells nothing of its load; empty where it does. */
 export const otherRoundsText = ({ observation }: Pick<ShotResult, 'observation'>): string =>
   isShotWithOthers(observation)
-    ? `It was shot with ${heldRoundText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`
+    ? `It was shot with ${roundsShotText(observation)}, and not with the rounds of its load: it changes none of that load’s clicks.`
     : '';
 
 /** What hits with other rounds do to the clicks of their load. */
@@ -121,7 +134,8 @@ export function formerRoundsNote(
 
 /** Whoever has such a box may have more of it. */
 export function otherRoundsWarning({ shot, observation }: ShotResult, maxima: Maxima): string {
-  if (!isShotWithOthers(observation)) return '';
+  // Of rounds that only have a name, what the load holds tells nothing.
+  if (!heldRoundText(observation)) return '';
   const load = asHeld(shot.snapshot.load, observation);
   return maximumNotice(load.powderChargeGrains, knownInAccount(load, maxima));
 }

@@ -19,11 +19,11 @@ import type { DopeObservation, UsedSolutionShotEvent } from '../../ledger/ledger
 import { DIALLED, type DialledEntries, NOTHING_DIALLED, readDials } from './dialled-entries';
 import type { ObservationInput, ObservedGroupInput } from './observation';
 import { impactInMm, type ObservedEvidence } from './observed-evidence';
-import { type HeldEntries, NOTES, NOTHING_HELD, OTHER_ROUNDS } from './other-rounds';
+import { NOTES, OF_ITS_LOAD, OTHER_ROUNDS, type RoundsEntries } from './other-rounds';
 import { farHitDoubt, isOffAsBefore, offPaperDoubt, type SeenShot, strayHitDoubt } from './result-doubts';
 
 /** A result as it is entered; numbers are texts, as typed. */
-export interface ResultEntries extends DialledEntries, HeldEntries {
+export interface ResultEntries extends DialledEntries, RoundsEntries {
   inspectionState: 'observed' | 'dead_centre' | 'not_inspected';
   method: 'measured' | 'dialled';
   impactVertical: string;
@@ -59,7 +59,7 @@ const OF_ONE_SHOT = {
   shotCount: '',
   confidence: 'medium',
   notes: '',
-  ...NOTHING_HELD,
+  ...OF_ITS_LOAD,
 } as const satisfies Partial<ResultEntries>;
 
 export const FIRST_ENTRIES: ResultEntries = { ...OF_ONE_SHOT, method: 'measured' };
@@ -77,7 +77,7 @@ export function isBegun(entries: ResultEntries): boolean {
 /** Whether anything was entered of where the shot went, and not only of how it was fired. */
 export function tellsOfHit(entries: ResultEntries): boolean {
   const { notes, shotCount, confidence } = OF_ONE_SHOT;
-  return isBegun({ ...entries, ...NOTHING_HELD, notes, shotCount, confidence });
+  return isBegun({ ...entries, ...OF_ITS_LOAD, notes, shotCount, confidence });
 }
 
 const choice = <Key extends keyof ResultEntries>(
@@ -232,6 +232,12 @@ const GROUP = [...GEOMETRY, SHOT_COUNT] as const satisfies readonly FormLine[];
 export interface EntryBlock {
   /** Few need them: they show once this is pressed. */
   addLabel?: string;
+  /** Where that press says something by itself: whether it was said, and what takes it back. */
+  said?: {
+    isSo: boolean;
+    says: Partial<ResultEntries>;
+    takeBack: { label: string; says: Partial<ResultEntries> };
+  };
   note?: string;
   /** What nobody has to read for it. */
   quiet?: string;
@@ -277,7 +283,6 @@ const BLOCKS = {
       ]),
     ],
   },
-  otherRounds: OTHER_ROUNDS,
   notes: { lines: [NOTES] },
 } as const satisfies Readonly<Record<string, EntryBlock>>;
 
@@ -288,11 +293,11 @@ const dialledBlock = (formerClick: string): EntryBlock => {
 };
 
 /** What is asked about a shot, after what was answered so far. */
-export function entryBlocks(
-  { inspectionState, method, impactUnit }: ResultEntries,
-  formerClick = '',
-): readonly EntryBlock[] {
-  const { state, group, geometry, otherRounds, notes } = BLOCKS;
+export function entryBlocks(entries: ResultEntries, formerClick = ''): readonly EntryBlock[] {
+  const { inspectionState, method, impactUnit } = entries;
+  const { state, group, geometry, notes } = BLOCKS;
+  const { said, ...rounds } = OTHER_ROUNDS;
+  const otherRounds: EntryBlock = { ...rounds, said: { ...said, isSo: entries.areOthers !== '' } };
   if (inspectionState === 'not_inspected') return [state, notes];
   if (inspectionState === 'dead_centre') return [state, group, geometry, otherRounds, notes];
   const found = method === 'measured' ? { lines: impactLines(impactUnit) } : dialledBlock(formerClick);

@@ -16,7 +16,7 @@ import { isTurretTest } from '../turret-tests';
 import { whatToDoAtZero } from '../zero/said-by-result';
 import type { Zeroing } from '../zero/zeroing';
 import { appendDopeObservation, type ObservationInput } from './observation';
-import { readHeld } from './other-rounds';
+import { readRounds } from './other-rounds';
 import { type ResultEntries, readResultEntries } from './result-entries';
 import { type SavedShot, savedNotice } from './saved-notice';
 
@@ -77,7 +77,7 @@ export function saveShotResult(
       confidence: { level: entries.confidence },
       notes: entries.notes,
       wasCalm: entries.wasCalm,
-      held: entries.inspectionState === 'not_inspected' ? undefined : readHeld(entries, shot),
+      rounds: entries.inspectionState === 'not_inspected' ? undefined : readRounds(entries),
       ...readResultEntries(entries, shot),
     });
     const observation = observationsOf(next, shotEventId).find((entry) => entry.id === id)!;

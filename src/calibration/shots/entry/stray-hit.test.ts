@@ -125,7 +125,7 @@ test('a smaller miss with clicks that a group asked for is told what both ask fo
 
 test('a scope that was moved is a contradiction once', () => {
   const { shoot, againstAt } = createDialler();
-  const against = ['0', '-25', '-25'].map((impactVertical) => {
+  const against = ['0', '-25', '-26'].map((impactVertical) => {
     shoot(400, impactVertical);
     // Its clicks are for other distances, too.
     expect(againstAt(600)).toBe(againstAt(400));

@@ -143,11 +143,14 @@ const shotsOf = (results: readonly SeenMiss[]): number =>
 const tellOfMove = (since: readonly SeenMiss[], groupCount: number): boolean =>
   shotsOf(since) >= SHOTS_OF_GROUP && (groupCount < SEVERAL || since.length > 1);
 
-/** How the results of one zero may have come about, the latest first. */
+const groupCountOf = (zeros: readonly SeenZero[]): number =>
+  zeros.flatMap(({ groups }) => groups.filter(isGroup)).length;
+
+/** How the results of one zero may have come about, the latest first. `groupCount`: how many groups tell of the load beside them, themselves included. */
 function explained(
   groups: readonly SeenMiss[],
   before: readonly Account[],
-  groupCount = groups.filter(isGroup).length,
+  groupCount: number,
 ): readonly Account[] {
   const shotCount = shotsOf(groups);
   /** How odd it is that a result tells nothing; null where too few others would be left to say so. */
@@ -229,6 +232,8 @@ export function accountsOf(
       }),
     ),
   );
+  // With whichever scope a load was seen to fly like this, one group of now doesn't overturn that.
+  const ofKnownZero = [now, ...formerZeros.filter(({ isSure }) => isSure)];
   const accounts = formerZeros.reduce<readonly Account[]>(
     (known, zero, i) => {
       const { formerScope } = zero;
@@ -238,10 +243,10 @@ export function accountsOf(
         zero.groups,
         zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
         // A shot or two from a former zero outweigh no group of now.
-        [now, zero].flatMap(({ groups }) => groups.filter(isGroup)).length,
+        groupCountOf([now, zero]),
       );
     },
-    explained(now.groups, first),
+    explained(now.groups, first, groupCountOf(ofKnownZero)),
   );
   return leastOdd(accounts) as [Account, ...Account[]];
 }

@@ -252,9 +252,9 @@ test('a group that went high asks for fewer clicks than those that stand there, 
 
 test('a shot that may be chance says so, and takes nothing from what a group has shown there', () => {
   const shooter = createShooter({ trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
-  const shoot = (shotCount: string) => {
+  const shoot = (shotCount: string, lowMoa = 0.7) => {
     const shot = shooter.fire(300);
-    shooter.enterResult(shot, { shotCount }, 0.7);
+    shooter.enterResult(shot, { shotCount }, lowMoa);
     const document = documentOf(shooter);
     const misses = learnedMisses(document, shooter.calculate(300).solution);
     return [misses.map(neededText), nextClicksText(document, shot.id)];
@@ -263,7 +263,7 @@ test('a shot that may be chance says so, and takes nothing from what a group has
   expect(shoot('1')).toEqual([[], ofFew]);
   const [needed, told] = shoot('3');
   expect([needed!.length, told]).toEqual([1, expect.stringMatching(/^Next at 300 m: /)]);
-  const [neededSince, toldSince] = shoot('1');
+  const [neededSince, toldSince] = shoot('1', 0.8);
   expect(Number.parseInt(`${neededSince}`, 10)).toBeGreaterThanOrEqual(Number.parseInt(`${needed}`, 10));
   expect(toldSince).toBe(ofFew);
 });
@@ -544,7 +544,7 @@ test('a scope that was knocked far up is known to be another one sideways, too, 
   shoot(200, '0', '-12');
   expect(turretsTold()).toEqual([]);
   shoot(200, '+28', '-12');
-  shoot(200, '+28', '-12');
+  shoot(200, '+27', '-12');
   expect(turretsTold()).toEqual(['elevation', 'wind']);
 });
 

@@ -8,7 +8,7 @@ import { sidedTextOf } from '../../../ui/form/sides';
 import { learnedInto } from '../../profiles/fitted-by-now';
 import { createShooter, impactCm } from '../../testing/outing';
 import type { ResultEntries } from '../entry/result-entries';
-import { learnedText } from '../result-texts';
+import { learnedText, missText } from '../result-texts';
 import { repeatedMiss } from './repeated-miss';
 
 /** A shooter whose group went off at 500 m. */
@@ -182,12 +182,22 @@ test('beside another velocity, a group tells its clicks in air like that of its 
   expect(repeatedMiss(calibrated.ledger, inHeat, calibrated.load)).toBeNull();
 });
 
-test('a group that no click could have brought nearer is told as a hit', () => {
-  const { missAt, edit } = afterResult({ impactVertical: '+0.1' });
-  expect(missAt(500)).toBeNull();
-  edit({ bcG7: 0.2 });
-  expect(learnedText(missAt(500)!)).toMatch(/^On 1 May, 45 UP hit the centre at 500 m\. /);
-});
+test.each([
+  [{ impactVertical: '+0.1' }, 'the centre'],
+  // Its shooter misjudged the wind.
+  [{ impactVertical: '+0.1', impactHorizontal: '-28' }, 'the right height'],
+  [{ impactVertical: '0', impactHorizontal: '-28' }, 'the right height'],
+])(
+  'a group that no click up or down could have brought nearer, %o, is told to have hit %s',
+  (entries, hit) => {
+    const { missAt, edit } = afterResult(entries);
+    expect(missAt(500)).toBeNull();
+    edit({ bcG7: 0.2 });
+    const miss = missAt(500)!;
+    expect(learnedText(miss)).toContain(`On 1 May, 45 UP hit ${hit} at 500 m. `);
+    expect(missText(miss)).not.toContain('dead centre');
+  },
+);
 
 test('a velocity that explains nearly all of a miss leaves clicks to tell', () => {
   const { missAt, edit } = afterResult({ impactVertical: '-60' });

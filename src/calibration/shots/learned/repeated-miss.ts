@@ -206,6 +206,7 @@ function missOf(
     miss && {
       ...miss,
       ...(isOfAll && { isOfAll }),
+      ...(result.formerZero && { isOfFormerZero: true }),
       // Chance is out of the question, or it wouldn't be told.
       isOfFew: false,
       ...(isChance(result) && { isOfMany: true }),

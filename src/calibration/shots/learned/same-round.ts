@@ -20,6 +20,10 @@ export const roundOf = drivenOf;
 export const isSameRound = (then: Partial<Round>, load: Round & PartNames): boolean =>
   !isOtherCharge(then, load) && hasSameParts(then, load);
 
+/** Whether two shots were fired with the same ammunition of one load. */
+export const isSameLoad = (one: ShotResult['shot'], other: ShotResult['shot']): boolean =>
+  one.snapshot.load.id === other.snapshot.load.id && isSameRound(one.snapshot.load, other.snapshot.load);
+
 const hasSameParts = (then: Partial<Round>, load: Round & PartNames): boolean =>
   !PARTS.some(
     (member) =>

@@ -113,13 +113,17 @@ const tellsOfSame = (one: ShotFrom, { formerZero, air, shot }: ShotFrom): boolea
   isNearlyAt(shot.target.distanceM, one.shot.target.distanceM) &&
   !isOtherAir(shot.snapshot.calculation, one.air, air);
 
-/** Whoever has shot a lot at 300 m since still knows what the load did at 800 m: each place is heard before any is heard again, groups first. */
+/**
+ * Whoever has shot a lot at 300 m since still knows what the load did at 800 m: each place is heard before any is heard again, groups
+ * first. The last ones are always heard, or nothing would tell that they agree in something new.
+ */
 function ofEachPlace(results: readonly Unread[]): readonly Unread[] {
   if (results.length <= MOST_RESULTS) return results;
   const groupsFirst = [...results].sort((one, other) => Number(isNoGroup(one)) - Number(isNoGroup(other)));
   const turns = groupsFirst.map((result, index) => ({
     result,
-    turn: groupsFirst.slice(0, index).filter((each) => tellsOfSame(each, result)).length,
+    turn:
+      index < SEVERAL ? 0 : groupsFirst.slice(0, index).filter((each) => tellsOfSame(each, result)).length,
   }));
   const heard = new Set(
     turns

@@ -65,7 +65,7 @@ test('a zero that nobody has confirmed comes before the velocity', () => {
   };
   expect(told(300, '-6')).toMatch(/^Shoot at 100 m next: it is not confirmed/);
   expect(told(100, '0')).toBeNull();
-  expect(told(300, '-6')).toMatch(/^Is 2700 fps right\?/);
+  expect(told(300, '-7')).toMatch(/^Is 2700 fps right\?/);
 });
 
 test.each<

@@ -27,7 +27,7 @@ const shotsOf = ({ calibration }: Pick<Shots, 'calibration'>, { id }: RifleProfi
 
 /** Null where nothing speaks for shots of the new one before it was entered. */
 export const scopeQuestion = rememberedBeside(
-  ['rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'zeroings'],
+  ['rifles', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'zeroings', 'confirmedChanges'],
   (document: Shots, kept: RifleProfile): ScopeQuestion | null => {
     const ofRifle = shotsOf(document, kept);
     const rifle = withShownScope(kept, ofRifle);

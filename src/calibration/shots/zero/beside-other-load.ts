@@ -142,11 +142,13 @@ function placesOf(document: Held, solution: ZeroedPair, until = '\uffff'): Reado
     const { loadId, isNew, round } = word;
     const isOfThis = word.rifleId === rifleId && isSameSighting(word, ofAnyZero);
     if (isOfThis) countFrom(word);
-    const before = isOfThis ? places.get(loadId) : undefined;
+    const isOfRound = isOfThis && isStillRound(loadId, round);
+    // By how much the scope was turned for other ammunition, what the load has by now doesn’t tell.
+    const before = isOfRound ? places.get(loadId) : undefined;
     if (before?.isOfOtherZero) goOver(before.missingRad);
     else if (isNew && before) turn(inWholeClicks(before.missingRad, solution.inputs));
     else if (isNew) places.clear();
-    if (isOfThis && isStillRound(loadId, round)) places.set(loadId, { missingRad: HITS, seen: [] });
+    if (isOfRound) places.set(loadId, { missingRad: HITS, seen: [] });
   };
   const see = (result: ZeroResult, zero: ZeroDistance) => {
     const { load } = result.shot.snapshot;

@@ -10,15 +10,15 @@ import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
 import type { FormerScope } from '../learned/accounts';
 import { isOfSender } from '../learned/of-sender';
-import { isSameRound } from '../learned/same-round';
+import { isSameLoad } from '../learned/same-round';
 import { smallerIfWrong } from '../scope/other-click';
 import { isSameSighting } from '../scope/sighting';
 import { remountedWithLoad } from './ended-zero';
 import { isSaidByWrong } from './said-by-result';
 import { saysSentHit } from './sent-zero';
 import { knownZeroings, type Zeroed } from './shown-zeroings';
-import { lastZeroResult } from './zero-results';
-import { byTime, scalesSet, type Zeroing } from './zeroing';
+import { EVER, lastZeroResult } from './zero-results';
+import { byTime, isSaidOf, scalesSet, timesSet, type Zeroing } from './zeroing';
 
 export interface FormerZero {
   /** The same for all that was shot between two zeroings, or changes of what the zero rests on. */
@@ -61,29 +61,36 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
     .filter(({ at }) => at < shot.usedAt)
     .sort(byTime);
   const turnedAt = scalesSet(words, rifle)?.at ?? '';
-  const result = lastZeroResult(
-    flightLedger(document),
-    rifle.id,
-    sighting,
-    ({ usedAt, snapshot }) =>
-      usedAt > turnedAt &&
-      usedAt < shot.usedAt &&
-      snapshot.load.id === load.id &&
-      isSameRound(snapshot.load, load),
-  );
+  const lastOfLoad = (isThen: (at: string) => boolean) =>
+    lastZeroResult(
+      flightLedger(document),
+      rifle.id,
+      sighting,
+      (each) => isThen(each.usedAt) && isSameLoad(each, shot),
+    );
+  const result = lastOfLoad((at) => at > turnedAt && at < shot.usedAt);
   const word = words.findLast(
     (said) =>
       said.rifleId === rifle.id &&
-      (said.loadId === load.id || (isOfSender(shot) && saysSentHit(said, load))) &&
+      (isSaidOf(said, load) || (isOfSender(shot) && saysSentHit(said, load))) &&
       said.at >= turnedAt &&
       said.at > (result?.shot.usedAt ?? '') &&
       isSameSighting(said, sighting),
   );
+  /** What missed there before anybody turned the scope was hardly zeroed with it. */
+  const missedUntilTurned = () => {
+    const next = timesSet(knownZeroings(document), rifle).find(({ at }) => at > shot.usedAt)?.at ?? EVER;
+    const later = lastOfLoad((at) => at >= shot.usedAt && at < next);
+    return !!later && !isHitAtZero(later.missingClicks);
+  };
   const isSure = word
     ? !isSaidByWrong(document.calibration, word)
     : result
       ? isHitAtZero(result.missingClicks)
-      : turnedAt === '' && !remountedWithLoad(document.loads, rifle) && neededNoWord(document, shot);
+      : turnedAt === '' &&
+        !remountedWithLoad(document.loads, rifle) &&
+        neededNoWord(document, shot) &&
+        !missedUntilTurned();
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
   return {
     at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,

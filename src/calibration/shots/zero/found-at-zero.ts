@@ -2,7 +2,7 @@ import { isHitAtZero } from '../../../ballistics/missing-at-zero';
 import type { LocalData } from '../../../document/local-data';
 import { firedAt } from '../../../records/shot-time';
 import { flightLedger } from '../flight-ledger';
-import { isSameRound } from '../learned/same-round';
+import { isSameLoad, isSameRound, type Round } from '../learned/same-round';
 import { withScopesAsKnown } from '../scope/scope-then';
 import { isSameSighting, lastShotWithOther, sightingOf, type ZeroedPair } from '../scope/sighting';
 import { knownZeroing, rifleOf, saidZeroing, zeroedAt, zeroSaidAt } from './last-zeroed';
@@ -17,7 +17,7 @@ import {
   type ZeroResult,
   zeroResults,
 } from './zero-results';
-import { isSaidSince, type SeenTurn, timesSet, toldZeroings, type Zeroing } from './zeroing';
+import { isSaidOf, isSaidSince, type SeenTurn, timesSet, toldZeroings, type Zeroing } from './zeroing';
 
 type Held = Zeroed & Pick<LocalData, 'loads'>;
 
@@ -105,21 +105,29 @@ export function foundAtZero(document: Held, solution: ZeroedPair): (loadId: stri
     const turn = turnSince(document, solution, results, hit);
     return turn ? { state: 'unknown', hit, turn } : hit;
   };
-  return (wantedId) => {
+  /** The last word and result on a load's zero, of all that was its ammunition or only of these rounds. */
+  const lastOf = (wantedId: string, isMeant: (then: Partial<Round>) => boolean) => {
     const word = toldZeroings(document).findLast(
       (said) =>
         said.rifleId === solution.rifleId &&
         said.loadId === wantedId &&
         said.at >= since &&
-        isSameSighting(said, sighting),
+        isSameSighting(said, sighting) &&
+        isMeant(said.round ?? {}),
     );
     const result = lastSince(
-      results.filter(({ shot }) => shot.snapshot.load.id === wantedId),
+      results.filter(({ shot: { snapshot } }) => snapshot.load.id === wantedId && isMeant(snapshot.load)),
       [set, word].filter((said) => said !== undefined),
       document.zeroings,
     );
-    const isWord = word && !result;
+    return word || result ? { word, result } : undefined;
+  };
+  return (wantedId) => {
     const load = document.loads.find(({ id }) => id === wantedId);
+    // What it had in between takes nothing from what it has again.
+    const ofRound = load && lastOf(wantedId, (then) => isSameRound(then, load));
+    const { word, result } = ofRound ?? lastOf(wantedId, () => true) ?? {};
+    const isWord = word && !result;
     const then = isWord ? word.round : result?.shot.snapshot.load;
     if (load && then && !isSameRound(then, load)) return { state: 'unknown', isOtherRound: true };
     if (isWord) {
@@ -205,7 +213,7 @@ function lastHitBefore(
   const { usedAt, snapshot } = miss.shot;
   const { rifle, load } = snapshot;
   const isOfThis = (said: Zeroing) =>
-    said.rifleId === rifle.id && said.loadId === load.id && isSameSighting(said, sighting);
+    said.rifleId === rifle.id && isSaidOf(said, load) && isSameSighting(said, sighting);
   const words = isBeyond(miss)
     ? toldZeroings(document)
         .filter(isOfThis)
@@ -213,8 +221,9 @@ function lastHitBefore(
     : [];
   const hits = results.flatMap((result) => {
     const { shot, missingClicks } = result;
-    const isOfLoad = shot.snapshot.load.id === load.id && isSameRound(shot.snapshot.load, load);
-    return isOfLoad && isHitAtZero(missingClicks) && isBeyond(miss, result) ? shot.usedAt : [];
+    return isSameLoad(shot, miss.shot) && isHitAtZero(missingClicks) && isBeyond(miss, result)
+      ? shot.usedAt
+      : [];
   });
   const isBefore = (at: string) => at >= since && at < usedAt;
   return [...words, ...hits].filter(isBefore).sort().at(-1) ?? '';
@@ -230,9 +239,7 @@ function lastHitUntil(
   const zeroed = zeroedAt(document, solution);
   const hitAt = lastHitBefore(document, solution, results, miss);
   const isBefore = ({ shot }: ZeroResult) =>
-    shot.snapshot.load.id === miss.shot.snapshot.load.id &&
-    shot.usedAt > zeroed &&
-    shot.usedAt < miss.shot.usedAt;
+    isSameLoad(shot, miss.shot) && shot.usedAt > zeroed && shot.usedAt < miss.shot.usedAt;
   const ledger = flightLedger(document);
   // What had missed before is known to fly so, wherever it hits.
   const isKnown = results.some(isBefore) || hadMissedAlike(ledger, miss, zeroed);

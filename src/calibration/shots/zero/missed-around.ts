@@ -13,7 +13,7 @@ export type MissedAround = Readonly<Record<'elevation' | 'wind', number>>;
  * off by as much until somebody has zeroed it, and its owner has told so once.
  */
 export const missedAround = rememberedBeside(
-  ['calibration', 'dopeRecords', 'targetPhotoWorkspace', 'rifles', 'zeroings'],
+  ['calibration', 'dopeRecords', 'targetPhotoWorkspace', 'rifles', 'zeroings', 'confirmedChanges'],
   (document: LocalData, { id, usedAt, snapshot }: UsedSolutionShotEvent): MissedAround => {
     const ledger = flightLedger(document);
     let before: ShotResult | undefined;

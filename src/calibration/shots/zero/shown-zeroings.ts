@@ -9,13 +9,13 @@ import { rememberedFor } from '../../../shared/remembered';
 import type { CalibrationLedger } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { flightLedger } from '../flight-ledger';
-import { isSameRound, roundOf } from '../learned/same-round';
+import { isSameLoad, isSameRound, roundOf } from '../learned/same-round';
 import { disprovedBy, isApartAtZero, isSightedSo, resultsAtZero, type ZeroResult } from './zero-results';
 import { byTime, type KnownZeroing, toldZeroings, type Zeroing } from './zeroing';
 
 export type Zeroed = Pick<
   LocalData,
-  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace'
+  'zeroings' | 'rifles' | 'calibration' | 'dopeRecords' | 'targetPhotoWorkspace' | 'confirmedChanges'
 >;
 
 /**
@@ -116,12 +116,7 @@ export const wordOnMiss = (
 ): Zeroing | undefined =>
   words.findLast(({ stillMisses, at }) => {
     const said = stillMisses && results.find(({ observation }) => observation.id === stillMisses);
-    return (
-      said &&
-      at > since &&
-      said.shot.snapshot.load.id === last.shot.snapshot.load.id &&
-      isSameMiss(said, last)
-    );
+    return said && at > since && isSameLoad(said.shot, last.shot) && isSameMiss(said, last);
   });
 
 const isSameMiss = ({ missingClicks: one }: ZeroResult, { missingClicks: other, click }: ZeroResult) =>

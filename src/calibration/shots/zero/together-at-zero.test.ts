@@ -41,6 +41,21 @@ test.each<[groups: readonly Group[], state: string]>([
     'misses',
   ],
   [[[5, 0.3]], 'hits'],
+  // Whoever was told to turn the scope by a click has done so.
+  [
+    [
+      [10, 0.35],
+      [5, 0],
+    ],
+    'hits',
+  ],
+  [
+    [
+      [10, 0.35],
+      [5, 0.25],
+    ],
+    'misses',
+  ],
   // So much is no chance: the scope was turned in between.
   [
     [

@@ -1,3 +1,4 @@
+import { fieldTimeOf } from '../../../document/items/fields';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
 import type { LoadProfile } from '../../../records/record-types';
@@ -78,7 +79,7 @@ type Held = Zeroed & Pick<LocalData, 'loads'>;
 
 /** Null where there is nothing to say: the rifle has no other load, or shots at a distance have proven this one since. */
 export const zeroOfLoad = rememberedBeside<Held, ZeroedPair, ZeroOfLoad | null>(
-  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace'],
+  ['zeroings', 'rifles', 'loads', 'calibration', 'dopeRecords', 'targetPhotoWorkspace', 'confirmedChanges'],
   judgedZero,
 );
 
@@ -104,7 +105,7 @@ function judgedZero(document: Held, solution: ZeroedPair): ZeroOfLoad | null {
     if (!isDisproved && result.shot.usedAt > calibratedAt(document, solution)) {
       const set = saidZeroing(document, solution);
       const isKnownBefore = !!set && isAsBesideOther(document, solution, set, result);
-      const since = [result.shot.usedAt, zeroedAt(document, solution)].sort().at(-1)!;
+      const since = [result.shot.usedAt, heldSince(document, solution)].sort().at(-1)!;
       const dialledSince = hitWithMissDialled(flightLedger(document), result, since);
       return { ...known, word, isKnownBefore, ...(dialledSince && { dialledSince }) };
     }
@@ -201,10 +202,18 @@ function missSince(
 }
 
 function stillMissing(document: Held, solution: ZeroedPair, last: ZeroResult): Zeroing | undefined {
-  const since = zeroedAt(document, solution);
-  if (since > last.shot.usedAt) return undefined;
+  if (zeroedAt(document, solution) > last.shot.usedAt) return undefined;
   const results = zeroResults(flightLedger(document), solution.rifleId, sightingOf(document, solution));
-  return wordOnMiss(document.zeroings, results, last, since);
+  return wordOnMiss(document.zeroings, results, last, heldSince(document, solution));
+}
+
+/**
+ * Since when a word that the scope wasn’t zeroed may still be true. Whoever changes the zero distance of a rifle’s record says that it is
+ * zeroed there, also where that is the one of before.
+ */
+function heldSince(document: Held, solution: ZeroedPair): string {
+  const rifle = document.rifles.find(({ id }) => id === solution.rifleId);
+  return [zeroedAt(document, solution), rifle ? fieldTimeOf(rifle, 'zero') : ''].sort().at(-1)!;
 }
 
 /** Until when what the load missed by is part of the calibration that it is fired with; empty without one. */

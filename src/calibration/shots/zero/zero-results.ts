@@ -45,14 +45,17 @@ export const zeroResults = (
 
 /**
  * Whoever corrects 100 m to 100 yards has turned no scope: what tells of the one tells of the other. A hit that the new distance makes a
- * miss was one by the zero of then.
+ * miss was one by the zero of then. Between distances that a bullet needs other clicks for, the scope was turned.
  */
 function fromCorrectedZero(result: ZeroResult, rifleId: string, sighting: Sighting): ZeroResult[] {
   const { shot, observation } = result;
   const { zeroDistanceM } = sighting;
   const isOfScope = isSightedSo(shot, rifleId, { ...sighting, zeroDistanceM: 0 });
   if (!isOfScope || !tellsOfZero(shot, zeroDistanceM)) return [];
-  const counted = zeroResultOf({ shot: countedFrom(shot)(zeroDistanceM), observation }, sighting);
+  const corrected = countedFrom(shot)(zeroDistanceM);
+  const turnedRad = elevationInWindOf(corrected) - elevationInWindOf(shot);
+  if (Math.abs(turnedRad) > leastMissRad()) return [];
+  const counted = zeroResultOf({ shot: corrected, observation }, sighting);
   return counted
     .filter(({ missingClicks }) => isHitAtZero(missingClicks) || !isHitAtZero(result.missingClicks))
     .map((each) => ({ ...each, shot }));
@@ -128,6 +131,7 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
     const isApart = (turret: 'elevation' | 'wind') =>
       Math.abs(exactRad[turret] - missedRad[turret]) > chanceRad;
     if (isWindOpen || last.missingClicks.isWindOpen || isApart('elevation') || isApart('wind')) break;
+    if (shotCount >= SHOTS_OF_GROUP && isTurnedAsTold(earlier, missedRad)) break;
     const share = spreadRad ** -2 / (weight + spreadRad ** -2);
     for (const turret of ['elevation', 'wind'] as const) {
       missedRad[turret] += share * (exactRad[turret] - missedRad[turret]);
@@ -149,6 +153,23 @@ export function togetherAtZero(results: readonly ZeroResult[]): ZeroResult | und
   return missingClicks
     ? { ...told, missingClicks: { ...missingClicks, ofShots: shotCount, isLastBeside } }
     : last;
+}
+
+/**
+ * Whether later shots lie nearer to where the clicks take a load that it asked for than to where it was: whoever has turned the scope by a
+ * click isn’t told to turn it by the same one again.
+ */
+function isTurnedAsTold(
+  { missingClicks, click }: ZeroResult,
+  missedRad: Readonly<Record<'elevation' | 'wind', number>>,
+): boolean {
+  const asked = (['elevation', 'wind'] as const).filter((turret) => missingClicks[turret] !== 0);
+  const isNearer = (turret: 'elevation' | 'wind') => {
+    const wasRad = missingClicks.exactRad[turret];
+    const leftRad = wasRad - missingClicks[turret] * clickRadians(click);
+    return Math.abs(missedRad[turret] - leftRad) < Math.abs(missedRad[turret] - wasRad);
+  };
+  return asked.length > 0 && asked.every(isNearer);
 }
 
 /** Whether no chance brings a miss together with that hit, or with the middle. */
@@ -225,7 +246,7 @@ const shotsByLoad = remembered(({ shotEvents }: CalibrationLedger) =>
   ),
 );
 
-const EVER = '9999';
+export const EVER = '9999';
 
 /** Those of its load after a result at the zero, the latest last. */
 export const shotsBetween = (

@@ -5,9 +5,10 @@ import { isSameMounted, mountedOn, scopePartOf } from '../../../records/rifle/mo
 import { firedAt } from '../../../records/shot-time';
 import { grouped } from '../../../shared/grouped';
 import { dayText } from '../../../shared/times';
-import { listed } from '../../../shared/words';
+import { counted } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
+import { dayShotText } from '../result-texts';
 import { sightingOf, type ZeroedPair } from '../scope/sighting';
 import { missToldAtZero, zeroOfLoad } from './zero-of-load';
 import { zeroResults } from './zero-results';
@@ -70,7 +71,7 @@ export function askZeroedSince(
     else {
       ask(
         dialogs,
-        questionOf(outing, solution),
+        questionOf(document, outing, solution),
         () => askOf(earlier, outing.before),
         () => then(since),
       );
@@ -79,12 +80,24 @@ export function askZeroedSince(
   askOf(outingsSinceZero(document, solution));
 }
 
-function questionOf({ shots }: Outing, { inputs }: ZeroedPair): Question {
-  const distances = [...new Set(shots.map(({ target }) => `${target.distanceM} m`))];
-  const day = dayText(firedAt(shots[0]!));
+/** More would hide the question. The first ones are asked about. */
+const MOST_NAMED = 3;
+
+/** The scope may have been turned between two groups of one day: each is told by its time and hit. */
+function questionOf(
+  { calibration, settings }: LocalData,
+  { shots }: Outing,
+  { inputs }: ZeroedPair,
+): Question {
+  const named = shots.slice(0, MOST_NAMED).map((shot) => dayShotText(calibration, shot, settings));
+  const others = shots.length - named.length;
   return {
     title: 'Zeroed before these shots?',
-    message: `On ${day} you shot at ${listed(distances)}. If the scales read 0 at ${inputs.zeroDistanceM} m by then, these shots count for this zero.`,
+    message: [
+      ...named,
+      ...(others > 0 ? [`The same goes for ${counted(others, 'later shot')} of that day.`] : []),
+      `\nIf the scales read 0 at ${inputs.zeroDistanceM} m before you fired them, they count for this zero.`,
+    ].join('\n'),
     confirm: 'ZEROED BEFORE',
     cancel: 'ZEROED LATER',
     isCancelFirst: true,

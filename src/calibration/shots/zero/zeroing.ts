@@ -1,5 +1,5 @@
 import type { LocalData } from '../../../document/local-data';
-import type { RifleProfile } from '../../../records/record-types';
+import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import {
   isSameMounted,
   mountedOn,
@@ -17,7 +17,7 @@ import { isRecord } from '../../../shared/stored-values';
 import { compareText } from '../../../shared/text-order';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import type { Round } from '../learned/same-round';
+import { isSameRound, type Round } from '../learned/same-round';
 import type { Sighting } from '../scope/sighting';
 import { unwrittenMoves } from '../scope/unwritten-moves';
 import type { ZeroResult } from './zero-results';
@@ -81,6 +81,10 @@ export interface KnownZeroing extends Zeroing {
 /** Since when a word is true, beside times that tell no order, such as those of a record's edits. */
 export const trueSince = ({ at, saidAt = at }: Pick<Zeroing, 'at' | 'saidAt'>): string =>
   saidAt < at ? saidAt : at;
+
+/** Whether a word is on this ammunition: a load may have had other in between. */
+export const isSaidOf = ({ loadId, round }: Zeroing, load: LoadProfile): boolean =>
+  loadId === load.id && isSameRound(round ?? {}, load);
 
 export const isZeroing = (stored: unknown): stored is Zeroing =>
   isRecord(stored) &&

@@ -72,6 +72,8 @@ export interface CaptureRow extends PointRow {
 export interface RecordedPoint extends PointRow {
   shots: readonly ShotRow[];
   captures: readonly CaptureRow[];
+  /** The owner's choice that leaves its group out. */
+  excludedGroup: DevelopmentDisposition | null;
 }
 
 /**
@@ -88,7 +90,12 @@ export function recordedPoints(
   const rowsOf = pointRows(records);
   return inOrderOfMaking(runs)
     .flatMap((run) => rowsOf(runWithout(run, takenBack)))
-    .map((point) => ({ ...point, shots: shotRows(point, effective), captures: captureRows(point) }));
+    .map((point) => ({
+      ...point,
+      shots: shotRows(point, effective),
+      captures: captureRows(point),
+      excludedGroup: exclusionOfGroup(point, effective),
+    }));
 }
 
 type NamedRecords = Pick<RevisionRecords, 'revision' | 'others' | 'warnings' | 'roundNotes'>;
@@ -112,6 +119,12 @@ export function pointRows({
     }));
   };
 }
+
+export const exclusionOfGroup = (
+  { run, result }: Pick<PointRow, 'run' | 'result'>,
+  effective: EffectiveDispositions,
+): DevelopmentDisposition | null =>
+  exclusionOfObservation({ effective, runId: run.id, pointResultId: result.id, metric: 'group' });
 
 function shotRows(point: PointRow, effective: EffectiveDispositions): ShotRow[] {
   const ordered = [...point.result.shots].sort(

@@ -6,10 +6,10 @@ import { effectiveDevelopmentDispositions, exclusionOfObservation } from '../../
 import { mistakenShots, resultWithout, runWithout, takenBackShots } from '../../model/evidence/taken-back';
 import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentShot } from '../../model/records/run-types';
-import { pointRows } from './columns';
+import { exclusionOfGroup, pointRows } from './columns';
 import type { DevelopmentReportModel } from './report-model';
 import type { ListItem } from './report-page';
-import { twoDecimalText as shown } from './report-texts';
+import { groupText, twoDecimalText as shown } from './report-texts';
 
 interface LeftOut {
   shot: DevelopmentShot;
@@ -46,7 +46,14 @@ export function leftOutShots(model: DevelopmentReportModel, units: DocumentSetti
     const alike = grouped(leftOut, ({ shot, what, why }) =>
       [what, why.reason, why.note, raw.has(shot)].join('|'),
     );
-    return [...alike.values()].map((shots): ListItem => {
+    const whyOf = ({ reason, note }: DevelopmentDisposition, isRaw = true) =>
+      [run.label, spaced(reason), !isRaw && 'not among the raw values either', note && `“${note}”`]
+        .filter(Boolean)
+        .join(' · ');
+    const group = groupText(result, units);
+    const ofGroup = group && exclusionOfGroup({ run, result }, effective);
+    const leftOutGroup = ofGroup ? [{ lead: name, text: `· ${group}`, note: whyOf(ofGroup) }] : [];
+    const ofShots = [...alike.values()].map((shots): ListItem => {
       const [{ shot, what, why }] = shots as [LeftOut];
       const numbers = listed(shots.map((each) => String(each.shot.shotNumber)));
       const fps = shots.flatMap((each) => each.shot.velocityFps ?? []).map(shown);
@@ -58,15 +65,9 @@ export function leftOutShots(model: DevelopmentReportModel, units: DocumentSetti
         ]
           .filter(Boolean)
           .join(' · '),
-        note: [
-          run.label,
-          spaced(why.reason),
-          !raw.has(shot) && 'not among the raw values either',
-          why.note && `“${why.note}”`,
-        ]
-          .filter(Boolean)
-          .join(' · '),
+        note: whyOf(why, raw.has(shot)),
       };
     });
+    return [...leftOutGroup, ...ofShots];
   });
 }

@@ -1,7 +1,11 @@
 import { beyondMagazineText, excessOf, intoRiflingText } from '../../../records/rounds/length-doubts';
+import { type AllUnits, onTargetText } from '../../../shared/units';
 import { listed } from '../../../shared/words';
-import { isSeatedOtherwise } from '../../model/plans/round-lengths';
+import { ofGroupsText } from '../../model/analysis/group-shots';
+import { powderText } from '../../model/plans/powder';
+import { isAsInRecipe } from '../../model/plans/round-lengths';
 import type { DevelopmentRevision } from '../../model/records/plan-types';
+import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { type DevelopmentQuantity, quantityText } from '../../model/values/quantity';
 
 export type GridCell = readonly [label: string, value: string];
@@ -19,15 +23,22 @@ export function exactShown(
   return quantity ? quantityText(quantity) : `${twoDecimalText(number)} ${unit}`;
 }
 
-const entered = (...texts: string[]): string => texts.filter(Boolean).join(' ') || 'Not entered';
+const entered = (text: string): string => text || 'Not entered';
 const withLot = (component: string, lot: string): string => (lot ? `${component} / ${lot}` : component);
+
+/** How large the group of a test point counts by now, whatever was written down of it before; empty where nobody knows. */
+export function groupText(result: DevelopmentPointResult, units: AllUnits): string {
+  const { groupSizeMm, groupSizeMoa } = result;
+  if (groupSizeMm !== null) return `group ${onTargetText(groupSizeMm, units)}${ofGroupsText(result)}`;
+  return groupSizeMoa === null ? '' : `group ${twoDecimalText(groupSizeMoa)} MOA${ofGroupsText(result)}`;
+}
 
 /** What was the same for every test point, or in which steps it wasn't. */
 export function recipeCells(revision: DevelopmentRevision): GridCell[] {
   const { fixedRecipe, steps } = revision;
-  const { powderManufacturer, powderName, powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
+  const { powderLot, primer, primerLot, brass, brassLot } = fixedRecipe;
   const { coal, cbto, jump, magazineMaxCoal, projectileLot } = fixedRecipe;
-  const seated = steps.flatMap((step, i) => (isSeatedOtherwise(revision, step) ? `step ${i + 1}` : []));
+  const seated = steps.flatMap((step, i) => (isAsInRecipe(revision, step) ? [] : `step ${i + 1}`));
   const excess = excessOf(fixedRecipe);
   const jammed = intoRiflingText(excess);
   const inRounds = (text: string, tooLong = '') =>
@@ -35,7 +46,7 @@ export function recipeCells(revision: DevelopmentRevision): GridCell[] {
       .filter(Boolean)
       .join(', ');
   return [
-    ['Powder / lot', withLot(entered(powderManufacturer, powderName), powderLot)],
+    ['Powder / lot', withLot(entered(powderText(fixedRecipe)), powderLot)],
     ['Primer / lot', withLot(entered(primer), primerLot)],
     ['Brass / lot', withLot(entered(brass), brassLot)],
     ['Projectile lot', entered(projectileLot)],

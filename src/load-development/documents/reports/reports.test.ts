@@ -15,7 +15,7 @@ import { exclusionOf, judgedBy, velocities } from '../../model/testing/shot-step
 import { withMovedShots } from '../../run-editor/moved-shots';
 import { createDevelopmentPlanHtml } from './plan-document';
 import { createDevelopmentReportModel, type ReportEntry } from './report-model';
-import { twoDecimalText } from './report-texts';
+import { recipeCells, twoDecimalText } from './report-texts';
 import { createDevelopmentResultsHtml } from './results-document';
 import type { RevisionRecords } from './revision-records';
 import { captureOf, fullRevision, ODD_TEXTS } from './testing/full-revision';
@@ -223,6 +223,25 @@ test('a plan that is printed before a depth was chosen leaves room to write it i
   expect(form({ ...next, seated: quantity('56.9', 'mm', 'cbto_mm')! })).not.toMatch(/CBTO _/);
 });
 
+test('the recipe names the steps whose bullets sit deeper or farther out, and none that goes on with its own depth', () => {
+  const depths = ladder(['20', '30'], { variable: 'jump_thousandths_in', kind: 'seating_depth' });
+  const next = (jump: string) => ({
+    ...ladder(['41.5'], { id: 'step-2' }),
+    seated: quantity(jump, 'thou', 'jump_thousandths_in')!,
+  });
+  const told = (jump: string) => {
+    const ready = createReadyPlan([depths, next(jump)]);
+    const fixedRecipe = {
+      ...ready.revision.fixedRecipe,
+      jump: quantity('20', 'thou', 'jump_thousandths_in'),
+    };
+    const revision = { ...ready.revision, fixedRecipe };
+    return recipeCells(revision).find(([label]) => label === 'Jump')![1];
+  };
+  expect(told('20')).toBe('20 thou, except in step 1');
+  expect(told('30')).toBe('20 thou, except in step 1 and step 2');
+});
+
 test('nobody is asked to fill in what a confirmation is loaded with', () => {
   const step = ladder(['41'], { kind: 'confirmation', variable: 'custom', customVariable: 'Configuration' });
   const testPoints = step.testPoints.map((point) => ({ ...point, value: null, quantity: null }));
@@ -364,7 +383,13 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
       sourceObservationId: `round-${i + 1}`,
     }),
   );
-  const measured = { ...run, results: [{ ...first!, shots: asRead }, second!] };
+  const measured = {
+    ...run,
+    results: [
+      { ...first!, shots: asRead },
+      { ...second!, testPointLabel: 'Point 2', groupSizeMm: 36 },
+    ],
+  };
   const shot = (place: number) => measured.results[0]!.shots[place]!;
   const moved = withMovedShots(measured, [shot(3)], second!.testPointId, new Set([shot(3).id]));
   const dispositions = [
@@ -373,12 +398,13 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
     { ...exclusionOf(run, 'shot_all', shot(3).id), ...TAKEN_BACK },
     // Noted twice, and fired once.
     { ...exclusionOf(run, 'shot_all', shot(4).id), ...TAKEN_BACK },
+    { ...exclusionOf(run, 'point_group', second!.id), reason: 'called_shooter_error' } as const,
   ];
   const stepId = run.stepId;
   const analyses = [runDevelopmentAnalysis({ ...ready, stepId, runs: [moved], dispositions })];
-  const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(
-    resultsOf({ runs: [moved], dispositions, analyses }),
-  )!;
+  const html = resultsOf({ runs: [moved], dispositions, analyses });
+  expect(html).toMatch(/<b>Point 2 .*?<\/b> · 1 fired · left out: group 36\u00a0mm, 2705 fps/);
+  const [, told = ''] = /LEFT OUT, AND WHY(.*?)<\/ul>/.exec(html)!;
   expect(
     told
       .split('<li>')
@@ -387,5 +413,7 @@ test('each recorded shot that doesn’t count is told with the reason, but none 
   ).toEqual([
     expect.stringMatching(/velocity of shot 2 · 2710 fps .* · other · “Pulled it”$/),
     expect.stringMatching(/velocity of shot 3 · 1200 fps .* · data entry error · not among the raw values/),
+    expect.stringMatching(/group 36.mm .* · called shooter error$/),
+    expect.stringMatching(/velocity of shot 1 · 2705 fps .* · called shooter error$/),
   ]);
 });

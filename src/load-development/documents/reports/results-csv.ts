@@ -5,6 +5,7 @@ import type { AllUnits } from '../../../shared/units';
 import { functionCount, hasFailures, toldCycles } from '../../model/analysis/function-cycles';
 import { isMeasured } from '../../model/analysis/numeric-summary';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
+import { powderText } from '../../model/plans/powder';
 import { bulletName } from '../../model/plans/workspace';
 import type { DevelopmentAnalysis } from '../../model/records/outcome-types';
 import type { DevelopmentShot, SummaryCapture } from '../../model/records/run-types';
@@ -172,8 +173,7 @@ const COLUMNS: Columns<Row> = {
 const SHOT_WITH: Columns<Row> = {
   rifle: ({ profile }) => profile.rifle.name,
   projectile: ({ profile }) => bulletName(profile.projectile),
-  planned_powder: ({ revision: { fixedRecipe } }) =>
-    [fixedRecipe.powderManufacturer, fixedRecipe.powderName].filter(Boolean).join(' '),
+  planned_powder: ({ revision }) => powderText(revision.fixedRecipe),
   shot_at: ({ run }) => shownShotTime(run),
   distance_m: ({ run }) => run.distanceM,
   ...LOADED_COLUMNS,

@@ -9,13 +9,11 @@ import {
   chosenUnit,
   distanceText,
   onTargetBeside,
-  onTargetText,
   temperatureText,
 } from '../../../shared/units';
 import { onTargetInChosenUnits, withChosenUnits } from '../../../shared/units-in-text';
 import { candidateCharge, candidateStatus } from '../../model/analysis/candidate-charge';
 import { toldCycles } from '../../model/analysis/function-cycles';
-import { ofGroupsText } from '../../model/analysis/group-shots';
 import { distanceOf } from '../../model/analysis/input';
 import { runsShot, stateOf } from '../../model/analysis/run-evidence';
 import { type ToldPoint, type ToldVelocities, toldPoints } from '../../model/analysis/told-velocities';
@@ -28,7 +26,7 @@ import type {
   DevelopmentAnalysis,
   DevelopmentNumericSummary,
 } from '../../model/records/outcome-types';
-import type { DevelopmentPointResult, DevelopmentRun } from '../../model/records/run-types';
+import type { DevelopmentRun } from '../../model/records/run-types';
 import type { PointNames } from '../../run-editor/points';
 import { shownShotTime } from '../../run-editor/run-times';
 import { velocityStatistics } from '../../run-editor/velocities';
@@ -39,7 +37,7 @@ import { leftOutShots } from './left-out';
 import type { DevelopmentReportModel } from './report-model';
 import { developmentReport, listPart, recipe, responsibility, textMm } from './report-page';
 import { BODY_MM } from './report-style';
-import { twoDecimalText as shown } from './report-texts';
+import { groupText, twoDecimalText as shown } from './report-texts';
 import { isPassedOver, namesIn, plannedBy, revisionsIn } from './revision-records';
 
 /** What the runs of a revision showed, with the chosen units beside the stored ones. Without an analysis nothing is interpreted. */
@@ -80,7 +78,7 @@ function summaryParts(model: DevelopmentReportModel, units: DocumentSettings): P
       .filter(Boolean)
       .join('; '),
     lead: run.label,
-    text: `· ${stateOf(run, stepOf(run), model.dispositions)} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
+    text: `· ${stateOf(run, stepOf(run), { ...model, developmentBatches: [] })} · ${shownShotTime(runWithout(run, takenBack)) || 'date not entered'} · ${distanceOf(run)}${plannedIn(run)}${isPassedOver(run, model) ? ' · not counted in the analysis' : ''}`,
   }));
   return [
     recipe(model),
@@ -135,19 +133,21 @@ function conditions(run: DevelopmentRun, units: DocumentSettings): string {
  * chronograph may have missed some.
  */
 function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettings): Part[] {
-  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots, result }) => {
+  const lines = recordedPoints(model, model.runs).flatMap(({ run, name, shots, result, excludedGroup }) => {
     const measured = shots.filter(({ shot }) => shot.velocityFps !== null);
     const velocitiesOf = (rows: typeof measured) => rows.flatMap(({ shot }) => shot.velocityFps ?? []);
     const listed = (rows: typeof measured) =>
       withChosenUnits(`${velocitiesOf(rows).map(shown).join(', ')} fps`, units);
     const counted = measured.filter(({ excluded }) => !excluded.velocity);
-    const leftOut = measured.filter(({ excluded }) => excluded.velocity);
+    const uncounted = measured.filter(({ excluded }) => excluded.velocity);
+    const group = groupText(result, units);
+    const leftOut = [excludedGroup && group, uncounted.length > 0 && listed(uncounted)].filter(Boolean);
     const { functionObservations: cycles } = result;
     const told = [
       ...(result.actualShotsFired > 0 ? [`${result.actualShotsFired} fired`] : []),
-      ...groupOf(result, units),
+      ...(group && !excludedGroup ? [group] : []),
       ...(counted.length > 0 ? [listed(counted), velocityStatistics(velocitiesOf(counted), units)] : []),
-      ...(leftOut.length > 0 ? [`left out: ${listed(leftOut)}`] : []),
+      ...(leftOut.length > 0 ? [`left out: ${leftOut.join(', ')}`] : []),
       ...(cycles.length > 0 ? [toldCycles(cycles)] : []),
     ];
     return told.length > 0 ? { lead: name, text: `· ${told.join(' · ')}`, note: run.label } : [];
@@ -155,13 +155,6 @@ function shotsAndVelocities(model: DevelopmentReportModel, units: DocumentSettin
   return lines.length > 0
     ? [listPart(lines, { title: 'SHOTS, GROUPS AND VELOCITIES', box: 'box', columns: 2 })]
     : [];
-}
-
-/** How large the group counts by now, whatever was written down of it before. */
-function groupOf(result: DevelopmentPointResult, units: DocumentSettings): string[] {
-  const { groupSizeMm, groupSizeMoa } = result;
-  if (groupSizeMm !== null) return [`group ${onTargetText(groupSizeMm, units)}${ofGroupsText(result)}`];
-  return groupSizeMoa === null ? [] : [`group ${shown(groupSizeMoa)} MOA${ofGroupsText(result)}`];
 }
 
 /** Whose numbers these are, where several steps have some. */

@@ -14,6 +14,7 @@ import { developmentCaptureMetricStates, effectiveDevelopmentCaptureFields } fro
 import { reportFileName } from './file-names';
 import { graph } from './graph';
 import { createDevelopmentReportModel } from './report-model';
+import { recipeCells } from './report-texts';
 import { createDevelopmentResultsCsv } from './results-csv';
 import { createDevelopmentResultsHtml } from './results-document';
 import { createDevelopmentResultsXlsx } from './results-workbook';
@@ -115,10 +116,17 @@ test('the table tells whoever is sent it with what, when and how far away it was
   expect(csvTable({ ...records, runs: [shot] })[0]).toMatchObject({
     rifle: rifle.name,
     projectile: expect.stringContaining(`${projectile.weightGrains} gr`),
-    planned_powder: expect.stringContaining(ready.revision.fixedRecipe.powderName),
+    planned_powder: 'Kestrel N 150',
     shot_at: '2026-05-01',
     distance_m: '100',
   });
+});
+
+test('a powder whose name begins with its maker is told as it stands on its tin', () => {
+  const fixedRecipe = { ...ready.revision.fixedRecipe, powderName: 'Kestrel N 150' };
+  const revision = { ...ready.revision, fixedRecipe };
+  expect(csvTable({ ...records, revision })[0]!.planned_powder).toBe('Kestrel N 150');
+  expect(recipeCells(revision)[0]).toEqual(['Powder / lot', 'Kestrel N 150']);
 });
 
 test('the workbook tells how and with what each run was shot', async () => {

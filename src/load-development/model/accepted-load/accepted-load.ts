@@ -2,7 +2,7 @@ import { isCalled } from '../../../records/parts/part-names';
 import { assertPublishedCharge } from '../plans/executable';
 import { isNameOf, type PowderNames } from '../plans/powder';
 import { isBought } from '../plans/recipe-charge';
-import { bulletName } from '../plans/workspace';
+import { bulletName, withMaker } from '../plans/workspace';
 import type {
   AcceptedComponentSource,
   AcceptedLoad,
@@ -158,7 +158,7 @@ function acceptedComponents(
 
 function projectileSource(projectile: DevelopmentProjectile): AcceptedComponentSource {
   const { key, catalogVersion, manufacturer, model } = projectile;
-  const label = `${manufacturer} ${model}`.trim();
+  const label = withMaker(projectile);
   return catalogVersion
     ? { kind: 'catalog', catalogKey: key, catalogVersion, label, manufacturer, model }
     : { kind: 'free_text', label };

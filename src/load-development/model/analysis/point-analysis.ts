@@ -104,6 +104,10 @@ function groupSizeMm(group: GroupMeasurements, { distanceM }: DevelopmentRun): n
   return group.groupSizeMoa * distanceM * MM_PER_MOA_AND_METRE;
 }
 
+/** How large its group counts, whether or not that was left out. */
+export const groupSizeOf = (evidence: PointEvidence): number | null =>
+  groupObservation(evidence, groupSizeMm).value;
+
 const MEASURED_OF_SHOT = { velocity: 'velocityFps', impact: 'impactYmm' } as const;
 
 export function shotObservations(

@@ -7,6 +7,8 @@ import type {
   DevelopmentRunStatus,
   GroupMeasurements,
 } from '../records/run-types';
+import type { LoadDevelopmentSnapshot } from '../records/snapshot';
+import { asLoaded } from '../runs/reload-batches';
 import { standingCaptures } from './captures';
 import { isMeasured } from './numeric-summary';
 
@@ -36,6 +38,7 @@ export function runsWithEvidence(
 const ALL_METRICS: readonly EvidenceMetric[] = ['velocity', 'impact', 'function', 'centroid', 'group'];
 
 type Log = readonly DevelopmentDisposition[];
+type Known = Pick<LoadDevelopmentSnapshot, 'dispositions' | 'developmentBatches'>;
 
 /** Whether anything came of a test point: a group that was typed without its shots counts, too. */
 export const holdsResult = (result: DevelopmentPointResult): boolean =>
@@ -56,6 +59,7 @@ export const runsShot = <Run extends DevelopmentRun>(runs: readonly Run[], log: 
 export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind): boolean =>
   run.results.every((result) => {
     const planned = run.intendedSampleCountsByTestPoint[result.testPointId] ?? 1;
+    if (planned === 0) return true;
     const metric = evidenceMetricOf(kind);
     const { actualShotsFired, shots, functionObservations } = result;
     if (metric === 'function') return functionObservations.length >= planned;
@@ -70,15 +74,17 @@ export const holdsAllResults = (run: DevelopmentRun, kind: DevelopmentStepKind):
 export function stateOf(
   run: DevelopmentRun,
   step: Pick<DevelopmentStep, 'kind'> | null | undefined,
-  log: Log,
+  { dispositions: log, developmentBatches }: Known,
 ): DevelopmentRunStatus | 'shot' {
   if (!['planned', 'loaded', 'at_range'].includes(run.status) || !holdsResults(run, log)) return run.status;
-  return step && holdsAllResults(runWithout(run, takenBackShots(log)), step.kind) ? 'complete' : 'shot';
+  const shot = asLoaded(runWithout(run, takenBackShots(log)), developmentBatches);
+  return step && holdsAllResults(shot, step.kind) ? 'complete' : 'shot';
 }
 
 /** Whether nothing more is to come: a run that was stopped keeps what it has. */
-export const isOver = (run: DevelopmentRun, step: Parameters<typeof stateOf>[1], log: Log): boolean =>
-  stateOf(run, step, log) === 'complete' || (run.status === 'stopped' && holdsResults(run, log));
+export const isOver = (run: DevelopmentRun, step: Parameters<typeof stateOf>[1], known: Known): boolean =>
+  stateOf(run, step, known) === 'complete' ||
+  (run.status === 'stopped' && holdsResults(run, known.dispositions));
 
 /** It was begun by mistake, or nobody has fired its rounds: nothing waits for it. */
 export const isGivenUp = (run: DevelopmentRun, log: Log): boolean =>

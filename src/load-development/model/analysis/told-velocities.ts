@@ -23,6 +23,7 @@ import {
 import { type PointEvidence, pointEvidence, shotObservations } from './point-analysis';
 import { pointByNow } from './run-analysis';
 import { hasMetricEvidence } from './run-evidence';
+import { toldCounts } from './told-counts';
 
 // An analysis counts the average that a chronograph showed as one value. People read how many shots that was of, and how far
 // they spread.
@@ -64,6 +65,7 @@ export function toldPoints(
       );
     return {
       ...point,
+      ...toldCounts(point, evidence),
       rawVelocity: told(point.rawVelocity, false),
       curatedVelocity: told(point.curatedVelocity, true),
     };

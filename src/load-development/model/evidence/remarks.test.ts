@@ -145,8 +145,12 @@ test('notes of single shots and of what was left out count, those that the app m
   ]);
 });
 
-test('a slip while typing, or the name of the step, is no word on its rounds', () => {
-  const run = noted({ 0: 'charge ladder' });
+test.each([
+  'charge ladder',
+  // A chronograph's session has such a title.
+  `ladder · Garmin source SHA-256 ${'a'.repeat(64)} · G7 NOT AVAILABLE — MUZZLE VELOCITY ONLY`,
+])('a slip while typing, or the name of a test, is no word on its rounds: %s', (name) => {
+  const run = noted({ 0: name });
   const [result, ...others] = run.results;
   const shots = [typedShot(1, 2700), typedShot(2, 2070)];
   const shot = { ...run, results: [{ ...result!, shots }, ...others] };

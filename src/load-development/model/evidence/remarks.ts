@@ -6,7 +6,7 @@ import { grouped } from '../../../shared/grouped';
 import { remembered } from '../../../shared/remembered';
 import { isSameContent } from '../../../shared/same-content';
 import { listOf, membersOf, textOf } from '../../../shared/stored-values';
-import { bareName, spaced } from '../../../shared/words';
+import { bareName } from '../../../shared/words';
 import { named } from '../plans/plan-powders';
 import { isOnePowder, type PowderNames } from '../plans/powder';
 import {
@@ -17,7 +17,12 @@ import {
   roundName,
 } from '../plans/round-charge';
 import type { DispositionReason } from '../records/evidence-types';
-import type { DevelopmentRevision, DevelopmentStep, DevelopmentTestPoint } from '../records/plan-types';
+import {
+  type DevelopmentRevision,
+  type DevelopmentStep,
+  type DevelopmentTestPoint,
+  STEP_KINDS,
+} from '../records/plan-types';
 import type { DevelopmentBatch, DevelopmentPointResult } from '../records/run-types';
 import type { LoadDevelopmentSnapshot } from '../records/snapshot';
 import { heldInstead, isAnyHeldOtherwise, roundsAsHeld } from '../runs/held-charge';
@@ -130,9 +135,15 @@ const NOT_OF_ROUNDS: readonly DispositionReason[] = [
   'data_entry_error',
 ];
 
-/** "Confirmation", written at the rounds of one, tells nothing of them. */
-const isOnlyNameOf = ({ name, kind }: DevelopmentStep, note: string): boolean =>
-  [name, spaced(kind)].some((each) => bareName(each) === bareName(note));
+const WORDS_OF_TESTS: ReadonlySet<string> = new Set(STEP_KINDS.flatMap((kind) => kind.split('_')));
+
+/** "Confirmation" or "ladder", written at the rounds of one, or as the title of a chronograph's session, tells nothing of them. */
+export const isOnlyNameOf = ({ name }: Pick<DevelopmentStep, 'name'>, note: string): boolean =>
+  bareName(name) === bareName(note) ||
+  note
+    .toLowerCase()
+    .split(/[\s-]+/)
+    .every((word) => WORDS_OF_TESTS.has(word));
 
 interface Notes {
   /** Of its rounds, as they were planned and shot. */

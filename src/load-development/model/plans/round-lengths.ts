@@ -15,6 +15,7 @@ import {
   type DevelopmentQuantity,
   type DevelopmentVariable,
   developmentQuantityLabel,
+  quantityText,
 } from '../values/quantity';
 import { RECIPE_MEASURES, type RecipeMeasure } from './recipe-parts';
 
@@ -114,6 +115,16 @@ export function roundLengths(
   const known = setLength(plan, step, point);
   return { coal: null, cbto: null, jump: null, ...(known && { [known.set]: known.length }) };
 }
+
+/** A later step may go on with the very depth that the recipe says. */
+export const isAsInRecipe = (plan: Plan & Steps, step: DevelopmentStep): boolean =>
+  !isSeatedOtherwise(plan, step) ||
+  (!variesDepth(step) &&
+    step.testPoints.every((point) => {
+      const known = setLength(plan, step, point);
+      const own = known && plan.fixedRecipe[known.set];
+      return own && quantityText(known.length) === quantityText(own);
+    }));
 
 /** How far a bullet is in, by its jump: "1 mm into the rifling" where that is more than anybody means. */
 const riflingText = (jump: number, excess: Excess): string =>

@@ -78,6 +78,18 @@ type Held = Pick<DevelopmentBatch, 'actualRoundsLoaded' | 'takenApart'>;
 export const roundsToFire = ({ actualRoundsLoaded, takenApart = 0 }: Held): number | null =>
   actualRoundsLoaded === null ? null : Math.max(0, actualRoundsLoaded - takenApart);
 
+/** The run with the rounds that there were: nothing can come of those that were planned and never loaded. */
+export function asLoaded(run: DevelopmentRun, boxes: readonly DevelopmentBatch[]): DevelopmentRun {
+  const planned = run.intendedSampleCountsByTestPoint;
+  const fewer = boxes.flatMap((box) => {
+    const rounds = box.runId === run.id ? roundsToFire(box) : null;
+    return rounds !== null && rounds < (planned[box.testPointId] ?? 0) ? [[box.testPointId, rounds]] : [];
+  });
+  return fewer.length > 0
+    ? { ...run, intendedSampleCountsByTestPoint: { ...planned, ...Object.fromEntries(fewer) } }
+    : run;
+}
+
 /** How many rounds a box still holds: nobody counts them again after the range. */
 export const roundsLeft = (
   box: Held,

@@ -6,6 +6,7 @@ import { chartColors } from '../../../ui/chart-colors';
 import { LdCard, LdSection } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { cyclesText } from '../../model/analysis/function-cycles';
+import { countsText } from '../../model/analysis/told-counts';
 import type { ToldPoint } from '../../model/analysis/told-velocities';
 import { labelText, variedAt } from '../../model/plans/point-words';
 import { type RoundCharge, roundName } from '../../model/plans/round-charge';
@@ -46,9 +47,7 @@ export function PointEvidence({ points, charges }: PointEvidenceProps) {
                 </Text>
                 <Text style={common.text}>{nameOf(point.testPointId)}</Text>
               </View>
-              <Text style={common.muted}>
-                {`${counted(point.runCount, 'run')} · ${counted(point.groupCount, 'group')} · excluded velocity ${point.excludedVelocityCount} · excluded impact ${point.excludedImpactCount}`}
-              </Text>
+              <Text style={common.muted}>{countsText(point)}</Text>
               {point.functionAttemptCount > 0 && <Text style={common.text}>{cyclesText(point)}</Text>}
               <Measure
                 color={chartColors.seriesBlue}

@@ -14,12 +14,12 @@ import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { LdCard, LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../intake/controlled-intake';
 import { type IntakeField, intakeFieldKey, intakeFields, rowSizeDoubt } from '../../intake/fields';
 import { misreadIn } from '../../intake/misread';
-import { isInRun, runWithShots } from '../../intake/review';
+import { isInRun, rowsToApply, runWithShots } from '../../intake/review';
+import { isRowSettled, settledOfIntake, settledText } from '../../intake/rounds-in-runs';
+import type { ControlledIntake, IntakeRow, QuarantineItem } from '../../model/records/intake-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
-import { rowsToApply } from '../../workbench/desks/files/intake-desk';
 import { runNameAmong } from '../../workflow/run-names';
 import { useBench, useWorkbench, useWorkbenchState } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
@@ -52,8 +52,10 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   const units = useChosenUnits();
   const { velocityUnit: unit } = units;
   const { rows, quarantine, source } = intake;
+  const settled = useMemo(() => settledOfIntake(intake, snapshot), [intake, snapshot]);
+  const isClosed = (row: IntakeRow) => isInRun(run, intake, row) || isRowSettled(intake, row, settled);
   const nextRow = () => {
-    const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isInRun(run, intake, row);
+    const waits = (row: IntakeRow) => row.review === 'unreviewed' && !isClosed(row);
     return intakeDesk.getState().intake?.rows.find(waits)?.id ?? null;
   };
   const [openId, choose] = useState(nextRow);
@@ -112,11 +114,13 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
   }
 
   const heldBy = (row: IntakeRow) => {
+    // Their times tell these rounds from others that were just as fast.
+    if (intake.measured) return undefined;
     const holder = runWithShots(snapshot, row);
     return holder && runNameAmong(holder, snapshot);
   };
   const photo = source === 'target_photo' && <SourcePhoto uri={intake.sourceUri} />;
-  const waiting = rowsToApply(intake, run);
+  const waiting = rowsToApply(intake, run, settled);
   const unread = waiting.flatMap((row) =>
     intakeFields(row, rows.indexOf(row) + 1, unit).filter((field) => access.problemOf?.(field)),
   );
@@ -124,7 +128,9 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
     rows.length > 0 &&
       (rows.every((row) => isInRun(run, intake, row))
         ? 'All rows are in the run.'
-        : `${waiting.length} of ${rows.length} rows approved and not yet in the run.`),
+        : rows.every(isClosed)
+          ? settledText(intake, rows[0]!, settled)
+          : `${waiting.length} of ${rows.length} rows approved and not yet in the run.`),
     unread.length > 0 && `Correct or reject first: ${unread.map(({ fullName }) => fullName).join('; ')}`,
   ];
   return (
@@ -168,9 +174,11 @@ export function IntakeReview({ intake, run, isBusy, outcome }: IntakeReviewProps
             <IntakeRowPart
               isInRun={isInRun(run, intake, row)}
               isOpen={row.id === openId}
+              isSettled={isRowSettled(intake, row, settled)}
               heldBy={heldBy(row)}
               key={row.id}
               label={labelOf(row.testPointId)}
+              settled={settledText(intake, row, settled)}
               misreadFps={misreadIn(intake, row)}
               onApprove={() => {
                 if (!check([row])) return;

@@ -7,9 +7,9 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdChoices } from '../../../ui/strong/LdChoices';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import type { IntakeRow } from '../../intake/controlled-intake';
 import { intakeFields } from '../../intake/fields';
 import { misreadText } from '../../intake/misread';
+import type { IntakeRow } from '../../model/records/intake-types';
 import type { DevelopmentPointResult } from '../../model/records/run-types';
 import { velocityStatistics } from '../../run-editor/velocities';
 import { useChosenUnits } from '../chosen-units';
@@ -31,6 +31,9 @@ interface IntakeRowPartProps {
   /** From 1. */
   place: number;
   isInRun: boolean;
+  /** What is settled of its rounds without it, and whether that is all of them. */
+  settled: string;
+  isSettled: boolean;
   /** Velocities that won't count. */
   misreadFps: readonly number[];
   /** The run that has its velocities already, or some of them. */
@@ -55,6 +58,8 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
     label,
     place,
     isInRun,
+    settled,
+    isSettled,
     misreadFps,
     heldBy,
     children,
@@ -76,7 +81,11 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
   const isBlank =
     groupSizeMm === null && groupSizeMoa === null && velocitiesFps.length + proposed.notes.length === 0;
   const certainty = confidence === null ? '-' : `${roundTo(confidence * 100, 0)}%`;
-  const state = isInRun ? 'IN THE RUN' : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
+  const state = isInRun
+    ? 'IN THE RUN'
+    : isSettled
+      ? 'NOTHING TO ADD'
+      : `Review: ${review.toUpperCase()} · confidence ${certainty}`;
   const shots = velocitiesFps.length > 0 ? velocityStatistics(velocitiesFps, units) : '';
   return (
     <ListedPart
@@ -85,12 +94,13 @@ export function IntakeRowPart(props: IntakeRowPartProps) {
       summary={[state, shots].filter(Boolean).join('\n')}
       title={`${place} · ${label}`}
     >
-      {isInRun ? (
-        <Text style={common.text}>{CLOSED}</Text>
+      {isInRun || isSettled ? (
+        <Text style={common.text}>{isInRun ? CLOSED : settled}</Text>
       ) : (
         <>
           {[
             ...(heldBy !== undefined ? [knownText(heldBy)] : []),
+            ...(settled ? [settled] : []),
             ...(misreadFps.length > 0 ? [withChosenUnits(misreadText(misreadFps), units)] : []),
             ...warnings,
           ].map((warning) => (

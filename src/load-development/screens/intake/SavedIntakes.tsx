@@ -5,10 +5,10 @@ import { FewAtFirst } from '../../../ui/FewAtFirst';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
 import { isInRun } from '../../intake/review';
+import { intakeIn } from '../../model/evidence/intake-in';
 import { sourceOf } from '../../model/evidence/taken-back';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import type { LoadDevelopmentSnapshot } from '../../model/records/snapshot';
-import { intakeIn } from '../../workbench/desks/files/intake-desk';
 import { useBench, useWorkbench } from '../bench-context';
 
 interface SavedIntakesProps {

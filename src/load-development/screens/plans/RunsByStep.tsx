@@ -106,7 +106,7 @@ export function RunsByStep({ place }: PlaceProps<'plan'>) {
             <View key={run.id} style={{ gap: 6 }}>
               <Text style={common.text}>{runNameAmong(run, snapshot)}</Text>
               <Text style={common.muted}>
-                {`${inWords(stateOf(run, step, snapshot.dispositions))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${counted(shotsIn(run), 'shot')} recorded`}
+                {`${inWords(stateOf(run, step, snapshot))} · ${inWords(run.executionKind)} · execution ${run.repeatNumber} · ${counted(shotsIn(run), 'shot')} recorded`}
               </Text>
               {run.revisionId !== revision.id && (
                 <Text style={common.muted}>

@@ -30,10 +30,10 @@ import {
   withUnfired,
 } from '../../run-editor/chronograph-rounds';
 import { type FiredOrder, pointsInTurn } from '../../run-editor/firing-order';
-import type { RoundChoices } from '../../run-editor/known-rounds';
+import { type RoundChoices, sumOf } from '../../run-editor/known-rounds';
 import { type MeasuredSession, measuredSession } from '../../run-editor/measured-sessions';
 import type { OtherLoad } from '../../run-editor/other-load';
-import { isKnownTo, sharedSoFar } from '../../run-editor/rounds-so-far';
+import { ALL_IN_RUNS, isKnownTo, sharedSoFar } from '../../run-editor/rounds-so-far';
 import type { Places } from '../../workbench/place';
 import { useBench, useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
@@ -311,9 +311,9 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       }),
     [run, step, snapshot, powder, importData, told, typed],
   );
-  const { session, order, planned, otherOrder, rounds, otherRuns, isTold, sighters, doubt, missed } = shared;
+  const { session, order, planned, otherOrder, rounds, files, otherRuns, isTold, sighters, doubt, missed } =
+    shared;
   const waiting = rounds.filter(({ isCounted }) => !isCounted);
-  const added = rounds.flatMap(({ id, isCounted, testPointId }) => (isCounted && testPointId ? id : []));
   const elsewhere = rounds.filter(
     ({ isCounted, testPointId, otherCharge }) => isCounted && testPointId && otherCharge,
   );
@@ -365,7 +365,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
       <RunsWithRounds runs={otherRuns} snapshot={snapshot} />
       {waiting.length === 0 ? (
         <>
-          {otherRuns.length === 0 && <Text style={common.text}>All of its rounds are in your runs.</Text>}
+          {otherRuns.length === 0 && <Text style={common.text}>{ALL_IN_RUNS}</Text>}
           {otherOrder && <LdNotice warning>{misplacedText(otherOrder)}</LdNotice>}
           {elsewhere.length > 0 && <LdNotice>{atOtherCharge(elsewhere)}</LdNotice>}
         </>
@@ -418,7 +418,7 @@ function RoundSharing({ importData, place, otherSetup, otherLoad }: RoundSharing
           primary
         />
       )}
-      {added.length > 0 && <TakeBackRounds importId={session.id} rounds={added.length} />}
+      {files.size > 0 && <TakeBackRounds importIds={[...files.keys()]} rounds={sumOf([...files.values()])} />}
     </>
   );
 }

@@ -15,18 +15,18 @@ export function OutlivedSessions({ place: { run, snapshot } }: { place: Places['
   return outlived.map(({ importId, rounds, told }) => (
     <View key={importId} style={{ gap: 8 }}>
       <LdNotice>{told}</LdNotice>
-      <TakeBackRounds importId={importId} rounds={rounds} />
+      <TakeBackRounds importIds={[importId]} rounds={rounds} />
     </View>
   ));
 }
 
-export function TakeBackRounds({ importId, rounds }: { importId: string; rounds: number }) {
+export function TakeBackRounds({ importIds, rounds }: { importIds: readonly string[]; rounds: number }) {
   const { do: bench } = useWorkbench();
   return (
     <LdButton
       disabled={useIsLocked()}
       label={`TAKE ${counted(rounds, 'round').toUpperCase()} BACK OUT OF THIS RUN`}
-      onPress={() => void bench.takeBackImport(importId)}
+      onPress={() => void bench.takeBackImport(importIds[0]!, importIds.slice(1))}
     />
   );
 }

@@ -25,7 +25,7 @@ export function ResultsIn({ place, step }: { place: Places['run']; step: Develop
     ) : null;
   }
   if (run.status === 'stopped') return null;
-  const isComplete = stateOf(run, step, dispositions) === 'complete';
+  const isComplete = stateOf(run, step, snapshot) === 'complete';
   return (
     <LdCard>
       <Text style={common.text}>

@@ -642,6 +642,7 @@ test.each([
   const [box] = batchesOfRun(workbench.getState().snapshot.developmentBatches, runs[0]!);
   await act(() => workbench.do.confirmBatch(box!.id, 5, 'two got 0.8 more'));
   act(() => hearOfPowder(workbench, 'N 150', 41.6));
+  await act(() => vi.waitUntil(() => !workbench.getState().isResting));
   fireEvent.click(screen.getByRole('button', { name: /^Show POINT 1 .* PERHAPS 41\.8 gr, AND TOO MUCH/ }));
   await pressButton('SAY WHAT THEY HOLD');
   if (said.startsWith('SOME')) {

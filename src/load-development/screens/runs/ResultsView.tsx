@@ -17,6 +17,7 @@ import { StandingNotice } from '../Notices';
 import { RetoldLoads } from '../outcome/RetoldLoads';
 import { ShotWith } from '../ShotWith';
 import { ChronographSessions } from './ChronographSessions';
+import { CountedTwiceNotice } from './CountedTwiceNotice';
 import { DrawnOrder } from './DrawnOrder';
 import { EarlierResults } from './EarlierResults';
 import { OutlivedSessions } from './OutlivedSessions';
@@ -24,7 +25,6 @@ import { PlacedApartNotice } from './PlacedApartNotice';
 import { PointPart } from './PointPart';
 import { ResultsIn } from './ResultsIn';
 import { useRunContent, useRunEditor, useRunName } from './run-context';
-import { TypedTwiceNotice } from './TypedTwiceNotice';
 
 /** What was measured at each test point. One is open at a time: first the next to shoot, then where the user is led. */
 export function ResultsView({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
@@ -68,7 +68,7 @@ export function ResultsView({ place, step }: { place: Places['run']; step: Devel
       <StandingNotice text={overruled} />
       <DrawnOrder run={run} step={step} />
       <ShotWith place={place} runIds={shown} />
-      <TypedTwiceNotice place={place} />
+      <CountedTwiceNotice place={place} />
       <PlacedApartNotice place={place} />
       <RetoldLoads place={place} />
       <ChronographSessions place={place} />

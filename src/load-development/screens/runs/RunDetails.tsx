@@ -5,7 +5,6 @@ import { FormInput } from '../../../ui/form/FormInput';
 import { QuietLine } from '../../../ui/QuietLine';
 import { holdsResults, stateOf } from '../../model/analysis/run-evidence';
 import { runWithout, takenBackShots } from '../../model/evidence/taken-back';
-import type { DevelopmentDisposition } from '../../model/records/evidence-types';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { type EditorField, ofRun } from '../../run-editor/fields';
 import { RUN_DETAILS } from '../../run-editor/run-fields';
@@ -26,26 +25,29 @@ const BORE_STATE = ofRun(RUN_DETAILS.boreState);
 const NOTES = ofRun(RUN_DETAILS.notes);
 
 /** Results say more than what was chosen before them. */
-const statusOf = (step: DevelopmentStep, log: readonly DevelopmentDisposition[]): EditorField => ({
+const statusOf = (step: DevelopmentStep, known: Parameters<typeof stateOf>[2]): EditorField => ({
   ...STATUS,
   load(content) {
-    const state = stateOf(content.run, step, log);
+    const state = stateOf(content.run, step, known);
     return STATUS.key in content.draft.entries ? STATUS.load(content) : state === 'shot' ? 'partial' : state;
   },
 });
 
 /** When, where and by whom: asked once, and out of the way while somebody shoots. */
 export function RunDetails({ place, step }: { place: Places['run']; step: DevelopmentStep }) {
-  const { dispositions } = place.snapshot;
+  const { dispositions, developmentBatches } = place.snapshot;
   const run = runWithout(place.run, takenBackShots(dispositions));
   const units = useChosenUnits();
-  const status = useMemo(() => statusOf(step, dispositions), [step, dispositions]);
+  const status = useMemo(
+    () => statusOf(step, { dispositions, developmentBatches }),
+    [step, dispositions, developmentBatches],
+  );
   const { distanceM, repeatNumber } = run;
   // Reports tell both, and nobody looks for their fields in here.
   const isShot = holdsResults(run, dispositions);
   const conditions = [
     `RUN ${repeatNumber} · ${step.name.toUpperCase()}`,
-    inWords(stateOf(run, step, dispositions)),
+    inWords(stateOf(run, step, place.snapshot)),
     shownShotTime(run) || (isShot && 'date not entered'),
     distanceM ? withChosenUnits(`${distanceM} m`, units) : isShot && 'distance not entered',
   ];

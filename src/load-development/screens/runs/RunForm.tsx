@@ -6,6 +6,7 @@ import { SOMETHING_ELSE } from '../../../records/charges/held-instead';
 import { Form, type FormTextsAccess, useStoredForm } from '../../../ui/form/Form';
 import { usePaneShown } from '../../../ui/PersistentRecordPane';
 import { useEvent } from '../../../ui/use-event';
+import { isOnlyNameOf } from '../../model/evidence/remarks';
 import type { DevelopmentStep } from '../../model/records/plan-types';
 import { isUnsaved, overtakenFields, toSettle, unconfirmedText, withEntries } from '../../run-editor/draft';
 import { type EditorField, fieldDoubt, keysInOrder, savedFields } from '../../run-editor/fields';
@@ -67,7 +68,8 @@ export function RunForm({ editor, place, step }: RunFormProps) {
       problemOf: (field) => field.problemIn(now()),
       before: ({ key, load }) => now().draft.entries[key]?.over ?? load(now()),
       judge: (field, text) => fieldDoubt(field, now(), wordsDoubt, text),
-      countedAt({ key }) {
+      countedAt({ key, load }) {
+        if (isOnlyNameOf(step, load(now()))) return undefined;
         const counted = countedBesideNotes(planned, now(), key);
         const leads = () => void sayOf(counted!.pointIds);
         return (

@@ -1,6 +1,7 @@
 import { startServerWithOwner } from '../../../../local-server/testing';
 import { createDefaultSettings } from '../../../document/settings';
 import { createDevelopmentSafetyAcknowledgement } from '../../model/plans/safety-notice';
+import type { DevelopmentStep } from '../../model/records/plan-types';
 import type { DevelopmentRun } from '../../model/records/run-types';
 import { ladder, projectile, publishedLimits, rifle } from '../../model/testing/plan-fixture';
 import { BLANK_DRAFT } from '../../run-editor/draft';
@@ -103,7 +104,7 @@ async function ownerAt(server: Awaited<ReturnType<typeof startServerWithOwner>>)
 export type OwnerPhone = Awaited<ReturnType<typeof ownerAt>>;
 
 /** Two phones of one owner in step over a plan that may be loaded, and, unless it is left out, one run. */
-export async function openOwnerPair({ isWithRun = true } = {}) {
+export async function openOwnerPair({ isWithRun = true, moreSteps = [] as DevelopmentStep[] } = {}) {
   const server = await startServerWithOwner();
   const [here, there] = [await ownerAt(server), await ownerAt(server)];
   const { does, workbench } = here;
@@ -111,7 +112,7 @@ export async function openOwnerPair({ isWithRun = true } = {}) {
   const acknowledgement = createDevelopmentSafetyAcknowledgement({ profile: here.records().profiles[0]! });
   await does.acceptSafetyNotice(acknowledgement);
   const step = ladder(['41', '41.5', '42'], { analysisRule: TEMPLATE_RULES.groups });
-  await does.createPlan('Find the charge', { steps: [step] });
+  await does.createPlan('Find the charge', { steps: [step, ...moreSteps] });
   const { fixedRecipe, safetyEnvelope } = requirePlace('plan', workbench.place()).revision;
   const ready = {
     fixedRecipe: { ...fixedRecipe, powderName: 'N 150', primer: 'Large 210' },

@@ -20,18 +20,20 @@ import type { DevelopmentPlan, DevelopmentRevision } from '../../model/records/p
 import type { DevelopmentQuantity } from '../../model/values/quantity';
 import { carriedOver, isPending, type RevisionContent } from '../../plan-editor/editing-state';
 import { SOURCE } from '../../plan-editor/fields';
+import type { Edit } from '../../plan-editor/inputs';
 import { MAXIMUM_ENTERED_FOR } from '../../plan-editor/inputs';
 import { limitsQuestion } from '../../plan-editor/limits-question';
 import { NotSaved } from '../../plan-editor/not-saved';
 import { createPlanEditor, type PlanEditor } from '../../plan-editor/plan-editor';
 import { pointKey } from '../../plan-editor/points';
 import { maximaEnteredFor } from '../../plan-editor/powder-places';
-import { addConfirmation, confirmationOf } from '../../plan-editor/steps';
+import { addConfirmation, confirmationOf, setApart } from '../../plan-editor/steps';
 import { typedAgain } from '../../plan-editor/typed-again';
 import { fieldWith, maximumKey } from '../../plan-editor/way-through-fields';
 import type { PlanEditorDraft, PlanEditorState } from '../../store/plan-commits/plan-editor-draft';
 import { asInCabinet } from '../../workflow/barrels';
 import { otherChargeQuestion } from '../../workflow/chosen-rounds';
+import { endedTestsQuestion } from '../../workflow/ended-tests';
 import { jarOfPlan } from '../../workflow/jar-of-plan';
 import { heldByNow } from '../../workflow/limits';
 import { limitsInDoubt } from '../../workflow/looked-up';
@@ -183,6 +185,24 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
     documents.update(withConfirmed(keeps));
   }
 
+  /** Shots that would count no more go on to do so, where their owner has the new points in another step. */
+  const settleShots = (revision: DevelopmentRevision, content: RevisionContent) =>
+    new Promise<Edit | null>((answer) => {
+      const asItIs: Edit = (state) => state;
+      const asked = endedTestsQuestion(revision, content, workbench.getState().snapshot);
+      if (!asked) return answer(asItIs);
+      const { question, apart } = asked;
+      const setAllApart: Edit = (state) =>
+        apart.reduce((before, { stepId, pointIds }) => setApart(stepId, pointIds)(before), state);
+      const another = question.another && { ...question.another, onPress: () => answer(setAllApart) };
+      ask(
+        dialogs,
+        { ...question, another },
+        () => answer(asItIs),
+        () => answer(null),
+      );
+    });
+
   function opened(plan: DevelopmentPlan, revision: DevelopmentRevision, restored: PlanEditorDraft | null) {
     const { editor: before } = store.getState();
     const handed = before?.revision.id === revision.parentRevisionId ? before.handedOver() : null;
@@ -219,6 +239,7 @@ export function createPlanEditors({ workbench, dialogs, documents, warned }: Pla
           }
         },
         ask: (question) => isConfirmed(dialogs, question),
+        settleShots: (content) => settleShots(revision, content),
         async commit(content, reason, draft) {
           const lookedUp = await lookedUpFor(plan, revision, content, draft.state);
           await settleNames(plan, content);

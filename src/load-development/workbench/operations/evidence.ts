@@ -1,10 +1,11 @@
 import { packOfRun } from '../../documents/targets/pack-manifest';
 import { applyReviewedDevelopmentIntake } from '../../intake/apply';
-import type { ControlledIntake, IntakeRow } from '../../intake/controlled-intake';
 import { isAccepted } from '../../intake/review';
+import { settledOfIntake } from '../../intake/rounds-in-runs';
 import { createDevelopmentEvidenceEnvelope } from '../../model/evidence/envelope';
 import { takenBackShots } from '../../model/evidence/taken-back';
 import type { EvidenceEnvelope } from '../../model/records/evidence-types';
+import type { ControlledIntake, IntakeRow } from '../../model/records/intake-types';
 import { isOfRun } from '../../model/records/run-scope';
 import { updateDevelopmentPointResult } from '../../model/runs/runs';
 import { timeAfter } from '../../model/values/newest';
@@ -22,6 +23,7 @@ export const EVIDENCE_OPERATIONS = {
     const applied = applyReviewedDevelopmentIntake(run, intake, {
       targetPacks,
       takenBack: takenBackShots(snapshot.dispositions),
+      settled: settledOfIntake(intake, snapshot),
     });
     if (applied === run) return {};
     const evidence = createDevelopmentEvidenceEnvelope({

@@ -283,14 +283,23 @@ export const RUN_OPERATIONS = {
     );
     return { keep: kept('dispositions', ...said) };
   }),
-  /** All that the run has of one file, wherever it went. */
-  takeBackImport: inRun('Take imported shots back', (place, importId: string) => {
-    const run = withoutRows(place.run, importId, takenBackShots(place.snapshot.dispositions));
-    const isOfImport = ({ velocitySourceReference }: DevelopmentShot) =>
-      sourceOf(velocitySourceReference) === importId;
-    const { keep = run === place.run ? [] : kept('runs', run) } = moved({ ...place, run }, isOfImport, null);
-    return { keep };
-  }),
+  /** All that the run has of these files, wherever it went. */
+  takeBackImport: inRun(
+    'Take imported shots back',
+    (place, importId: string, others: readonly string[] = []) => {
+      const importIds = [importId, ...others];
+      const takenBack = takenBackShots(place.snapshot.dispositions);
+      const run = importIds.reduce((left, id) => withoutRows(left, id, takenBack), place.run);
+      const isOfImport = ({ velocitySourceReference }: DevelopmentShot) =>
+        importIds.includes(sourceOf(velocitySourceReference));
+      const { keep = run === place.run ? [] : kept('runs', run) } = moved(
+        { ...place, run },
+        isOfImport,
+        null,
+      );
+      return { keep };
+    },
+  ),
   recordDisposition: inRun('Save disposition', ({ run, snapshot }, choice: DispositionChoice) => {
     const timing = choice.reason === 'called_shooter_error' ? 'called_at_shot' : 'after_review';
     const now = timeAfter(snapshot.dispositions.filter(({ targetId }) => targetId === choice.targetId));

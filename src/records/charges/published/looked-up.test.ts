@@ -512,7 +512,7 @@ test('nobody is asked whether a powder is another one than itself by its former 
 });
 
 test('whoever has said that a powder has two names is asked neither whether it is itself nor what they said of the other name', () => {
-  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Kalles burk' });
   const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
   const can = partOf(other, 'a', 'powder');
   const { keeps } = renamedPart(other, can, 'Velor 7')!.byBothNames!;
@@ -528,9 +528,13 @@ test.each([
   // Two keys may have changed places.
   ['Norrsken 104', 'Norrsken 140', true],
 ])(
-  'whether two powders are two isn’t asked where the book gives each its own maximum: %s, %s',
+  'whether two powders are two isn’t asked where books or plans give each its own maximum: %s, %s',
   (lower, higher, isAsked) => {
     const all = shelf({ id: 'a', powder: higher }, { id: 'b', powder: lower });
+    for (const say of [entered, withPlan]) {
+      const both = withPlan(say(all, 'a', 40.5), 'b', 39);
+      expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
+    }
     const both = entered(entered(all, 'a', 40.5), 'b', 39);
     expect(questionAt(both, 'a') !== undefined).toBe(isAsked);
     const oneAlone = entered(all, 'b', 39);
@@ -539,7 +543,7 @@ test.each([
 );
 
 test('a powder that its owner calls by a nickname from now on keeps its maximum, and what was said of it: no book has that name', () => {
-  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Larkel 9' });
+  const all = shelf({ id: 'a', powder: 'Tarrok 15' }, { id: 'b', powder: 'Kalles burk' });
   const other = told(withPlan(entered(all, 'a', 39.5), 'b', 39), 'a', 'YES, ANOTHER POWDER');
   const can = partOf(other, 'a', 'powder');
   const { keeps = [], byBothNames } = renamedPart(other, can, 'Kalles röda')!;

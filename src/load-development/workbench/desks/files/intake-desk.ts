@@ -11,21 +11,21 @@ import type { UnsavedForms } from '../../../../core/unsaved-forms';
 import type { DocumentPicker, PickedDocument } from '../../../../platform/document-picker';
 import type { Files } from '../../../../platform/files';
 import { safeFileName } from '../../../../shared/file-name';
-import { isRecord, listOf, membersOf } from '../../../../shared/stored-values';
+import { listOf, membersOf } from '../../../../shared/stored-values';
 import { byKey, type TypedText, type TypedTexts, withTyped } from '../../../../ui/form/typed-texts';
 import { SUPPORTING_ATTACHMENT_MAX_BYTES } from '../../../capture/attachments';
-import type { ControlledIntake, IntakeRow } from '../../../intake/controlled-intake';
 import type { IntakeField } from '../../../intake/fields';
 import { createBuiltInDevelopmentIntakeProposal, INTAKE_LIMIT_BYTES } from '../../../intake/range-file';
 import {
   appendManualDevelopmentIntakeRow,
-  isAccepted,
-  isInRun,
   moveIntakeRow,
   reviewDevelopmentIntakeRow,
+  rowsToApply,
 } from '../../../intake/review';
+import { settledOfIntake } from '../../../intake/rounds-in-runs';
+import { intakeIn } from '../../../model/evidence/intake-in';
 import { runWithout, takenBackShots } from '../../../model/evidence/taken-back';
-import type { EvidenceEnvelope } from '../../../model/records/evidence-types';
+import type { ControlledIntake, IntakeRow } from '../../../model/records/intake-types';
 import type { DevelopmentRun } from '../../../model/records/run-types';
 import { newest } from '../../../model/values/newest';
 import { otherPowderAt } from '../../../workflow/loaded-boxes';
@@ -66,16 +66,6 @@ const REPLACE: Question = {
   cancel: 'KEEP THE OPEN ONE',
   isDestructive: true,
 };
-
-/** The range record that a piece of evidence keeps; null for any other evidence. */
-export function intakeIn({ kind, payload }: EvidenceEnvelope): ControlledIntake | null {
-  const isIntake = kind === 'controlled_form' && Array.isArray(payload.rows) && isRecord(payload.parser);
-  return isIntake ? (payload as unknown as ControlledIntake) : null;
-}
-
-/** What waits for the button that applies it. */
-export const rowsToApply = (intake: ControlledIntake, run: DevelopmentRun): IntakeRow[] =>
-  intake.rows.filter((row) => isAccepted(row) && !isInRun(run, intake, row));
 
 interface IntakeDeskPorts extends PickedFilePorts, FitPhotoPorts, PhotographedTargetPorts {
   /** Keeps the review when the app ends before it is applied. */
@@ -150,11 +140,15 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
     return runWithout(run, takenBackShots(snapshot.dispositions));
   }
 
+  /** Another phone, or the other way in, may have brought its rounds meanwhile. */
+  const waitingIn = (intake: ControlledIntake): readonly IntakeRow[] =>
+    rowsToApply(intake, openRun(), settledOfIntake(intake, workbench.getState().snapshot));
+
   /** False when the owner, or another run by now, wants the record that is open. */
   async function open(next: ControlledIntake): Promise<boolean> {
     const { intake, typed } = getState();
     const isSame = intake?.id === next.id;
-    const isWaiting = intake !== null && !isSame && rowsToApply(intake, openRun()).length > 0;
+    const isWaiting = intake !== null && !isSame && waitingIn(intake).length > 0;
     const isWanted = !isWaiting || (await isConfirmed(dialogs, REPLACE));
     if (!isWanted || next.runId !== getState().runId) {
       await dropPickedCopy({ files }, next.sourceUri);
@@ -222,7 +216,7 @@ export function createIntakeDesk(ports: IntakeDeskPorts) {
     /** The source is kept first: no value stands in the run without what it was read from. */
     async apply(): Promise<string> {
       const { intake } = getState();
-      const count = intake ? rowsToApply(intake, openRun()).length : 0;
+      const count = intake ? waitingIn(intake).length : 0;
       if (!intake || count === 0) return '';
       const content = await readPickedFile({ files, sha256 }, intake.sourceUri).catch(() => null);
       if (!content || content.sha256 !== intake.sourceSha256) {

@@ -95,6 +95,22 @@ test('results name the charges that are above the published maximum by now', asy
   expect(pages).toContain('41.5 gr · ABOVE THE PUBLISHED 41.2 gr');
 });
 
+test('a ladder on paper that has other charges between the same ends by now is told with each of them', async () => {
+  const { workbench, outputs, place } = await openResults();
+  await outputs.plan.share(place());
+  const { revision } = place();
+  workbench.goTo(planRoute(revision));
+  const [first, second, ...others] = revision.steps[0]!.testPoints;
+  const finer = { ...second!, value: '41.2', quantity: charge('41.2') };
+  const steps = revision.steps.map((step, i) =>
+    i === 0 ? { ...step, testPoints: [first!, finer, ...others] } : step,
+  );
+  await workbench.do.commitRevision({ steps }, 'Finer');
+  expect(oldSheets(place())[0]!.text).toMatch(
+    / says 41 gr, 41\.5 gr and 42 gr, and by now it is 41 gr, 41\.2 gr and 42 gr\.$/,
+  );
+});
+
 test('whoever has a plan on paper is told which charges count by now, until that is thrown away', async () => {
   const { workbench, outputs, place, keep } = await openResults();
   const sheets = () => oldSheets(place());

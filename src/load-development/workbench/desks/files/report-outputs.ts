@@ -28,6 +28,7 @@ import { withPowderByNow } from '../../../model/plans/powder';
 import { joinedWarnings } from '../../../model/plans/round-charge';
 import type { DevelopmentAiAudit } from '../../../model/records/outcome-types';
 import type { DevelopmentRevision } from '../../../model/records/plan-types';
+import { asLoaded } from '../../../model/runs/reload-batches';
 import { createDevelopmentId } from '../../../model/values/ids';
 import { newest } from '../../../model/values/newest';
 import { lowerMaxima } from '../../../workflow/limits';
@@ -59,7 +60,9 @@ function recordsAt(place: PlanPlace): RevisionRecords & { aiAudits: DevelopmentA
   const analyses = counted.analyses
     .filter((analysis) => !overtaken.includes(analysis))
     .map((analysis) => withBarrelTold(analysis, snapshot));
-  const runs = runsByName(counted.runs, snapshot, revision);
+  const runs = runsByName(counted.runs, snapshot, revision).map((run) =>
+    asLoaded(run, snapshot.developmentBatches),
+  );
   const runIds = new Set(runs.map(({ id }) => id));
   const warnings = saidOfCharges(place);
   const roundNotes = Object.fromEntries(

@@ -4,24 +4,23 @@ import { listed } from '../../../shared/words';
 import { LdButton } from '../../../ui/strong/LdButton';
 import { LdNotice } from '../../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../../ui/strong/styles';
-import { typedTwice } from '../../run-editor/typed-twice';
+import { countedTwice } from '../../run-editor/counted-twice';
 import type { Places } from '../../workbench/place';
 import { useIsLocked, useWorkbench } from '../bench-context';
 import { useChosenUnits } from '../chosen-units';
 
 /** Asks about shots that stand in the run twice, because two phones were told of them. */
-export function TypedTwiceNotice({ place: { run, snapshot } }: { place: Places['run'] }) {
+export function CountedTwiceNotice({ place: { run, snapshot } }: { place: Places['run'] }) {
   const { do: bench } = useWorkbench();
   const isLocked = useIsLocked();
   const units = useChosenUnits();
-  return typedTwice(run, snapshot.dispositions).map(({ place, again, isInFile }) => {
+  return countedTwice(run, snapshot).map(({ place, again, how }) => {
     const ids = again.map(({ id }) => id);
     const velocities = listed(again.map(({ velocityFps }) => measuredVelocityText(velocityFps!, units)));
     const isOne = again.length === 1;
-    const how = isInFile ? 'typed, and came in the chronograph’s file, too' : 'typed on two phones';
     const told = `Point ${place}: ${velocities} ${isOne ? 'was' : 'were'} ${how}. ${isOne ? 'It counts' : 'They count'} twice. Fired once?`;
     return (
-      <View key={place} style={{ gap: 8 }}>
+      <View key={`${place} ${how}`} style={{ gap: 8 }}>
         <LdNotice warning>{told}</LdNotice>
         <View style={common.row}>
           <LdButton
