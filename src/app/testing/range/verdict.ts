@@ -2,6 +2,7 @@ import { RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { crosswindLiftRad } from '../../../ballistics/crosswind-lift';
 import { misjudgedWindRad } from '../../../ballistics/misjudged-wind';
 import { isNoGroup } from '../../../calibration/shots/learned/told-miss';
+import { velocityGap } from '../../../records/velocity/measured-velocity';
 import { temperatureText } from '../../../shared/units';
 import { dialledByResults } from '../../../solution/beside-clicks';
 import { firingContext } from '../../../solution/firing-context';
@@ -85,6 +86,8 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     wind: Math.max(misjudgedWindRad(page.solution), leastOf(telling.map(({ openWindRad }) => openWindRad))),
   };
   const isBetween = Math.min(...seenM) <= distanceM && distanceM <= Math.max(...seenM);
+  const isFlightOpen =
+    page.zero?.state === 'unknown' && velocityGap(page.load, page.document, page.rifle) !== undefined;
   for (const turret of TURRETS) {
     const offMoa = page.offMoa(turret, neededRad[turret]) - openRad[turret] / RADIANS_PER_MOA;
     const misses = page.missesOf(turret);
@@ -98,11 +101,12 @@ export function untruthOf(page: Page, known: Known): string | undefined {
     const isReckoned = misses.some(({ neededClicks }) => neededClicks);
     const solvedOffMoa =
       Math.abs(page.solvedClicks(turret) * page.clickRad - neededRad[turret]) / RADIANS_PER_MOA;
-    // Groups no farther than half way don't tell a wrong velocity from a wrong drag: what follows from them has to help, and no more.
-    const isHelp =
-      seenM.length > 0 &&
-      distanceM >= 2 * Math.max(...seenM) &&
-      page.offMoa(turret, neededRad[turret]) < solvedOffMoa;
+    // Groups no farther than half way don't tell a wrong velocity from a wrong drag, and those farther away none from a zero that nobody knows:
+    // what follows from them has to help, and no more.
+    const isBeyondTelling =
+      (seenM.length > 0 && distanceM >= 2 * Math.max(...seenM)) ||
+      (isFlightOpen && distanceM < Math.min(...telling.map((each) => each.distanceM)));
+    const isHelp = isBeyondTelling && page.offMoa(turret, neededRad[turret]) < solvedOffMoa;
     const untruth =
       (isSeen && !isVague && offMoa > TOLERATED_MOA && 'What was seen there is forgotten') ||
       (isBetween && isSilent && offMoa > RECKONED_MOA && 'Nothing is said') ||

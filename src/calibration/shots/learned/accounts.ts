@@ -23,6 +23,14 @@ export interface FormerScope {
   smallerBy: readonly number[];
 }
 
+/** What of a load’s flight nobody knows for sure. */
+export interface OpenFlight {
+  /** Its coefficient was found beside other values, and nobody has called it right since. */
+  isDragInDoubt: boolean;
+  /** Nobody has measured its velocity with this barrel: a box tells that of a long one on a warm day. */
+  isVelocityOpen: boolean;
+}
+
 /** What was shot between two zeroings, the latest group first. */
 export interface SeenZero {
   /** The load was seen to hit there. */
@@ -36,8 +44,6 @@ export interface SeenZero {
 
 /** The scope was moved without a word. */
 export const IS_MOVED = 2.2 ** 2;
-/** Nobody has zeroed the scope, or it is far off all the same. */
-const IS_NOT_ZEROED = 1.5 ** 2;
 /** The scope comes from another rifle. */
 const IS_OF_OTHER = 4 ** 2;
 /** The velocity is quite another one. */
@@ -185,6 +191,10 @@ interface LikelyZero extends FormerZero {
   former: FormerZero;
 }
 
+/** A velocity that nobody has measured explains a far miss as well as a scope that is far off does. */
+const UNSEEN: FormerZero = { zeroRad: UNSEEN_ZERO_RAD, oddness: 0 };
+const IS_NOT_ZEROED = 1.5 ** 2;
+
 const UNKNOWN_BEFORE: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_MOVED };
 
 /** A scope that was knocked since it was seen to hit may have been knocked more than once. */
@@ -194,10 +204,9 @@ const zerosBefore = (former: FormerZero): LikelyZero[] => [
 ];
 
 /** One that is off though the load was seen to hit there was moved since: until then, it did hit. */
-function zerosOf({ isSure }: SeenZero): LikelyZero[] {
+function zerosOf({ isSure }: SeenZero, isVelocityOpen: boolean): LikelyZero[] {
   const sure: FormerZero = { zeroRad: SURE_ZERO_RAD, oddness: 0 };
-  const unseen: FormerZero = { zeroRad: UNSEEN_ZERO_RAD, oddness: 0 };
-  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: IS_NOT_ZEROED };
+  const open: FormerZero = { zeroRad: OPEN_ZERO_RAD, oddness: 0 };
   const ofOther: FormerZero = { zeroRad: ANY_ZERO_RAD, oddness: IS_OF_OTHER };
   return isSure
     ? [
@@ -206,8 +215,8 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
         { ...ofOther, former: sure },
       ]
     : [
-        { ...unseen, former: UNKNOWN_BEFORE },
-        { ...open, former: UNKNOWN_BEFORE },
+        ...(isVelocityOpen ? [{ ...UNSEEN, former: UNKNOWN_BEFORE }] : []),
+        { ...open, oddness: isVelocityOpen ? IS_NOT_ZEROED : 0, former: UNKNOWN_BEFORE },
         { ...ofOther, former: open },
       ];
 }
@@ -215,9 +224,9 @@ function zerosOf({ isSure }: SeenZero): LikelyZero[] {
 /** How the results of these zeros, the latest first, may have come about: the least odd way first. */
 export function accountsOf(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
-  isDragInDoubt: boolean,
+  { isDragInDoubt, isVelocityOpen }: OpenFlight,
 ): readonly [Account, ...Account[]] {
-  const first = zerosOf(now).flatMap(({ zeroRad, oddness, former }) =>
+  const first = zerosOf(now, isVelocityOpen).flatMap(({ zeroRad, oddness, former }) =>
     VELOCITIES.map(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
@@ -241,7 +250,9 @@ export function accountsOf(
       const before = isNext ? known.flatMap((account) => beforeScope(account, formerScope)) : known;
       return explained(
         zero.groups,
-        zerosOf(zero).flatMap((likely) => before.map((account) => beforeMove(account, likely))),
+        zerosOf(zero, isVelocityOpen).flatMap((likely) =>
+          before.map((account) => beforeMove(account, likely)),
+        ),
         // A shot or two from a former zero outweigh no group of now.
         groupCountOf([now, zero]),
       );

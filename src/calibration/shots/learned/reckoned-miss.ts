@@ -1,4 +1,4 @@
-import { type Account, accountsOf, HARDLY_ODDER, type SeenZero } from './accounts';
+import { type Account, accountsOf, HARDLY_ODDER, type OpenFlight, type SeenZero } from './accounts';
 import {
   type Belief,
   expected,
@@ -34,14 +34,6 @@ function likeliest(
   const least = unmoved && unmoved.oddness <= inOrder[0].oddness + HARDLY_ODDER ? unmoved : inOrder[0];
   const ofClicks = !least.hadOtherClicks && inOrder.find(({ hadOtherClicks }) => hadOtherClicks);
   return ofClicks && ofClicks.oddness <= least.oddness + HARDLY_ODDER ? [least, ofClicks] : [least];
-}
-
-/** What of a load’s flight nobody knows for sure. */
-export interface OpenFlight {
-  /** Its coefficient was found beside other values, and nobody has called it right since. */
-  isDragInDoubt: boolean;
-  /** Nobody has measured its velocity with this barrel: a box tells that of a long one on a warm day. */
-  isVelocityOpen: boolean;
 }
 
 /** An angle, and how far off it may be by chance. */
@@ -152,7 +144,7 @@ function warmthOf(groups: readonly SeenMiss[]): number {
 export function reckonedMiss(
   zeros: readonly [SeenZero, ...SeenZero[]],
   next: Place,
-  { isDragInDoubt, isVelocityOpen }: OpenFlight = { isDragInDoubt: false, isVelocityOpen: false },
+  openFlight: OpenFlight = { isDragInDoubt: false, isVelocityOpen: false },
 ): Reckoned {
   const groupsC = warmthOf(zeros.flatMap(({ groups }) => groups));
   const beside = <Seen extends Place>(place: Seen): Seen => ({ ...place, warmerC: place.warmerC - groupsC });
@@ -160,11 +152,11 @@ export function reckonedMiss(
   const [now, ...formerZeros] = zeros.map(
     (zero): SeenZero => ({ ...zero, groups: zero.groups.map(beside) }),
   ) as [SeenZero, ...SeenZero[]];
-  const accounts = accountsOf([now, ...formerZeros], isDragInDoubt);
+  const accounts = accountsOf([now, ...formerZeros], openFlight);
   const likely = likeliest(accounts, now.groups);
   const isLastHeard = ({ tells }: Account) => tells[0] !== null;
   const otherwise = isLastHeard(likely[0]) ? undefined : accounts.find(isLastHeard);
-  const ofOtherVelocity = isVelocityOpen
+  const ofOtherVelocity = openFlight.isVelocityOpen
     ? accounts.find(({ isOfWrongVelocity }) => isOfWrongVelocity)
     : undefined;
   const { belief, tells } = likely[0];
