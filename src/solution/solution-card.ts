@@ -8,8 +8,7 @@ import { isRecord } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
-import { correctionsOf } from './beside-clicks';
-import { type DialTexts, untypedDial } from './dial-choices';
+import type { DialTexts } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
 import type { SaidOfShot } from './record-used-solution';
 import { createRoundsBeingShot } from './rounds-being-shot';
@@ -18,8 +17,8 @@ import { likelySheet } from './sheet-being-shot';
 /** What was opened and typed on the card of one solution. */
 interface CardState extends SaidOfShot {
   details: boolean;
-  /** Null until the shooter corrects what the solution says. */
-  dial: DialTexts | null;
+  /** What of the dial was typed. Null until the shooter corrects what stands there. */
+  dial: Partial<DialTexts> | null;
   /** The shooter said which sheet hangs on the frame. */
   isSheetNamed: boolean;
   solutionAt?: string;
@@ -31,7 +30,7 @@ const AS_CALCULATED: CardState = { details: false, dial: null, isSheetNamed: fal
 const TYPED_DIAL = 'actual dial';
 
 const isDial = (kept: unknown): boolean =>
-  isRecord(kept) && typeof kept.elevation === 'string' && typeof kept.wind === 'string';
+  isRecord(kept) && Object.values(kept).every((text) => typeof text === 'string');
 
 const isTypedCard = (kept: unknown): kept is CardState =>
   isRecord(kept) && (isDial(kept.dial) || (kept.dial === null && typeof kept.shotOn === 'string'));
@@ -68,7 +67,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     if (state.solutionAt === solutionAt) return state;
     const kept = unsaved.read(TYPED_DIAL);
     if (isTypedCard(kept) && kept.solutionAt === solutionAt) return kept;
-    const { shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
+    const { dial, shotOn, saidOfDay, solutionAt: saidAt = '' } = state;
     if (shotOn === undefined || !isSameShot(saidBeside, lastSolution)) return AS_CALCULATED;
     // Whoever calculates with the weather of an earlier day still means that day, until a shot is recorded.
     const isRecorded = calibration.shotEvents.some(
@@ -77,7 +76,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     if (isRecorded) return AS_CALCULATED;
     if (goingOn.shotOn !== shotOn || goingOn.solutionAt !== solutionAt) {
       const said = withAirTyped(document, saidOfDay, saidAt);
-      goingOn = { ...AS_CALCULATED, shotOn, saidOfDay: said, solutionAt };
+      goingOn = { ...AS_CALCULATED, dial, shotOn, saidOfDay: said, solutionAt };
     }
     return goingOn;
   }
@@ -92,13 +91,6 @@ export function createSolutionCard({ documents, subject }: Core) {
     const { details, isSheetNamed, ...typed } = next;
     const isTyped = typed.dial !== null || typed.shotOn !== undefined;
     unsaved.remember(TYPED_DIAL, isTyped ? { ...AS_CALCULATED, ...typed } : null);
-  }
-
-  function dialNow(): DialTexts {
-    const document = documents.latest();
-    const { lastSolution } = document;
-    const untyped = lastSolution && untypedDial(lastSolution, correctionsOf(document, lastSolution));
-    return cardNow(document).dial ?? untyped ?? { elevation: '', wind: '' };
   }
 
   /** Null where none that was printed hangs at the solution's distance. */
@@ -124,7 +116,7 @@ export function createSolutionCard({ documents, subject }: Core) {
     cardNow,
     isDialOpen,
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
-    enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
+    enterDial: (change: Partial<DialTexts>) => changeCard(({ dial }) => ({ dial: { ...dial, ...change } })),
     /** The box that was chosen for this shot already stays, if it was there on that day. */
     beginEarlierDay(): void {
       const document = documents.latest();

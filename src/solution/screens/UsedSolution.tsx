@@ -38,6 +38,7 @@ import {
   type DialTexts,
   dialChoices,
   dialNote,
+  dialOfEarlierDay,
   dialProblem,
   dialsByResults,
   eachDialOnce,
@@ -96,33 +97,38 @@ function earlierDay(shotOn: string): string | undefined {
   return day && day < localDateOnly() && !dateDoubt(shotOn) ? day : undefined;
 }
 
+const NONE = [] as const;
+
 /** Asks for the dial that was really set. */
 function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const solution = useSolutionThatDay(calculated);
   const { recordUsedSolution } = useSubject(createSolution);
   const { enterDial, beginEarlierDay } = useSubject(createSolutionCard);
-  const corrections = useDocument((document) => correctionsOf(document, solution));
-  const untyped = untypedDial(solution, corrections);
   const { dial: typedDial, shotOn } = useCard();
-  const dial = typedDial ?? untyped;
-  const misses = useDocument((document) => learnedMisses(document, solution));
+  const isOfToday = shotOn === undefined;
+  const corrections = useDocument((document) => (isOfToday ? correctionsOf(document, solution) : NONE));
+  const untyped = isOfToday ? untypedDial(solution, corrections) : dialOfEarlierDay(solution);
+  const dial = { ...untyped, ...typedDial };
+  const misses = useDocument((document) => (isOfToday ? learnedMisses(document, solution) : NONE));
   const ofCard = dialChoices(solution, corrections, dial);
   const choices = eachDialOnce([...ofCard, ...dialsByResults(solution, corrections, misses, dial)]);
   const isOpen = choices.length > 1;
   // Whoever followed their results has dialled others than those that stand in the fields.
-  const isNamed = ({ elevation, wind }: DialTexts) =>
-    isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
+  const isOther = !isOfToday || misses.some(({ neededClicks }) => neededClicks);
+  const isNamed = ({ elevation, wind }: DialTexts) => isOpen || (isOther && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
   const day = earlierDay(shotOn ?? '');
   const boxNow = useBoxBeingShot();
-  const box = shotOn === undefined ? boxNow : undefined;
+  const box = isOfToday ? boxNow : undefined;
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
   return (
     <>
       <Text style={textStyles.smallMutedOnDark}>
-        {isOpen
-          ? 'Press the dial that you really set, before moving to another target, or type another one.'
-          : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
+        {!isOfToday
+          ? 'Enter what was dialled that day, and 0 for a turret that was left at its zero.'
+          : isOpen
+            ? 'Press the dial that you really set, before moving to another target, or type another one.'
+            : 'Enter the actual initial turret dials, then preserve this exact calculation before moving to another target.'}{' '}
         Positive elevation is UP; positive wind is RIGHT.
       </Text>
       {DIAL_FIELDS.map((field) => {
@@ -155,7 +161,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
           </View>
         );
       })}
-      {shotOn === undefined ? (
+      {isOfToday ? (
         <>
           {missedRow !== '' && <Text style={cardStyles.warning}>{missedRow}</Text>}
           <RoundsBeingShot />
@@ -182,7 +188,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
           onStrong
         />
       ))}
-      {shotOn === undefined && (
+      {isOfToday && (
         <Button label="SHOT ON AN EARLIER DAY" onPress={beginEarlierDay} onStrong variant="secondary" />
       )}
     </>
