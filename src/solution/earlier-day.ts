@@ -1,4 +1,9 @@
-import { createDefaultEnvironmentProvenance, unmeasured } from '../ballistics/environment/provenance';
+import {
+  asEnteredFor,
+  createDefaultEnvironmentProvenance,
+  type EnvironmentProvenance,
+  unmeasured,
+} from '../ballistics/environment/provenance';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
 import { timeOfEarlierShot } from '../calibration/ledger/ledger-time';
 import type { UsedSolutionSnapshot } from '../calibration/ledger/ledger-types';
@@ -149,6 +154,12 @@ const weatherText = ({ settings }: LocalData, { inputs: { environment } }: Balli
       .join(' · '),
     settings,
   );
+
+/** Where the conditions come from, once a shot of that day was recorded in them. */
+export const provenanceAfter = (document: LocalData, at: string, said: SaidOfDay): EnvironmentProvenance =>
+  weatherOf(document, at, said) === CALCULATED
+    ? asEnteredFor(document.environmentProvenance, at)
+    : document.environmentProvenance;
 
 /** What nobody knows of the air and wind of that day. */
 export const unmeasuredThatDay = (document: LocalData, at: string, said: SaidOfDay) =>

@@ -37,6 +37,7 @@ import { shotLine } from '../targets/photos/review-texts';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
 import { sidedTextOf } from '../ui/form/sides';
+import { conditionNotices } from './condition-notices';
 import { untypedDial } from './dial-choices';
 import { factsOfDay, roundsFact, type SaidOfDay } from './earlier-day';
 import { firingContext } from './firing-context';
@@ -509,6 +510,19 @@ test('the weather that stands there is of an earlier day only where its shooter 
   expect(last.map(({ snapshot }) => snapshot.unmeasured?.examples)).toEqual([[], all]);
   const [first] = range.latest().calibration.shotEvents.slice(1);
   expect(shotCard(first!, range.latest().settings).lines).toContain('The weather of that day is not known.');
+});
+
+test('the weather of an earlier day is told as that of then, until that of now is entered', () => {
+  const range = atTheRange();
+  const notices = () => conditionNotices(range.latest()).map(({ text }) => text);
+  const weather = { ...AIR, windSpeedKmh: 10, windFromClock: 3 };
+  range.enter(weather);
+  range.fire(450, undefined, '12 October 2011');
+  expect(notices()).toEqual([]);
+  range.fire(450, undefined, '12 October 2011', { weather: 'calculated' });
+  expect(notices()).toEqual([expect.stringMatching(/^Still the weather of 12 October 2011: /)]);
+  range.enter(weather);
+  expect(notices()).toEqual([]);
 });
 
 const CHANGED_AT = '2026-05-01T10:00:00.000Z';

@@ -34,7 +34,7 @@ import { askedDial, correctionsOf, dialsBeside, isForLevelWind, solvedDial } fro
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
-import { pairThen, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
+import { pairThen, provenanceAfter, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
 import { settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
@@ -353,7 +353,11 @@ function firedSolution(
   if (fired.refusal) return fired;
   // Another shot follows this one.
   const [caution] = earlier || !load ? [] : cautionsAtHand(load, document, box?.id ?? null);
-  const next = { ...zeroed, calibration: fired.ledger, environmentProvenance };
+  const next = {
+    ...zeroed,
+    calibration: fired.ledger,
+    environmentProvenance: earlier ? provenanceAfter(document, usedAt, earlier.said) : environmentProvenance,
+  };
   const shot = fired.ledger.shotEvents.at(-1);
   const shotEventId = shot?.id ?? '';
   return {
