@@ -102,11 +102,13 @@ export function clickThatDay(document: LocalData, day: string): ClickThatDay | n
   if (isOfNow(former)) return null;
   const { remountedAt: changedAt = '' } = rifle;
   const ofDay = lastOfDay(calibration, at, (snapshot) => snapshot.rifle.id === rifle.id);
-  const known = ofDay?.actualInitialDial ?? sure;
+  const choices = [former, now].map(markedClickText);
+  const choiceOf = (click: Click | undefined) =>
+    click && choices.find((choice) => choice === markedClickText(click));
   return {
     ...{ changedAt, now, former, isShown: !!shown },
     mayBeOfNow: !!shown && shown.at < at && fieldTimeOf(rifle, 'scope') >= changedAt,
-    known: known && [former, now].map(markedClickText).find((click) => click === markedClickText(known)),
+    known: choiceOf(ofDay?.actualInitialDial) ?? choiceOf(sure),
   };
 }
 
@@ -118,6 +120,12 @@ export function hadScopeOfNow(document: LocalData, day: string, click: string | 
 
 export const clickChoices = ({ former, now }: ClickThatDay): Choice[] =>
   [former, now].map((click) => ({ value: markedClickText(click), label: clickTextOf(click) }));
+
+/** Between which sizes only the shooter can tell; none where it was surely as large as now. */
+export function clicksThatDay(document: LocalData, day: string): Choice[] {
+  const then = clickThatDay(document, day);
+  return then ? clickChoices(then) : [];
+}
 
 /** The rifle with the click that it had by then: whatever is typed for a shot of that day is in those. */
 export function withClickThatDay<Clicked extends Click>(

@@ -449,6 +449,22 @@ test.each<[record: string, formerMounted: FormerMounted[], said: string, offered
   expect(offered('2018-03-01')).toBe(click);
 });
 
+test('an old dial that fits clicks of another size is asked about, and kept in those', () => {
+  const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
+  const inMil = ({ elevationRadSigned }: BallisticSolution) => ({
+    elevation: `${Math.round(elevationRadSigned * 10_000)}`,
+    wind: '0',
+  });
+  range.fire(500, inMil, '2018-03-01');
+  expect(range.message()).toContain('In clicks of 0.1 MRAD, that is what the solution asks for.');
+  range.answer('CLICKS OF 0.1 MRAD');
+  expect(range.titles().at(-1)).toBe(SAVED);
+  expect(range.latest().calibration.shotEvents.at(-1)?.actualInitialDial.clickUnit).toBe('mil');
+  // Today's scope is in no doubt.
+  range.fire(500, inMil);
+  expect(range.message()).not.toContain('0.1 MRAD');
+});
+
 test('clicks of a scope that the record never knew are told in those of now', () => {
   const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
   range.shootZero('0');

@@ -36,7 +36,7 @@ import type { DialTexts } from './dial-choices';
 import { type DialDoubt, doubtDial, textOfDial } from './dial-doubt';
 import { pairThen, provenanceAfter, type SaidOfDay, solutionThatDay, unmeasuredThatDay } from './earlier-day';
 import { firingContext } from './firing-context';
-import { settleFormerClicks } from './former-clicks';
+import { clicksThatDay, type SettledDial, settleFormerClicks } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
 
@@ -100,14 +100,29 @@ export function recordUsedSolution(
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
   if (day && day !== localDateOnly()) {
-    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, ({ click, ...set }) => {
-      const earlier = { day, said: { ...said, click } };
-      const lastSolution = dialled && solutionThatDay(document, dialled, day, earlier.said);
-      settleDial(ports, { ...document, lastSolution }, set, (dial) =>
-        // Neither the plan nor the sheet of today has anything to do with it.
-        record(dial, { earlier, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
-      );
+    const inClicksOf = (click: string | undefined): LocalData => ({
+      ...document,
+      lastSolution: dialled && solutionThatDay(document, dialled, day, { ...said, click }),
     });
+    const settle = ({ click, ...set }: SettledDial): void => {
+      const fitting = clicksThatDay(document, day).find(
+        ({ value }) => value !== click && !doubtOf(inClicksOf(value), set),
+      );
+      settleDial(
+        ports,
+        inClicksOf(click),
+        set,
+        (dial) =>
+          // Neither the plan nor the sheet of today has anything to do with it.
+          record(
+            dial,
+            { earlier: { day, said: { ...said, click } }, isBesidePlan: true },
+            { ...ports, targetInUse: () => null },
+          ),
+        fitting && ofClicks(fitting.label, () => settle({ ...set, click: fitting.value })),
+      );
+    };
+    settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, settle);
     return;
   }
   const { calibratedLoad: load } = firingContext(document);
@@ -128,11 +143,24 @@ const textsOf = ({ elevationClicks, windClicks }: ActualDial): DialTexts => ({
   wind: `${windClicks}`,
 });
 
+/** What a doubtful dial more likely was. */
+interface Likelier {
+  button: DialogButton;
+  why?: string;
+}
+
+/** In clicks of this size, it is what the solution asks for. */
+const ofClicks = (size: string, onPress: () => void): Likelier => ({
+  button: { label: `CLICKS OF ${size}`, onPress },
+  why: `In clicks of ${size}, that is what the solution asks for. If the scope of that day had those, press CLICKS OF ${size}.`,
+});
+
 function settleDial(
   ports: UsedSolutionPorts,
   document: LocalData,
   dial: DialTexts,
   goOn: (dial: DialTexts) => void,
+  inOtherClicks?: Likelier,
 ): void {
   const doubt = doubtOf(document, dial);
   if (!doubt) {
@@ -140,22 +168,26 @@ function settleDial(
     return;
   }
   const { message, meant, held } = doubt;
+  // In clicks, the dial may show that the wind was held.
+  const ofMeant = meant && {
+    button: { label: textOfDial(meant), onPress: () => settleDial(ports, document, textsOf(meant), goOn) },
+  };
+  const likelier: Likelier | undefined = ofMeant ?? inOtherClicks;
   const buttons: DialogButton[] = [
     { label: 'CHANGE THE DIAL', look: 'cancel' },
     // Pressed out of habit, the main button must say nothing of a hold.
-    { label: 'KEEP AS ENTERED', look: meant ? 'destructive' : undefined, onPress: () => goOn(dial) },
+    { label: 'KEEP AS ENTERED', look: likelier && 'destructive', onPress: () => goOn(dial) },
   ];
-  if (held.length > 0 && held.length <= MOST_BUTTONS) {
+  if (!likelier && held.length > 0 && held.length <= MOST_BUTTONS) {
     buttons.push({ label: 'I HELD THE REST', onPress: () => settleHold(ports, held, goOn) });
   }
-  if (meant) {
-    // The phone offers the last one most. In clicks, the dial may show that the wind was held.
-    buttons.push({
-      label: textOfDial(meant),
-      onPress: () => settleDial(ports, document, textsOf(meant), goOn),
-    });
-  }
-  ports.dialogs.show({ title: 'Was this dialled?', message, buttons });
+  // The phone offers the last one most.
+  if (likelier) buttons.push(likelier.button);
+  ports.dialogs.show({
+    title: 'Was this dialled?',
+    message: [message, likelier?.why].filter(Boolean).join('\n\n'),
+    buttons,
+  });
 }
 
 /** Only the shooter knows which of the clicks on the card the hold was for. */
