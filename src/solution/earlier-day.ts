@@ -110,7 +110,7 @@ export function pairThen(
   };
 }
 
-const UNKNOWN = 'unknown';
+export const UNKNOWN = 'unknown';
 const CALCULATED = 'calculated';
 
 const isAirTypedSince = (

@@ -44,7 +44,15 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { boxNotThere, factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
+import {
+  boxNotThere,
+  type DayFact,
+  factsOfDay,
+  isTypedAirLeftOut,
+  roundsFact,
+  solutionThatDay,
+  UNKNOWN,
+} from '../earlier-day';
 import { firingContext } from '../firing-context';
 import { createRoundsBeingShot } from '../rounds-being-shot';
 import {
@@ -240,7 +248,8 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
   const document = useDocument((now) => now);
   const facts = factsOfDay(document, solution, day, saidOfDay);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
-  const click = facts.find(({ key }) => key === 'click')?.value;
+  const saidOf = (fact: DayFact) => facts.find(({ key }) => key === fact)?.value;
+  const click = saidOf('click');
   return (
     <>
       {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}
@@ -257,9 +266,11 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
           The weather that you entered is not kept with this shot. If it was that day’s, choose it above.
         </Text>
       ) : (
-        <Text style={textStyles.smallMutedOnDark}>
-          If you know the weather of that day, enter it under Range conditions and calculate first.
-        </Text>
+        saidOf('weather') === UNKNOWN && (
+          <Text style={textStyles.smallMutedOnDark}>
+            If you know the weather of that day, enter it under Range conditions and calculate first.
+          </Text>
+        )
       )}
     </>
   );
