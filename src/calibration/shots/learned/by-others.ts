@@ -1,4 +1,5 @@
 import type { Environment } from '../../../ballistics/environment/environment';
+import { leastMissRad } from '../../../ballistics/group-centre';
 import {
   elevationInWindOf,
   moreInLevelWindRad,
@@ -28,7 +29,10 @@ import { knownThen } from './velocity-then';
 export interface ByOthers {
   /** Where its centre is expected, one for each likely way to read them. */
   centred: readonly ExpectedCentre[];
-  /** Which angle each group of the same distance asks for by itself, whatever its zero and clicks were. */
+  /**
+   * Which angle each group by itself asks for there: one of the same distance, whatever its zero and clicks were, and a miss elsewhere, if that
+   * is the scope's.
+   */
   askedThereRad: readonly number[];
   /** The group that tells most of that place. */
   nearest: ShotResult;
@@ -73,7 +77,12 @@ export const byOthers = rememberedBeside(
     const { ways } = isOfAll ? all : reckonedWays(solution, groups, known);
     return {
       askedThereRad: groups
-        .filter((result) => isNearlyAt(result.shot.target.distanceM, distanceM))
+        .filter(
+          ({ shot: { target }, formerZero, observation, readings }) =>
+            isNearlyAt(target.distanceM, distanceM) ||
+            (!formerZero &&
+              Math.abs(readings[0]!.missedRad) >= leastMissRad(observation.group, target.distanceM)),
+        )
         .map(({ readings }) => askedRad + readings[0]!.missedRad),
       centred: ways.flatMap(({ expected }) =>
         expected.flatMap(({ missedRad, openRad }) =>

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { clickRadians } from '../../../ballistics/angles';
 import { createDefaultData } from '../../../document/defaults';
 import { sidedTextOf } from '../../../ui/form/sides';
 import { createShooter } from '../../testing/outing';
 import { againstText, missText } from '../result-texts';
-import { contradictedResult } from './learned-miss';
+import { contradictedResult, learnedMisses } from './learned-miss';
 
 test.each([
   ['went to the same place', [[300, '-12']], /^$/],
@@ -68,3 +69,20 @@ test.each([
     expect(contradictedResult(document, shooter.calculate(300).solution) !== null).toBe(isAgainst);
   },
 );
+
+test('two groups that a scope which is off sends equally far beside don’t speak against each other', () => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 0 } });
+  shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: 15 };
+  for (const [distanceM, impactVertical, shotCount] of [
+    [400, '46.4 high', '5'],
+    [600, '66.8 high', '3'],
+  ] as const)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount });
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  const { solution } = shooter.calculate(500);
+  expect(contradictedResult(document, solution)).toBeNull();
+  const [miss] = learnedMisses(document, solution);
+  const lackedRad = (miss!.neededClicks![0] - solution.elevationClicks) * clickRadians(solution.inputs);
+  expect(lackedRad).toBeCloseTo(-0.00112, 4);
+});

@@ -67,6 +67,8 @@ export function withDoubt(
   return {
     ...miss,
     neededClicks: [least, most],
+    // By itself, this group asks for others.
+    isOfAll: true,
     ...(inLevelWind !== undefined && { inLevelWind: inLevelWind + least - miss.neededClicks[0] }),
   };
 }
