@@ -14,6 +14,7 @@ import type { LoadProfile } from '../records/record-types';
 import { withFormerBarrel } from '../records/rifle/barrel';
 import { barrelNames } from '../records/rifle/barrel-words';
 import { mountedAt } from '../records/rifle/mounted';
+import { withScopeThen } from '../records/rifle/mounted-since';
 import type { Box } from '../records/rounds/boxes';
 import { formerRoundText, withFormerRecipe } from '../records/rounds/former-recipes';
 import { enteredAt, isOnlyDayKnown } from '../records/shot-time';
@@ -100,7 +101,7 @@ export function pairThen(
   const rifle = isOfNow ? own : mountedAt(own, at);
   const load = rounds ? withFormerRecipe(pair.load, rounds) : pair.load;
   const sighted = {
-    ...withClickThatDay(document, rifle, day, said.click),
+    ...withScopeThen(withClickThatDay(document, rifle, day, said.click), at, pair.rifle),
     zeroDistanceM: zeroThatDay(document, pair.rifle, at, said.zero),
   };
   return {

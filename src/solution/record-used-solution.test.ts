@@ -449,6 +449,20 @@ test.each<[record: string, formerMounted: FormerMounted[], said: string, offered
   expect(offered('2018-03-01')).toBe(click);
 });
 
+test.each([
+  ['½ MOA', ['Shot with scope old 6-24x50']],
+  ['¼ MOA', []],
+])('clicks of %s tell with which scope a shot was fired before that was changed', (click, told) => {
+  const remountedAt = '2025-05-01T10:00:00.000Z';
+  const formerMounted = [{ ...mountedUntil(remountedAt, 0.5), scope: 'old 6-24x50' }];
+  const range = atTheRange({ rifleHad: { scope: 'Longview', formerMounted, remountedAt } });
+  range.fire(300, () => ({ elevation: '9', wind: '0' }), '2018-03-01', { click });
+  range.answer('KEEP AS ENTERED');
+  const { calibration, settings, rifles } = range.latest();
+  const { lines } = shotCard(calibration.shotEvents.at(-1)!, settings, { rifle: rifles[0]! });
+  expect(lines.filter((line) => line.startsWith('Shot'))).toEqual(told);
+});
+
 test('an old dial that fits clicks of another size is asked about, and kept in those', () => {
   const range = atTheRange({ rifleHad: { createdAt: '2026-01-01' } });
   const inMil = ({ elevationRadSigned }: BallisticSolution) => ({

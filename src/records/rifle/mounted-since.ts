@@ -4,7 +4,7 @@ import { nowAfter } from '../../shared/times';
 import type { ComponentAttachment, FormerMounted, RifleProfile } from '../record-types';
 import { barrelOf, type FormerBarrel, stillHasBarrel, withFormerBarrel } from './barrel';
 import { holdsScope, isOtherMount, isOtherScope, type Mounted, mountedOn, sightingOf } from './mounted';
-import { sightOf } from './sight';
+import { isSameClick, sightOf } from './sight';
 
 // A record tells of a new scope, mount or barrel once somebody writes that down. What was shot with it before, only its owner knows.
 
@@ -182,6 +182,16 @@ export function asFired<Shot extends KeptShot>(shot: Shot, now: RifleProfile): S
   const isKnown = !barrel || stillHasBarrel(sighted, now) === barrel.until <= at;
   const fired = isKnown ? sighted : withFormerBarrel(sighted, barrel, at);
   return fired === rifle ? shot : { ...shot, snapshot: { ...snapshot, rifle: fired } };
+}
+
+/**
+ * A rifle of an earlier time with the scope that it had by then, as far as that is sure: its owner has said since when the next one is on,
+ * or the clicks that were dialled tell the two apart.
+ */
+export function withScopeThen(rifle: RifleProfile, at: string, now: RifleProfile): RifleProfile {
+  const then = now.formerMounted?.find(({ until }) => at < until);
+  const isSure = then && isSameClick(then, rifle) && (then.isSaid || !isSameClick(then, now));
+  return isSure ? { ...withMounted(rifle, then), sightHeightMm: rifle.sightHeightMm } : rifle;
 }
 
 function withMounted(rifle: RifleProfile, mounted: Omit<FormerMounted, 'until'>): RifleProfile {
