@@ -228,6 +228,15 @@ export function solutionThatDay(
   });
 }
 
+/** Whether another barrel may have been on of which nobody has told: a rifle is entered as it is now. */
+export const isBarrelOpen = (document: LocalData, solution: BallisticSolution, day: string): boolean =>
+  document.rifles.some(
+    ({ id, createdAt, formerBarrels = [] }) =>
+      id === solution.rifleId &&
+      formerBarrels.length === 0 &&
+      timeOfEarlierShot(document.calibration, day) < createdAt,
+  );
+
 /** What the shot will be kept with, as far as it may be another one than today's. */
 export function factsOfDay(
   document: LocalData,

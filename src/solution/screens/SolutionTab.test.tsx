@@ -1837,6 +1837,7 @@ test('the dial of an earlier day is what its shooter types, in the clicks of tha
   await press('SHOT ON AN EARLIER DAY');
   expect(dial()).toEqual(['', '']);
   type('Date shot', '12 okt 2011');
+  screen.getByText(/^If the rifle had another barrel by then, enter that change at the rifle first/);
   type('Actual elevation dial', '4.8 mil');
   await press(/^One click that day/);
   await press('0.1 MRAD');

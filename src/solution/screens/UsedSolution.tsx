@@ -48,6 +48,7 @@ import {
   boxNotThere,
   type DayFact,
   factsOfDay,
+  isBarrelOpen,
   isTypedAirLeftOut,
   roundsFact,
   solutionThatDay,
@@ -259,6 +260,12 @@ function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 's
       {click && (
         <Text style={textStyles.smallMutedOnDark}>
           Enter the dial as it was that day: one of its clicks is {click}.
+        </Text>
+      )}
+      {isBarrelOpen(document, solution, day) && (
+        <Text style={textStyles.smallMutedOnDark}>
+          If the rifle had another barrel by then, enter that change at the rifle first, and choose the former
+          one here.
         </Text>
       )}
       {isTypedAirLeftOut(document, day, saidOfDay) ? (
