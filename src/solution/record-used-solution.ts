@@ -311,7 +311,14 @@ function doubtOf(document: LocalData, { elevation, wind }: DialTexts): DialDoubt
   if (!solution?.inputs || !typed) return null;
   const corrections = correctionsOf(document, solution);
   const solved = askedDial(solvedDial(solution), typed, corrections, learnedMisses(document, solution));
-  return doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
+  const doubt = doubtDial(solution, solved, typed, dialsBeside(solution, corrections));
+  const { zeroDistanceM } = solution.inputs;
+  const isOfOtherZero = document.rifles.some(
+    (rifle) => rifle.id === solution.rifleId && rifle.zeroDistanceM !== zeroDistanceM,
+  );
+  if (!doubt || !isOfOtherZero) return doubt;
+  const zero = distanceText(zeroDistanceM, document.settings);
+  return { ...doubt, message: `${doubt.message}\n\nThat counts from the ${zero} zero of that day.` };
 }
 
 /** A spoken command may calculate while the question about the dial stands there. */
