@@ -157,9 +157,13 @@ const weatherText = ({ settings }: LocalData, { inputs: { environment } }: Balli
   );
 
 /** Where the conditions come from, once a shot of that day was recorded in them. */
-export const provenanceAfter = (document: LocalData, at: string, said: SaidOfDay): EnvironmentProvenance =>
+export const provenanceAfter = (
+  document: LocalData,
+  at: string,
+  { said, written }: { said: SaidOfDay; written?: string },
+): EnvironmentProvenance =>
   weatherOf(document, at, said) === CALCULATED
-    ? asEnteredFor(document.environmentProvenance, at)
+    ? asEnteredFor(document.environmentProvenance, written ? undefined : at)
     : document.environmentProvenance;
 
 /** What nobody knows of the air and wind of that day. */

@@ -121,15 +121,16 @@ export function applyManualEnvironmentEdit(
   return { environment: { ...environment, ...patch }, provenance: { ...provenance, fields } };
 }
 
-/** What was entered for an earlier day is the weather of that day, and none of now. */
+/** What was entered for an earlier day is the weather of that day, and none of now. `day`: undefined where nobody knows which it was. */
 export function asEnteredFor(
   { fields, ...provenance }: EnvironmentProvenance,
-  day: string,
+  day: string | undefined,
 ): EnvironmentProvenance {
   const dated = eachField((field) => {
     const entry = fields[field];
-    const isOfDay = WEATHER.includes(field) && entry.source === 'manual' && entry.updatedAt > day;
-    return isOfDay ? { ...entry, updatedAt: day, isUndated: undefined } : entry;
+    if (!WEATHER.includes(field) || entry.source !== 'manual') return entry;
+    if (!day) return { ...entry, source: 'default', manualOverride: false };
+    return entry.updatedAt > day ? { ...entry, updatedAt: day, isUndated: undefined } : entry;
   });
   return { ...provenance, fields: dated };
 }

@@ -20,7 +20,10 @@ export function isMistake(ledger: CalibrationLedger, shotEventId: string): boole
   return result !== null && saysMistake(result);
 }
 
-/** What was recorded last for the day of that time, by its own rifle or load: it tells of the others of that day, and of no other day. */
+/**
+ * What was recorded last for the day of that time, by its own rifle or load: it tells of the others of that day, and of no other day. A shot
+ * of a half-known day may be of any.
+ */
 export function lastOfDay(
   ledger: CalibrationLedger,
   at: string,
@@ -29,7 +32,10 @@ export function lastOfDay(
   const day = localDateOnly(new Date(at));
   return ledger.shotEvents.findLast(
     ({ id, snapshot, usedAt }) =>
-      isOfThis(snapshot) && localDateOnly(new Date(usedAt)) === day && !isMistake(ledger, id),
+      isOfThis(snapshot) &&
+      !snapshot.writtenDay &&
+      localDateOnly(new Date(usedAt)) === day &&
+      !isMistake(ledger, id),
   );
 }
 

@@ -10,6 +10,8 @@ import { type KnownBesideWords, notesDoubt, type WordsNotice } from './words';
 
 /** Words that may mean more than is published by now, until their owner has answered that. */
 export interface OpenNote extends WordsNotice {
+  /** They are the lot of its powder, which may be another one's name. */
+  isLot?: boolean;
   /** What the rounds hold if the words are true. */
   held: Held;
 }

@@ -63,7 +63,10 @@ export function useHeldRounds(place: Places['run']) {
   }
 
   /** False where its owner wants to change the note. */
-  function settleNote(testPointId: string, { words: note, message, kept, held }: OpenNote): Promise<boolean> {
+  function settleNote(
+    testPointId: string,
+    { words: note, message, kept, held, isLot }: OpenNote,
+  ): Promise<boolean> {
     return new Promise((settle) => {
       const another = {
         label: SOMETHING_ELSE,
@@ -77,7 +80,7 @@ export function useHeldRounds(place: Places['run']) {
         title: 'What do these rounds hold?',
         message,
         confirm: kept ?? 'KEEP THE NOTE',
-        cancel: 'CHANGE THE NOTE',
+        cancel: `CHANGE THE ${isLot ? 'LOT' : 'NOTE'}`,
         another,
       };
       const stand = () => {
