@@ -6,6 +6,7 @@ import type { LocalData } from '../document/local-data';
 import type { RifleProfile } from '../records/record-types';
 import { isOnlyDayKnown } from '../records/shot-time';
 import { isNearlyAt } from '../shared/near';
+import { rememberedBeside } from '../shared/remembered';
 import { isSameContent } from '../shared/same-content';
 import { distanceText, storeDistance } from '../shared/units';
 import type { Choice } from '../ui/ChoiceRow';
@@ -19,18 +20,21 @@ const USUAL = [50, 100, 200, 300];
 type Turned = Pick<RifleProfile, 'zeroDistanceM' | 'clickUnit' | 'clickValue'>;
 
 /** For which distances the rifle is known to have been zeroed, the latest last. */
-function distancesKnown({ calibration, zeroings }: LocalData, rifle: RifleProfile) {
-  const shots = calibration.shotEvents.flatMap((shot) => {
-    const { id, usedAt: at, snapshot } = shot;
-    const { zeroDistanceM } = snapshot.calculation.inputs;
-    const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
-    return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
-  });
-  const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
-  return [...words, ...shots]
-    .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
-    .sort((one, other) => one.at.localeCompare(other.at));
-}
+const distancesKnown = rememberedBeside(
+  ['calibration', 'zeroings'],
+  ({ calibration, zeroings }: LocalData, rifle: RifleProfile) => {
+    const shots = calibration.shotEvents.flatMap((shot) => {
+      const { id, usedAt: at, snapshot } = shot;
+      const { zeroDistanceM } = snapshot.calculation.inputs;
+      const isOfRifle = snapshot.rifle.id === rifle.id && !isMistake(calibration, id);
+      return isOfRifle ? { at, zeroDistanceM, isOfOneDay: isOnlyDayKnown(shot) } : [];
+    });
+    const words = distancesSaid(rifle, zeroings).map((word) => ({ ...word, isOfOneDay: false }));
+    return [...words, ...shots]
+      .filter(({ zeroDistanceM }) => zeroDistanceM > 0)
+      .sort((one, other) => one.at.localeCompare(other.at));
+  },
+);
 
 /**
  * What its shooter has said of that day, or what was last known by then; before anything was, the first that is. What was said of one
