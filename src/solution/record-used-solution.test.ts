@@ -540,6 +540,17 @@ test.each([
   expect(shotEvents.map(firedAtText).join()).toBe(told);
 });
 
+test('what was another one only for a while is asked of a half-known day, too', () => {
+  const remountedAt = '2022-10-01T10:00:00.000Z';
+  const formerMounted = [mountedUntil('2022-03-20', 0.25, true), mountedUntil(remountedAt, 0.5, true)];
+  const range = atTheRange({ rifleHad: { formerMounted, remountedAt } });
+  const inHalves = () => ({ elevation: '9', wind: '0' });
+  range.fire(300, inHalves, '2022');
+  expect(range.message()).toContain('Choose what is right for this shot: “One click that day”.');
+  range.fire(300, inHalves, '2022', { click: '½ MOA' });
+  expect(range.latest().calibration.shotEvents.at(-1)?.actualInitialDial.clickValue).toBe(0.5);
+});
+
 test('the weather that stands there is of an earlier day only where its shooter says so of that day', () => {
   const range = atTheRange();
   range.fetchWeather();

@@ -214,7 +214,7 @@ const NOBODY_KNOWS = { label: 'NOBODY KNOWS THE DAY', enters: UNKNOWN_DAY };
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
   const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
-  const days = earlierDays(shotOn);
+  const days = useMemo(() => earlierDays(shotOn), [shotOn]);
   const doubt = isLeft && !days ? dateDoubt(shotOn) : undefined;
   return (
     <>
@@ -252,13 +252,18 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
   );
 }
 
+const NOTHING = {};
+
 /** What the shot is kept with, where that may have been another one than today. */
 function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps, 'solution'>) {
   const { sayOfDay } = useSubject(createSolutionCard);
-  const { saidOfDay = {} } = useCard();
+  const { saidOfDay = NOTHING } = useCard();
   const document = useDocument((now) => now);
-  const facts = factsOfDays(document, solution, days, saidOfDay);
-  const day = dayAmong(document, solution, days, saidOfDay);
+  // The dial is typed beside it.
+  const [facts, day] = useMemo(() => {
+    const then = [document, solution, days, saidOfDay] as const;
+    return [factsOfDays(...then), dayAmong(...then)];
+  }, [document, solution, days, saidOfDay]);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
   const saidOf = (fact: DayFact) => facts.find(({ key }) => key === fact)?.value;
   const click = saidOf('click') || undefined;
