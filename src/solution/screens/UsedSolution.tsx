@@ -14,6 +14,7 @@ import { createResultRequests } from '../../calibration/shots/entry/result-reque
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
+import { withFormerRecipe } from '../../records/rounds/former-recipes';
 import { firedAtText, UNKNOWN_DAY, whenWrittenText } from '../../records/shot-time';
 import { dayText, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
@@ -316,7 +317,9 @@ function RoundsBeingShot() {
       <DropdownField {...field} key={key} onChange={sayRounds} onStrong />
       {ofBox && <Text style={cardStyles.warning}>{ofBox.message}</Text>}
       {other && (
-        <Text style={cardStyles.warning}>What rounds from this box hit {effectOnLoad(other, load)}.</Text>
+        <Text style={cardStyles.warning}>
+          What rounds from this box hit {effectOnLoad(withFormerRecipe(load, other), load)}.
+        </Text>
       )}
     </>
   );

@@ -5,13 +5,13 @@ import { nameAmong } from '../../../records/names/name-among';
 import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { scopePartOf } from '../../../records/rifle/mounted';
+import { drivenOf } from '../../../records/rounds/former-recipes';
 import { whenFiredText } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import { distanceText } from '../../../shared/units';
 import { withChosenUnits } from '../../../shared/units-in-text';
 import { counted, listed } from '../../../shared/words';
 import { disputedResults, type ShotResult } from '../../ledger/shot-results';
-import { roundOf } from '../learned/same-round';
 import { hitText, missText } from '../result-texts';
 import type { ZeroedPair } from '../scope/sighting';
 import type { MissBesideOther, MissSinceKnock } from './beside-other-load';
@@ -204,7 +204,7 @@ export function zeroToSend(
 ): ZeroOfFile | undefined {
   const pair = { rifleId: rifle.id, loadId: load.id, inputs: rifle };
   const zero = zeroOfLoad(document, pair);
-  const round = roundOf(load);
+  const round = drivenOf(load);
   const result = zero && 'result' in zero ? zero.result : undefined;
   const shown = result && 'shot' in result ? result.shot : undefined;
   // Its sender has to say first which of two phones was right.
