@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
 import type { LocalData, StoredRecord } from '../../document/local-data';
@@ -285,6 +286,49 @@ test('a result that was shot in wind says so in every list, in the chosen unit',
   );
   // Along a level shot it moves no hit.
   expect(recordFacts({ ...record, windFromClock: 12 }, data)[0]).not.toContain('wind');
+});
+
+test('clicks that only a misjudged wind asked for are told to nobody who reads a list, here or in a file', () => {
+  const conditions = { windSpeedKmh: 21.6, windFromClock: 10 };
+  const told = (entries: Partial<ResultEntries>, unmeasured?: Unmeasured) => {
+    const shooter = createShooter({ conditions, unmeasured });
+    const { rifle, load } = shooter;
+    const { windClicks } = shooter.calculate(800).solution;
+    const shot = shooter.fire(800, undefined, `-${windClicks}`);
+    const { dopeRecord } = shooter.enterResult(shot, entries);
+    const pair = { activeRifleId: rifle.id, activeLoadId: load.id, rifles: [rifle], loads: [load] };
+    const own = { ...document, ...pair, dopeRecords: [dopeRecord!], calibration: shooter.ledger };
+    const copy = personalProfileCopy(JSON.stringify(personalProfileExport(own, { countingDope }))).addTo(
+      document,
+    );
+    const [result] = dopeHistory(shooter.ledger, rifle.id, load.id);
+    const history = resultCard(result!, document.settings, rifle).lines.join();
+    return [own, copy].map((data) => {
+      const [record] = data.dopeRecords as [StoredRecord];
+      const { title, lines } = dopeRecordCard(record, data, data.rifles[0]!);
+      const asked = / (\d+) LEFT clicks/.exec(lines[0]!)?.[1];
+      return {
+        title,
+        isOfSolution: asked && Number(asked) === windClicks,
+        lines: lines.join(),
+        facts: recordFacts(record, data).join(),
+        history,
+      };
+    });
+  };
+  for (const card of told({ impactHorizontal: '+40', shotCount: '1' })) {
+    expect(card.history).toContain('Sideways, a stronger wind than you entered');
+    expect(card).toMatchObject({ title: '800 m by 1 shot', isOfSolution: true });
+    expect(card.lines).toMatch(/Sideways, a stronger wind than you entered, of about \d+ km\/h, does that/);
+    expect(card.facts).toMatch(/right height by \d+ UP at/);
+  }
+  // Nobody knows which wind these clicks would be for.
+  for (const { lines } of told({ impactHorizontal: '+40' }, { examples: ['windSpeedKmh'], outdated: [] }))
+    expect(lines).not.toMatch(/LEFT|RIGHT|\d MOA wind/);
+  for (const { title, lines } of told({ impactHorizontal: '+2' })) {
+    expect(title).toBe('800 m confirmed');
+    expect(lines).not.toContain('Sideways');
+  }
 });
 
 test('a result names its load by what was in its rounds, and by no charge where nobody knows that', () => {

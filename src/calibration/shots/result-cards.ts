@@ -25,6 +25,7 @@ import type {
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
 import { isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
+import { ofWind } from './learned/quiet-miss';
 import {
   formerClickText,
   formerSetupText,
@@ -238,6 +239,9 @@ export function resultCard(
     ].join(' · '),
     isTurretTest ? NO_ZERO_FROM_TRACKING : corrected,
     !isTurretTest && corrected && formerClickText(shot, rifle),
+    !isTurretTest &&
+      !isShotWithOthers(observation) &&
+      withChosenUnits(ofWind({ shot, observation })?.why ?? '', settings),
     `Fired ${firedAtText(shot)}${formerSetupText(asFired, { rifle, ...now }, settings)}`,
     `Dialled: ${dialText(dial.elevationClicks, dial.windClicks)} clicks${click && ` of ${click}`}`,
     conditionsThen && withChosenUnits(`Shot ${conditionsThen}`, settings),

@@ -1,10 +1,12 @@
-import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA, wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
+import { unroundedRad } from '../../../ballistics/unrounded';
 import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
@@ -15,7 +17,7 @@ import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
-import { readSideways } from './read-sideways';
+import { isBeyondWind, readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -219,6 +221,27 @@ function windText(result: ShotResult): string {
   if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
   if (Math.abs(missedRad) > openRad) return OF_GUST;
   return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
+}
+
+/** What a result says of the wind turret that went beside, and not by its scope: the clicks that would have centred it are for no other group. */
+export interface OfWind {
+  why: string;
+  /** What the wind that was entered asks for; null where that isn’t known, or nobody can tell whether it was the scope. */
+  windMoa: number | null;
+}
+
+export function ofWind(result: ShotResult): OfWind | null {
+  const { shot, observation } = result;
+  // Whoever dialled until the group was centred has seen that hit; at the zero, a miss may be the scope’s.
+  const isSeen = observation.rawEvidence.method !== 'measured_impact' || tellsOfZero(shot);
+  const why = !isSeen && observation.observedCorrection ? windText(result) : '';
+  if (!why) return null;
+  const read = readSideways(result);
+  const isMisjudged = read !== null && !isBeyondWind(read);
+  return {
+    why,
+    windMoa: isMisjudged ? unroundedRad(shot.snapshot.calculation).wind / RADIANS_PER_MOA : null,
+  };
 }
 
 /** Today’s clicks may be others than those that were fired: it says nothing of either number. */
