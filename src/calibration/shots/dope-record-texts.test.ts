@@ -70,6 +70,15 @@ test('a record gives clicks only where its result counts, and the zero was shot'
   expect(zeroToSend(settled, rifle, shooter.load)).toBeDefined();
   const rezeroed = { ...beside, rifles: [{ ...rifle, zeroDistanceM: 200 }] };
   expect(told(rezeroed)[0]![1]).toMatch(/ UP \/ 0 at 24 °C, 900 hPa, from the 100 m zero of that day$/);
+  const settings = { ...document.settings, distanceUnit: 'yd' as const };
+  const inYards = { ...rezeroed, loads: [shooter.load], settings };
+  const [result] = dopeHistory(second.ledger, rifle.id, shooter.load.id);
+  for (const text of [
+    recordFacts(first.dopeRecord!, inYards).join(),
+    dopeRecordCard(first.dopeRecord!, inYards, inYards.rifles[0]!).lines.join(),
+    resultCard(result!, settings, inYards.rifles[0]!).lines.join(),
+  ])
+    expect(text).toMatch(/from the 109\.4\syd/);
 
   const sheet = { targetId: shot.targetId, mode: 'scope-tracking' as const, paperSize: 'a4' as const };
   const printedTargets = [{ ...sheet, templateVersion: '1', templateChecksum: '', qrPayload: '' }];

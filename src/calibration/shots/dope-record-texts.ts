@@ -278,7 +278,7 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const id = textOf(record.id);
   const exception = exceptionsIn(document).get(id);
   const slope = slopeOf(document.calibration, record);
-  const formerZero = rifle ? formerZeroOf(record, document, rifle) : '';
+  const formerZero = rifle ? inChosenUnits(formerZeroOf(record, document, rifle), document.settings) : '';
   const snapshot = shotIn(document.calibration, id)?.snapshot;
   const known = measuredThen(record, snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
@@ -362,7 +362,7 @@ export function dopeRecordCard(record: StoredRecord, document: Sent, turret: Tur
     title: [told(record.distanceM, 'm', distanceFirst), slopeText(slope), standing].filter(Boolean).join(' '),
     lines: [
       exception?.text ??
-        `${clicks}${moa(elevationMoa)} elevation${windRad === null ? '' : ` | ${moa(windMoa)} wind`}${formerZeroOf(record, document, turret)}`,
+        `${clicks}${moa(elevationMoa)} elevation${windRad === null ? '' : ` | ${moa(windMoa)} wind`}${withChosenUnits(formerZeroOf(record, document, turret), settings)}`,
       `${day && `${day} | `}${told(known.temperatureC, 'C', temperatureFirst)} | ${told(known.pressureHpa, 'hPa', pressureFirst)} | ${wind && `${wind} | `}${impact}`,
       ...[!exception && ofWind && withChosenUnits(ofWind.why, settings), formerRounds, formerClick]
         .filter((line) => !!line)
