@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { wholeClicks } from '../../ballistics/angles';
 import type { Unmeasured } from '../../ballistics/environment/provenance';
 import { createDefaultData } from '../../document/defaults';
 import { withLifecycleOf } from '../../document/items/lifecycle';
@@ -13,6 +14,7 @@ import { countingDope, dopeRecordCard, loadOfResult, missingDope, recordFacts } 
 import { saveMistake } from './entry/mistake';
 import type { ResultEntries } from './entry/result-entries';
 import { saveShotResult, shotOfRecord, withSavedResult } from './entry/save-result';
+import { askedRad } from './learned/read-sideways';
 import { toldLedger } from './put-away';
 import { dopeHistory, resultCard } from './result-cards';
 import { withWordOnZero } from './zero/word-on-zero';
@@ -302,7 +304,8 @@ test('clicks that only a misjudged wind asked for are told to nobody who reads a
   const told = (entries: Partial<ResultEntries>, unmeasured?: Unmeasured) => {
     const shooter = createShooter({ conditions, unmeasured });
     const { rifle, load } = shooter;
-    const { windClicks } = shooter.calculate(800).solution;
+    const { solution } = shooter.calculate(800);
+    const windClicks = -wholeClicks(askedRad(solution, rifle.twistDirection), rifle);
     const shot = shooter.fire(800, undefined, `-${windClicks}`);
     const { dopeRecord } = shooter.enterResult(shot, entries);
     const pair = { activeRifleId: rifle.id, activeLoadId: load.id, rifles: [rifle], loads: [load] };

@@ -6,7 +6,6 @@ import { leastMissRad } from '../../../ballistics/group-centre';
 import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
-import { unroundedRad } from '../../../ballistics/unrounded';
 import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
@@ -17,7 +16,7 @@ import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
-import { isBeyondWind, readSideways } from './read-sideways';
+import { isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
@@ -238,10 +237,9 @@ export function ofWind(result: ShotResult): OfWind | null {
   if (!why) return null;
   const read = readSideways(result);
   const isMisjudged = read !== null && !isBeyondWind(read);
-  return {
-    why,
-    windMoa: isMisjudged ? unroundedRad(shot.snapshot.calculation).wind / RADIANS_PER_MOA : null,
-  };
+  const { calculation, rifle } = shot.snapshot;
+  const askedRad = solvedWithDrift(calculation, rifle.twistDirection);
+  return { why, windMoa: isMisjudged ? askedRad / RADIANS_PER_MOA : null };
 }
 
 /** Today’s clicks may be others than those that were fired: it says nothing of either number. */
