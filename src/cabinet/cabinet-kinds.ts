@@ -1,4 +1,4 @@
-import { hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
+import { dayInList, hitsOfBox, loadOfResult, recordFacts } from '../calibration/shots/dope-record-texts';
 import { figureTexts } from '../chronograph/report-lines';
 import { itemsById } from '../document/items/items';
 import type { PersonalItemKind } from '../document/items/kinds';
@@ -26,9 +26,9 @@ import { toldMeasurements } from '../reloading/batch/whole-batch';
 import { loadedText } from '../reloading/book/card-texts';
 import { timeLoaded } from '../reloading/book/lists';
 import { loadOfBatch } from '../reloading/book/load-names';
-import { firstText } from '../shared/first-text';
 import { listOf, membersOf, numberOrNull, type Stored, textOf } from '../shared/stored-values';
 import { distanceText, velocityText } from '../shared/units';
+import { daysOf } from '../ui/form/typed-date';
 
 /** One kind of record as the cabinet shows it. */
 export interface CabinetKind {
@@ -218,10 +218,10 @@ const KINDS: Readonly<Record<CabinetItemKind, Omit<CabinetKind, 'kind'>>> = {
     emptyName: 'DOPE records',
     createLabel: 'ADD DOPE',
     time: ({ observedAt, createdAt }) =>
-      `${firstText(observedAt, createdAt).slice(0, 10)} ${textOf(createdAt)}`,
+      `${daysOf(textOf(observedAt))?.[0] ?? textOf(createdAt).slice(0, 10)} ${textOf(createdAt)}`,
     facts: (record, data) => [
       // Of one distance there are many, and a closed card has two lines.
-      record.observedAt,
+      dayInList(record, data),
       // Its clicks are another rifle's miss, and rifles share their ammunition.
       linkedName(data, 'rifle', record.rifleId),
       ...recordFacts(record, data),

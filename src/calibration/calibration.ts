@@ -27,6 +27,7 @@ import { nextSteps } from './shots/entry/next-steps';
 import { noteAnew, noteBesidePlan } from './shots/entry/noted-anew';
 import { areOthers, formerRoundsNote } from './shots/entry/other-rounds';
 import { overturnedZero } from './shots/entry/overturned-zero';
+import { createRecordedAgain } from './shots/entry/recorded-again';
 import type { ResultEntries } from './shots/entry/result-entries';
 import { createResultRequests } from './shots/entry/result-requests';
 import { sameShotsQuestion } from './shots/entry/same-shots-question';
@@ -72,6 +73,7 @@ export function createCalibration(core: Core) {
   const { clock, timers } = platform;
   const dialogs = dialogsInChosenUnits(core);
   const { enterResult } = core.subject(createResultRequests);
+  const recordedAgain = core.subject(createRecordedAgain);
   const developed = core.subject(createDevelopedVelocities);
   const steps = createLedgerSteps({ documents, dialogs, clock });
   const sheet = createSheetOutput({ targets: core.subject(createTargets), documents, dialogs, timers });
@@ -236,7 +238,12 @@ export function createCalibration(core: Core) {
       const record = (next?: () => void) => {
         if (steps.take((ledger, { at }) => saveMistake(ledger, shot.id, at), withResult)) next?.();
       };
-      const onAgain = keepResult && (() => record(keepResult));
+      const onAgain =
+        keepResult &&
+        (() => {
+          recordedAgain.begin(shot);
+          record(keepResult);
+        });
       ask(dialogs, mistakeQuestion(documents.latest().calibration, shot, onAgain), () => record(then));
     },
 

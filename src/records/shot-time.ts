@@ -1,8 +1,15 @@
 import { type Entered, madeAt } from '../shared/ids';
-import { localDateOnly, nowMs } from '../shared/times';
+import { dayText, localDateOnly, nowMs } from '../shared/times';
+
+/** What a notebook without any date tells. */
+export const UNKNOWN_DAY = 'unknown day';
 
 interface Shot extends Entered {
   usedAt: string;
+  snapshot?: {
+    /** "spring '22": all that its shooter knows of its day. Its `usedAt` is one that this can mean. */
+    writtenDay?: string;
+  };
 }
 
 /** The day that a shooter remembers: its `usedAt` may only tell the order. */
@@ -22,8 +29,23 @@ export function isOnlyDayKnown(shot: Shot): boolean {
   return at !== EVER && localDateOnly(new Date(at)) > localDateOnly(new Date(shot.usedAt));
 }
 
+/** "14 May", or "spring '22" where nobody knows more. */
+export const dayFiredText = (shot: Shot): string => shot.snapshot?.writtenDay ?? dayText(firedAt(shot));
+
+/** "in spring '22" */
+export const whenWrittenText = (writtenDay: string): string =>
+  writtenDay === UNKNOWN_DAY ? `on an ${UNKNOWN_DAY}` : `in ${writtenDay}`;
+
+/** "on 14 May", "in spring '22" */
+export function whenFiredText(shot: Shot): string {
+  const { writtenDay } = shot.snapshot ?? {};
+  return writtenDay ? whenWrittenText(writtenDay) : `on ${dayFiredText(shot)}`;
+}
+
 /** When it was fired, in the words of the phone's own language; of an earlier day, nobody has said the hour. */
 export function firedAtText(shot: Shot): string {
+  const { writtenDay } = shot.snapshot ?? {};
+  if (writtenDay) return writtenDay.toUpperCase();
   const time = new Date(firedAt(shot));
   const year = time.getFullYear() === new Date(nowMs()).getFullYear() ? undefined : 'numeric';
   const clock = isOnlyDayKnown(shot) ? {} : ({ hour: '2-digit', minute: '2-digit' } as const);

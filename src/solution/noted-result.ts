@@ -13,9 +13,8 @@ import { slopeText } from '../calibration/shots/shot-texts';
 import { knownZeroings } from '../calibration/shots/zero/shown-zeroings';
 import type { LocalData } from '../document/local-data';
 import { isOwnNote, ownNote } from '../records/app-notes';
-import { firedAt } from '../records/shot-time';
+import { whenFiredText } from '../records/shot-time';
 import { isNearlyAt } from '../shared/near';
-import { dayText } from '../shared/times';
 import { distanceText } from '../shared/units';
 import { inChosenUnits } from '../shared/units-in-text';
 import { listed } from '../shared/words';
@@ -54,7 +53,7 @@ export function noteText(result: ShotResult, solution: BallisticSolution, docume
   // Whoever reads that a dial was dead on dials it again.
   const click = formerClick(shot, rifle);
   return [
-    `You noted on ${dayText(firedAt(shot))} of ${firedWithText(result)}${click && ` in clicks of ${click}`}${setup} at ${where}${zero}: “${told}”.`,
+    `You noted ${whenFiredText(shot)} of ${firedWithText(result)}${click && ` in clicks of ${click}`}${setup} at ${where}${zero}: “${told}”.`,
     changedFlightText(shot.snapshot.calculation, solution, settings),
   ]
     .filter(Boolean)

@@ -26,6 +26,7 @@ import { createDefaultData } from '../document/defaults';
 import type { LocalData } from '../document/local-data';
 import type { DialogRequest } from '../platform/dialogs';
 import type { LoadProfile, RifleProfile } from '../records/record-types';
+import { firedAtText, UNKNOWN_DAY } from '../records/shot-time';
 import { storedBatchFromRecord } from '../reloading/batch/batch-row';
 import { POWDER_CHARGE_KEY } from '../reloading/batch/flat-values';
 import { setManualReloadRoundValue } from '../reloading/batch/manual-entry';
@@ -441,6 +442,26 @@ test.each([
     expect(formerZeroText(zeroOfShot(shot!), document.rifles[0]!, []) === '').toBe(state === 'hits');
   },
 );
+
+test.each([
+  ["spring '22", undefined, "SPRING '22", [610]],
+  ['April 2025', undefined, 'APRIL 2025', [660]],
+  ['2024', undefined, '', []],
+  ['2024', '0', '2024', [610]],
+  ['2024', '1', '2024', [660]],
+  [UNKNOWN_DAY, undefined, '', []],
+  [UNKNOWN_DAY, '1', 'UNKNOWN DAY', [660]],
+])('a hit of %j needs no invented day, and is asked only for what changed in that time', (...hit) => {
+  const [shotOn, barrel, told, lengthsMm] = hit;
+  const former = { ...FORMER_BARREL, barrelLengthMm: 610, until: '2024-06-01T10:00:00.000Z' };
+  const range = atTheRange({ rifleHad: { barrelLengthMm: 660, formerBarrels: [former] } });
+  range.fire(300, undefined, shotOn, { barrel });
+  expect(range.titles()).toEqual([told ? SAVED : 'What was it then?']);
+  if (!told) expect(range.message()).toContain('Choose what is right for this shot: “Barrel that day”.');
+  const { shotEvents } = range.latest().calibration;
+  expect(shotEvents.map(({ snapshot }) => snapshot.rifle.barrelLengthMm)).toEqual(lengthsMm);
+  expect(shotEvents.map(firedAtText).join()).toBe(told);
+});
 
 test('the weather that stands there is of an earlier day only where its shooter says so, or enters each day’s', () => {
   const range = atTheRange();

@@ -23,13 +23,13 @@ import type { DialogButton } from '../platform/dialogs';
 import type { Box } from '../records/rounds/boxes';
 import { isOtherRound, withFormerRecipe } from '../records/rounds/former-recipes';
 import { cautionsAtHand } from '../reloading/book/rounds-at-hand';
-import { localDateOnly, nowIso } from '../shared/times';
+import { nowIso } from '../shared/times';
 import { distanceText } from '../shared/units';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { withPrintedTargets } from '../targets/photos/printed-targets';
 import { createTargetPhotoTargetLink } from '../targets/photos/target-link';
 import { newSheet } from '../targets/targets';
-import { dateDoubt, readTypedDate } from '../ui/form/typed-date';
+import { dateDoubt } from '../ui/form/typed-date';
 import { askedDial, correctionsOf, dialsBeside, isForLevelWind, solvedDial } from './beside-clicks';
 import { boxOfShot } from './box-of-shot';
 import type { DialTexts } from './dial-choices';
@@ -39,6 +39,7 @@ import { firingContext } from './firing-context';
 import { settleFormerClicks, withClickSaid } from './former-clicks';
 import { assessSolutionFreshness } from './freshness';
 import { distanceQuestion, pairQuestion, plannedRow } from './sheet-being-shot';
+import { dayAmong, earlierDays, leftOpen } from './written-day';
 
 export interface UsedSolutionPorts extends StepPorts {
   /** The sheet that is shot at unless a plan names another one; null where none that was printed hangs. */
@@ -65,8 +66,8 @@ interface Settled {
   zeroed?: { since?: string };
   /** Its rounds came from there. */
   box?: Box;
-  /** Where it was fired on an earlier day than today. */
-  earlier?: { day: string; said: SaidOfDay };
+  /** Where it was fired on an earlier day than today; `written`: all that is known of that. */
+  earlier?: { day: string; said: SaidOfDay; written?: string };
 }
 
 /** What was chosen beside the dial. */
@@ -78,7 +79,10 @@ export interface SaidOfShot {
   isBesidePlan?: boolean;
 }
 
-const NO_DAY = { message: 'Enter the day on which it was shot, or press IT WAS TODAY.' };
+const NO_DAY = {
+  message:
+    'Enter the day on which it was shot, or the year, the month or the season if you know no more. If it was today, press IT WAS TODAY.',
+};
 
 /** Keeps the saved solution as the one that was fired, once everything doubtful about it is settled. */
 export function recordUsedSolution(
@@ -88,21 +92,28 @@ export function recordUsedSolution(
 ): void {
   const document = ports.documents.latest();
   const { lastSolution: dialled } = document;
-  const doubt = shotOn?.trim() === '' ? NO_DAY : dateDoubt(shotOn ?? '');
+  const days = earlierDays(shotOn ?? '');
+  const doubt = shotOn?.trim() === '' ? NO_DAY : days ? undefined : dateDoubt(shotOn ?? '');
   if (doubt) {
     ports.dialogs.show({ title: 'When was it shot?', message: doubt.message, buttons: [{ label: 'OK' }] });
     return;
   }
-  const day = readTypedDate(shotOn ?? '')?.slice(0, 10);
+  const open = dialled && days && leftOpen(document, dialled, days, said);
+  if (open) {
+    ports.dialogs.show({ ...open, buttons: [{ label: 'OK' }] });
+    return;
+  }
   const record = (dial: DialTexts, settled: Settled, given: UsedSolutionPorts) =>
     takeStep(
       given,
       (document) => replacedSince(dialled, document) ?? firedSolution(document, given, dial, settled),
     );
-  if (day && day !== localDateOnly()) {
+  if (dialled && days) {
+    const day = dayAmong(document, dialled, days, said);
+    const written = days[0] === days[1] ? undefined : shotOn?.trim();
     settleFormerClicks(ports.dialogs, document, { day, typed, said: said.click }, ({ click, ...set }) => {
-      const earlier = { day, said: { ...said, click } };
-      const lastSolution = dialled && solutionThatDay(document, dialled, day, earlier.said);
+      const earlier = { day, said: { ...said, click }, written };
+      const lastSolution = solutionThatDay(document, dialled, day, earlier.said);
       settleDial(ports, { ...document, lastSolution }, set, (dial) =>
         // Neither the plan nor the sheet of today has anything to do with it.
         record(dial, { earlier, isBesidePlan: true }, { ...ports, targetInUse: () => null }),
@@ -349,6 +360,7 @@ function firedSolution(
     // The history wants an id for every shot. One that no paper bears must not pass for a sheet later.
     currentTargetId: (target ?? newSheet()).targetId,
     usedAt,
+    writtenDay: earlier?.written,
   });
   if (fired.refusal) return fired;
   // Another shot follows this one.

@@ -1,13 +1,17 @@
 import { createStore } from 'zustand/vanilla';
 import type { BallisticSolution } from '../ballistics/firing-solution-types';
+import type { UsedSolutionShotEvent } from '../calibration/ledger/ledger-types';
 import { shotOfSolution } from '../calibration/shots/entry/mistake';
+import { createRecordedAgain } from '../calibration/shots/entry/recorded-again';
 import type { Core } from '../core/core';
 import { createUnsavedForms } from '../core/unsaved-forms';
 import type { LocalData } from '../document/local-data';
+import { markedClickText } from '../records/rifle/scope-click';
 import { isRecord } from '../shared/stored-values';
 import { localDateOnly } from '../shared/times';
 import type { PrintableTarget } from '../targets/calibration/printable-target';
 import { createTargets } from '../targets/targets';
+import { sidedTextOf } from '../ui/form/sides';
 import { correctionsOf } from './beside-clicks';
 import { type DialTexts, untypedDial } from './dial-choices';
 import { type SaidOfDay, withAirTyped } from './earlier-day';
@@ -45,11 +49,19 @@ const isSameShot = (one: BallisticSolution | null, other: BallisticSolution | nu
   one.distanceM === other.distanceM &&
   localDateOnly(new Date(one.calculatedAt)) === localDateOnly(new Date(other.calculatedAt));
 
+/** What was typed for a shot of an earlier day. */
+const typedOf = ({ usedAt, snapshot, actualInitialDial: dial }: UsedSolutionShotEvent) => ({
+  shotOn: snapshot.writtenDay ?? localDateOnly(new Date(usedAt)),
+  saidOfDay: { zero: `${snapshot.calculation.inputs.zeroDistanceM}`, click: markedClickText(dial) },
+  dial: { elevation: sidedTextOf(dial.elevationClicks), wind: sidedTextOf(dial.windClicks) },
+});
+
 /** What its shooter has opened, typed and said on the card of the solution that stands there, until they record the shot. */
 export function createSolutionCard({ documents, subject }: Core) {
   const unsaved = subject(createUnsavedForms);
   const { inUse, isUntouched } = subject(createTargets);
   const { roundsSaid, boxNow } = subject(createRoundsBeingShot);
+  const recordedAgain = subject(createRecordedAgain);
   /** It belongs to the solution that stood there: a new one begins anew. */
   const card = createStore<CardState>(() => AS_CALCULATED);
   /** No printed sheet hangs on the frame, shot after shot, until another one than this is taken. */
@@ -125,13 +137,20 @@ export function createSolutionCard({ documents, subject }: Core) {
     isDialOpen,
     toggleDetails: () => changeCard((now) => ({ details: !now.details })),
     enterDial: (change: Partial<DialTexts>) => changeCard(() => ({ dial: { ...dialNow(), ...change } })),
-    /** The box that was chosen already stays, if it was there on that day. */
+    /** The box that was chosen already stays, if it was there on that day. What is recorded again was right but for a slip. */
     beginEarlierDay(): void {
       const document = documents.latest();
+      const again = recordedAgain.open();
+      if (again) {
+        changeCard(() => typedOf(again));
+        return;
+      }
       const [said, box] = [roundsSaid(document), boxNow(document)];
       changeCard(() => ({ shotOn: '', saidOfDay: box?.id === said ? { recipe: said } : undefined }));
     },
-    enterShotOn: (shotOn: string) => changeCard(() => ({ shotOn })),
+    /** What came along from a shot is true of its own day. */
+    enterShotOn: (shotOn: string) =>
+      changeCard(({ saidOfDay }) => ({ shotOn, saidOfDay: recordedAgain.open() ? undefined : saidOfDay })),
     /** What was said of an earlier day says nothing of today. */
     endEarlierDay: () => changeCard(() => ({ shotOn: undefined, saidOfDay: undefined })),
     sayOfDay: (said: SaidOfDay) => changeCard(({ saidOfDay }) => ({ saidOfDay: { ...saidOfDay, ...said } })),

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeCalibrationLedger } from '../../calibration/ledger/ledger';
 import { nextActor } from '../../calibration/ledger/step';
 import { completeRangeDay, rangeDayView } from '../../calibration/range-day/controls';
+import { dopeHistory, resultCard } from '../../calibration/shots/result-cards';
 import { createShooter } from '../../calibration/testing/outing';
 import { keptApart } from './kept-apart';
 import { household, MINUTE, type Owned } from './testing/household';
@@ -113,3 +114,27 @@ test.each(['ended', 'shot'])(
     expect(told(b)).toEqual([expect.stringMatching(/^Another phone has ended .* early\./)]);
   },
 );
+
+test('of two groups for one planned distance, both phones hear that the calibration goes by one', async () => {
+  const { a, b, begin, shoot, part, meet } = outing();
+  await begin(a);
+  await meet();
+  part();
+  await shoot(a, 300);
+  await shoot(b, 300, 400);
+  await meet();
+  const roles = (one: Owned) => {
+    const { calibration, settings } = one.document();
+    const { rifle, load } = calibration.shotEvents[0]!.snapshot;
+    const cards = dopeHistory(calibration, rifle.id, load.id).map((each) =>
+      resultCard(each, settings, rifle),
+    );
+    return cards.map(({ lines }) => lines[0]!.split(' · ')[0]);
+  };
+  for (const one of [a, b]) {
+    expect(told(one)).toEqual([
+      expect.stringMatching(/^Two phones shot 300 m for the Range Day .* one result/),
+    ]);
+    expect(roles(one).sort()).toEqual(['CALIBRATION FIT', 'CALIBRATION FIT', 'RECORD ONLY']);
+  }
+});

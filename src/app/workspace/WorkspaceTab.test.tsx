@@ -13,6 +13,7 @@ import { createFormRequests } from '../../records/form-requests';
 import { barrelsAt } from '../../records/rifle/barrel';
 import { withNewBarrel } from '../../records/rifle/worn-barrel';
 import { createRetoldVelocities } from '../../records/velocity/retold-velocities';
+import { createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { MainScreen } from '../MainScreen';
@@ -73,6 +74,21 @@ test('a selection goes to Trash once it is confirmed, comes back, and is deleted
   await answer('DELETE PERMANENTLY');
   const { rifles, loads } = core.documents.latest();
   expect([rifles, loads].map((items) => items.map(({ id }) => id))).toEqual([['rifle-2'], ['load-1']]);
+});
+
+test('boxes that hold too much are named above the records while the setup is folded', async () => {
+  const { core } = openWorkspace();
+  const line = 'More powder than the maximum is in boxes of “Ladder”.';
+  const caution = {
+    line,
+    message: 'K-01',
+    runIds: ['r'],
+    onPaper: '',
+    aloud: { doubt: 'box above maximum' as const },
+  };
+  act(() => core.subject(createRunBoxes).setState({ cautionsFor: () => [caution] }));
+  expect(control('Show or hide active setup').ariaExpanded).toBe('false');
+  await follow(/^More powder than the maximum is in boxes/);
 });
 
 test('the card of a load says what its velocity’s shots tell, though load development is read after the card was drawn', () => {

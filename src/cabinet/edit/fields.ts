@@ -2,6 +2,7 @@ import { readingsIn, VELOCITY_LIST } from '../../chronograph/velocity-lists';
 import type { LocalData } from '../../document/local-data';
 import { doubtOf, type Measure, PLAUSIBLE, plausible } from '../../records/plausible/plausible';
 import { listOf, type Stored, textOf } from '../../shared/stored-values';
+import { spanMeant } from '../../ui/form/day-span';
 import {
   type Doubt,
   type FormField,
@@ -79,7 +80,10 @@ export function date(key: string, label: string, name: string, extras: Extras = 
   };
   const problem: EditField['problem'] = (value, item) =>
     field.problem?.(value, item) ??
-    ((!required && value === '') || readTypedDate(textOf(value)) || AS_DATE.doubt(textOf(value))?.readings
+    ((!required && value === '') ||
+    readTypedDate(textOf(value)) ||
+    spanMeant(textOf(value)) ||
+    AS_DATE.doubt(textOf(value))?.readings
       ? undefined
       : `${name} must be a valid date or date-time.`);
   return { ...field, problem: unlessKept({ ...field, problem }) };

@@ -1,3 +1,4 @@
+import { withFirstSessionFollowed } from '../../calibration/shots/scope/scope-question';
 import { figuresOf } from '../../chronograph/left-out';
 import { changedFields } from '../../document/items/fields';
 import { findItem, itemsOf, type PersonalItems, withItems } from '../../document/items/items';
@@ -16,6 +17,7 @@ import type { ComponentRecord, LoadProfile, RifleProfile } from '../../records/r
 import { calledAsSaid } from '../../records/rounds/called-as-said';
 import { withRoundsAsLoaded } from '../../records/rounds/rounds-as-loaded';
 import { verifiedAnew } from '../../records/rounds/verified';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { measuredAtC, withWarmthAtShots } from '../../records/velocity/measured-warmth';
 import { temperatureOfVelocity } from '../../records/velocity/velocity-time';
 import { editReloadBatchRow } from '../../reloading/batch/edit-flat-values';
@@ -65,6 +67,8 @@ export function updatePersonalItem(
 /** What other records say once the item says something else. */
 const FOLLOWED: Partial<Record<PersonalItemKind, (changed: LocalData, before: Stored) => LocalData>> = {
   component: (changed, before) => withPartFollowed(changed, before as unknown as ComponentRecord),
+  chronographSession: (changed, before) =>
+    withFirstSessionFollowed(changed, before as unknown as ChronographSession),
   load: (changed, stored) => {
     const before = asLoad(stored);
     return withWarmthAtShots(withPartsLeft(withRoundsAsLoaded(changed, before), before), before);

@@ -81,6 +81,8 @@ export interface UsedSolutionSnapshot {
   isWindLevel?: boolean;
   /** The box that its rounds came from, as far as that was said. Older releases kept only what was in them. */
   fromBox?: Pick<Box, 'id' | 'name'>;
+  /** What its shooter knows of the day, where that is only a year, a month or a season. */
+  writtenDay?: string;
   solverFingerprints: SolutionSolver;
   recommendedCorrection: RecommendedCorrection;
 }

@@ -42,6 +42,15 @@ export function shotOfRow(ledger: CalibrationLedger, rowId: string): UsedSolutio
   return standing.find(({ id }) => !observationsOf(ledger, id).some(saysMistake)) ?? standing[0];
 }
 
+/** Two phones may each have shot a planned distance: only one of their shots is the plan’s. */
+export function isBesideFilledRow(
+  ledger: CalibrationLedger,
+  { id, rangeDayRowId }: UsedSolutionShotEvent,
+): boolean {
+  if (!rangeDayRowId || isMistake(ledger, id) || isOfOtherRounds(ledger, id)) return false;
+  return shotOfRow(ledger, rangeDayRowId)?.id !== id;
+}
+
 export const lastShotAtSheet = (
   ledger: CalibrationLedger,
   targetId: string,

@@ -1,7 +1,8 @@
 import type { LocalData } from '../../document/local-data';
-import { findRangeDay } from '../ledger/ledger-lookup';
-import type { CalibrationRangeDay } from '../ledger/ledger-types';
-import { shotOfRow } from '../ledger/standing-shots';
+import { listed } from '../../shared/words';
+import { findRangeDay, findShot } from '../ledger/ledger-lookup';
+import type { CalibrationRangeDay, UsedSolutionShotEvent } from '../ledger/ledger-types';
+import { isBesideFilledRow, shotOfRow } from '../ledger/standing-shots';
 import { begunRangeDays, nameWithTime, rangeDayInUse } from './lifecycle';
 
 type Days = Pick<LocalData, 'calibration' | 'rangeDayId'>;
@@ -25,7 +26,24 @@ export function rangeDaysMet(local: Days, joined: Days): string[] {
     return `The Range Day ${nameWithTime(day)} was ended while another phone was still shooting it, so it goes on. ${next}`;
   });
   const isAsTold = before?.id === now?.id || outlived.some((day) => day === now);
-  return before && !isAsTold ? [...told, ...changeText(joined, before, now, begun)] : told;
+  const change = before && !isAsTold ? changeText(joined, before, now, begun) : [];
+  return [...told, ...shotTwice(local, joined), ...change];
+}
+
+/** Both had their result called a part of the calibration. */
+function shotTwice({ calibration: before }: Days, { calibration }: Days): string[] {
+  return calibration.rangeDays.flatMap((day) => {
+    const isOfDay = ({ rangeDayRowId }: UsedSolutionShotEvent) =>
+      day.rows.some(({ id }) => id === rangeDayRowId);
+    const wasTold = (shot: UsedSolutionShotEvent) =>
+      findShot(before, shot.id) && isBesideFilledRow(before, shot);
+    const beside = calibration.shotEvents.filter(
+      (shot) => isOfDay(shot) && isBesideFilledRow(calibration, shot) && !wasTold(shot),
+    );
+    if (beside.length === 0) return [];
+    const placesM = [...new Set(beside.map(({ target }) => `${target.distanceM} m`))];
+    return `Two phones shot ${listed(placesM)} for the Range Day ${nameWithTime(day)}. It goes by one result of each distance: the history in ${PLACE} says which. The other tells only of later clicks.`;
+  });
 }
 
 function changeText(

@@ -2,12 +2,13 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import type { SaveAnswer } from '../../records/forms/save-answers';
 import type { RifleProfile } from '../../records/record-types';
-import { barrelsAt } from '../../records/rifle/barrel';
+import { barrelsAt, isOfThisBarrel } from '../../records/rifle/barrel';
+import type { ChronographSession } from '../../records/velocity/chronograph-session';
 import { renderIn } from '../../testing/render-in';
 import { signedInApp } from '../../testing/signed-in-app';
 import { flightLedger } from '../shots/flight-ledger';
 import { createFiredRuns } from '../shots/scope/first-shot';
-import { scopeQuestion } from '../shots/scope/scope-question';
+import { scopeQuestion, withFirstSessionFollowed } from '../shots/scope/scope-question';
 import { createShooter } from '../testing/outing';
 import { MountedSince } from './MountedSince';
 
@@ -15,9 +16,13 @@ const NONE: readonly SaveAnswer[] = [];
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 
 /** The question at a rifle that was changed after all that was shot. */
-function askedAfter(shooter: ReturnType<typeof createShooter>, change: Partial<RifleProfile>) {
+function askedAfter(
+  shooter: ReturnType<typeof createShooter>,
+  change: Partial<RifleProfile>,
+  chronographSessions: ChronographSession[] = [],
+) {
   const { rifle, load, ledger: calibration } = shooter;
-  const { core } = signedInApp({ rifles: [rifle], loads: [load], calibration });
+  const { core } = signedInApp({ rifles: [rifle], loads: [load], calibration, chronographSessions });
   renderIn(
     core,
     <MountedSince
@@ -52,6 +57,37 @@ test('whoever tells late of a new barrel says what was shot with it first, in on
   expect(fired.map(({ times }) => barrelsAt(rifle, times[0]!).includes(null))).toEqual([false, true]);
 });
 
+test('rounds of half-known days are told apart, and the first of a barrel stays that once its day is known', () => {
+  const shooter = createShooter();
+  shooter.rifle = { ...shooter.rifle, barrelLengthMm: 610 };
+  const written = ["spring '22", '3/25', 'long ago'].map((capturedAt, i) => ({
+    ...{ id: `session-${i}`, loadId: shooter.load.id, source: 'manual', fileName: 'Written by hand' },
+    ...{ createdAt: shooter.now(), capturedAt, acceptedVelocitiesFps: [2600 + i], meanFps: 2600 + i },
+  })) as ChronographSession[];
+  const core = askedAfter(shooter, { barrelLengthMm: 510 }, written);
+  press('What did you shoot first with the new barrel?: Nothing yet');
+  expect(screen.queryByRole('button', { name: /long ago/ })).toBeNull();
+  expect(screen.getByRole('button', { name: /^spring '22: Match load, mean 2600/ })).toBeTruthy();
+  press(/^3\/25: Match load, mean 2601/);
+  const ofNow = () => {
+    const { rifles, chronographSessions } = core.documents.latest();
+    return chronographSessions.map((session) => isOfThisBarrel(rifles[0], session));
+  };
+  expect(ofNow()).toEqual([false, true, null]);
+  for (const capturedAt of ['2025-03-15', '2025-02-01']) {
+    const [first, before, last] = core.documents.latest().chronographSessions as [
+      ChronographSession,
+      ChronographSession,
+      ChronographSession,
+    ];
+    const chronographSessions = [first, { ...before, capturedAt }, last];
+    act(() =>
+      core.documents.update((now) => withFirstSessionFollowed({ ...now, chronographSessions }, before)),
+    );
+    expect(ofNow()).toEqual([false, true, null]);
+  }
+});
+
 test('a scope that was changed between two shots of one day parts these', () => {
   const shooter = createShooter();
   shooter.rifle = { ...shooter.rifle, scope: 'Longview' };
@@ -61,8 +97,9 @@ test('a scope that was changed between two shots of one day parts these', () => 
     flightLedger(core.documents.latest()).shotEvents.map(({ snapshot }) => snapshot.rifle.scope);
   press('What did you shoot first with the new scope?: Select');
   press(/^1 May.*: 3 shots$/);
-  expect(scopes()).toEqual(['Longview', 'Longview', 'Longview']);
-  press('Which of them was the first?: Select');
+  // Nobody has to answer the next question for this answer to count.
+  expect(scopes()).toEqual(['Ridge', 'Ridge', 'Ridge']);
+  press(/^Which of them was the first\?: .* · 300 m · /);
   press(/ · 100 m · /);
   expect(scopes()).toEqual(['Longview', 'Ridge', 'Ridge']);
   // A slip is corrected in the same place.

@@ -1,7 +1,9 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { useStore } from 'zustand';
 import { useDocument, useSubject } from '../../core/core-context';
 import { type AskedInForm, withAnswers } from '../../records/forms/save-answers';
+import { nameAmong } from '../../records/names/name-among';
+import { dayShot, sessionFigures, shotOn } from '../../records/names/session-words';
 import type { RifleProfile } from '../../records/record-types';
 import { lastChanges, type MountedChange } from '../../records/rifle/mounted-since';
 import { grouped } from '../../shared/grouped';
@@ -12,8 +14,8 @@ import { dayShotText } from '../shots/result-texts';
 import { createFiredRuns, onSince, type Shooting, shotAround } from '../shots/scope/first-shot';
 import { scopeQuestion, whatFirst, withFirstShot } from '../shots/scope/scope-question';
 
-/** The last days before and after the change: nobody looks further for it. */
-const NEAR = 10;
+/** The last days before and after the change, with room for a slip of years. */
+const NEAR = 40;
 const NOTHING = 'nothing';
 const ALL = 'all';
 
@@ -58,15 +60,29 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
   const loads = useDocument((document) => document.loads);
   const settings = useDocument((document) => document.settings);
   const runs = useStore(useSubject(createFiredRuns), ({ byRifle }) => byRifle);
-  const [openDay, setOpenDay] = useState<string | null>(null);
   const shot = shotAround(rifle, change, { calibration, chronographSessions, loads }, runs().get(rifle.id));
   if (shot.length === 0) return null;
   const days = [...grouped(shot, dayOf)];
   const known = shot.find(({ until }) => until >= change.since);
   const knownDay = known ? dayOf(known) : NOTHING;
   const place = known ? days.findIndex(([day]) => day === knownDay) : days.length;
+  const nameOf = ({ name, session }: Shooting) => {
+    const load = loads.find(({ id }) => id === session?.loadId);
+    return session && load
+      ? [
+          session.source === 'manual' ? [] : name,
+          nameAmong('load', load, { loads, settings }),
+          sessionFigures(session, settings).at(-1) ?? [],
+        ]
+          .flat()
+          .join(', ')
+      : name;
+  };
   const choices = days
-    .map(([day, ofDay]) => ({ value: day, label: `${dayText(ofDay[0]!.until)}: ${namesOf(ofDay)}` }))
+    .map(([day, ofDay]) => ({
+      value: day,
+      label: `${dayToldOf(ofDay[0]!) || dayText(ofDay[0]!.until)}: ${namesOf(ofDay, nameOf)}`,
+    }))
     .slice(Math.max(0, place - NEAR), place + NEAR)
     .reverse();
   const all = [
@@ -76,18 +92,11 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
   ];
   const say = (first: Shooting | undefined) => {
     const since = onSince(first, shot, change);
-    setOpenDay(null);
     answer({ change: withFirstShot(rifle.id, change, since), isEntered: true });
   };
-  const choose = (day: string) => {
-    const ofDay = day === ALL ? shot.slice(0, 1) : shot.filter((each) => dayOf(each) === day);
-    // The scope may have been changed between two shots of one day: nothing counts before its owner says which.
-    if (ofDay.length > 1) setOpenDay(day);
-    else say(ofDay[0]);
-  };
-  const nameOf = ({ name, shot: fired }: Shooting) =>
-    fired ? dayShotText(calibration, fired, settings) : name;
-  const chosen = openDay ?? (change.isSaid ? knownDay : '');
+  // A day counts whole until its owner says that the scope was changed between two shots of it: an answer that waits for another one is lost.
+  const choose = (day: string) => say(day === ALL ? shot[0] : shot.find((each) => dayOf(each) === day));
+  const chosen = change.isSaid ? knownDay : '';
   const ofDay = shot.filter((each) => dayOf(each) === chosen);
   return (
     <>
@@ -100,21 +109,28 @@ function FirstShot({ rifle, change, isAsked, isOnlyShown, answer }: FirstShotPro
       />
       {ofDay.length > 1 && (
         <DropdownField
-          choices={ofDay.map((each, i) => ({ value: `${i}`, label: nameOf(each) }))}
+          choices={ofDay.map((each, i) => ({
+            value: `${i}`,
+            label: each.shot ? dayShotText(calibration, each.shot, settings) : nameOf(each),
+          }))}
           label="Which of them was the first?"
           onChange={(value) => say(ofDay[Number(value)])}
-          value={openDay === null && known ? `${ofDay.indexOf(known)}` : ''}
+          value={known ? `${ofDay.indexOf(known)}` : ''}
         />
       )}
     </>
   );
 }
 
-const dayOf = ({ until }: Shooting): string => localDateOnly(new Date(until));
+/** In its owner’s words, where they leave it open. */
+const dayToldOf = ({ shot, session }: Shooting): string =>
+  shot?.snapshot.writtenDay ?? (session && !dayShot(session) ? shotOn(session) : '');
+
+const dayOf = (shooting: Shooting): string => dayToldOf(shooting) || localDateOnly(new Date(shooting.until));
 
 /** "5 shots and Ladder" */
-function namesOf(ofDay: readonly Shooting[]): string {
+function namesOf(ofDay: readonly Shooting[], nameOf: (shooting: Shooting) => string): string {
   const count = ofDay.filter(({ shot }) => shot).length;
-  const others = ofDay.flatMap(({ name, shot }) => (shot ? [] : name));
+  const others = ofDay.flatMap((each) => (each.shot ? [] : nameOf(each)));
   return listed([...(count > 0 ? [counted(count, 'shot')] : []), ...others]);
 }

@@ -6,7 +6,7 @@ import { linkedLoadThen } from '../../records/names/load-then';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
 import { nameOfBox } from '../../records/rounds/boxes';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
-import { firedAt } from '../../records/shot-time';
+import { firedAt, whenFiredText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
 import { rememberedFor } from '../../shared/remembered';
 import { membersOf, numberOr, numberOrNull, type Stored, textOf } from '../../shared/stored-values';
@@ -15,6 +15,7 @@ import { distanceFirst, distanceText, moaFirst, pressureFirst, temperatureFirst 
 import { inChosenUnits, withChosenUnits } from '../../shared/units-in-text';
 import { counted } from '../../shared/words';
 import { NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
+import { spanMeant } from '../../ui/form/day-span';
 import { findShot, observationsOf } from '../ledger/ledger-lookup';
 import type { UsedSolutionShotEvent } from '../ledger/ledger-types';
 import {
@@ -163,6 +164,7 @@ function toldOfShot(record: StoredRecord, document: Sent): Stored {
       ...(shot && {
         shotAngleDeg: shot.snapshot.environment.shotAngleDeg,
         zeroDistanceM: zeroOfShot(shot).zeroDistanceM,
+        writtenDay: shot.snapshot.writtenDay,
       }),
       ...(observation && toldOfFlight({ shot, observation }, load)),
       ...(formerZero && { formerZero }),
@@ -249,13 +251,24 @@ function formerZeroOf(record: Stored, document: Told, now: Partial<RifleProfile>
   return formerZeroText(then, now, knownZeroings(document), isKept) || textOf(formerZero);
 }
 
-/** When a flat record's shot was fired; empty where nobody knows. */
-function dayOf({ id, observedAt }: Stored, calibration: LocalData['calibration']): string {
+/** "spring '22", where its shooter or sender knows no more of a flat record's day. */
+function writtenDayOf({ id, observedAt, firedFor }: Stored, calibration: LocalData['calibration']): string {
   const shot = shotIn(calibration, textOf(id));
-  // A day alone would be that before, west of Greenwich.
-  const time = shot ? firedAt(shot) : `${textOf(observedAt).slice(0, 10)}T12:00`;
-  return Number.isNaN(Date.parse(time)) ? '' : dayText(time);
+  const isSpan = !shot && spanMeant(textOf(observedAt)) !== null;
+  return textOf(isSpan ? observedAt : (shot?.snapshot ?? membersOf(firedFor)).writtenDay);
 }
+
+/** When a flat record's shot was fired; empty where nobody knows. */
+function dayOf(record: Stored, calibration: LocalData['calibration']): string {
+  const shot = shotIn(calibration, textOf(record.id));
+  // A day alone would be that before, west of Greenwich.
+  const time = shot ? firedAt(shot) : `${textOf(record.observedAt).slice(0, 10)}T12:00`;
+  return writtenDayOf(record, calibration) || (Number.isNaN(Date.parse(time)) ? '' : dayText(time));
+}
+
+/** The same as it stands in lists. */
+export const dayInList = (record: Stored, { calibration }: Pick<LocalData, 'calibration'>): string =>
+  writtenDayOf(record, calibration) || textOf(record.observedAt);
 
 /** Whether nobody measured where it hit: the shooter dialled until it was the centre. */
 function isDialled(calibration: LocalData['calibration'], { id, createdAt }: Stored): boolean {
@@ -304,13 +317,12 @@ export const hitsOfBox = (document: Told, boxId: string): string[] =>
     if (shot?.snapshot.fromBox?.id !== boxId || !isPersonalItemVisible(record)) return [];
     const { shotCount, size } = effectiveObservationForShot(document.calibration, shot.id)?.group ?? {};
     const distance = distanceText(numberOr(record.distanceM, 0), document.settings);
-    const day = dayOf(record, document.calibration);
     const facts = [
       shotCount && counted(shotCount, 'shot'),
       size && sizeText(size, document.settings),
       ...recordFacts(record, document, false),
     ];
-    return `${[distance, day].filter(Boolean).join(' on ')}: ${facts.filter(Boolean).join(', ')}`;
+    return `${distance} ${whenFiredText(shot)}: ${facts.filter(Boolean).join(', ')}`;
   });
 
 /** A shot or two confirm nothing. */

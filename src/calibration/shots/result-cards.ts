@@ -23,7 +23,7 @@ import type {
   UsedSolutionShotEvent,
 } from '../ledger/ledger-types';
 import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } from '../ledger/shot-results';
-import { isNotedAnew } from '../ledger/standing-shots';
+import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/quiet-miss';
 import {
@@ -96,6 +96,8 @@ interface HistoryEntry extends ShotResult {
   isTurretTest: boolean;
   /** The shot stands there once more, as it was fired. */
   isNotedAnew: boolean;
+  /** Another phone's shot is the one that its Range Day goes by. */
+  isBesideFilledRow: boolean;
 }
 
 interface HistoryBeside {
@@ -139,6 +141,7 @@ export function dopeHistory(
         isPutAway: !findShot(told, shot.id) && !isOfOtherRounds(ledger, shot.id),
         isTurretTest: isTurretTest(turretTests, ledger, shot, observation),
         isNotedAnew: isNotedAnew(ledger, shot),
+        isBesideFilledRow: isBesideFilledRow(ledger, shot),
       };
     })
     .sort((a, b) => (order(a) < order(b) ? 1 : -1));
@@ -211,7 +214,16 @@ interface ShownBeside extends Omit<SetupNow, 'rifle'> {
 }
 
 export function resultCard(
-  { shot, observation, isCorrected, other, isPutAway, isTurretTest, isNotedAnew }: HistoryEntry,
+  {
+    shot,
+    observation,
+    isCorrected,
+    other,
+    isPutAway,
+    isTurretTest,
+    isNotedAnew,
+    isBesideFilledRow: isBeside,
+  }: HistoryEntry,
   settings: DocumentSettings,
   rifle: RifleProfile,
   { zeroings = [], maxima, ...now }: ShownBeside = {},
@@ -232,7 +244,7 @@ export function resultCard(
   const click = clickTextOf(dial);
   const lines = [
     [
-      inWords(isShotWithOthers(observation) ? 'record_only' : evidenceRole),
+      inWords(isShotWithOthers(observation) || isBeside ? 'record_only' : evidenceRole),
       `${inWords(confidence.level)} confidence`,
       // Nobody has to count them.
       ...(group.shotCount === null ? [] : [counted(group.shotCount, 'shot')]),
@@ -252,6 +264,8 @@ export function resultCard(
       (shot.rangeDayRowId
         ? 'It was no shot of the Range Day: it stands here once more, as RECORD ONLY.'
         : 'Its sheet was named later: this shot stands here once more, with that sheet.'),
+    isBeside &&
+      'Two phones shot this distance for the Range Day. That goes by the other result: this one tells only of later clicks.',
     otherRoundsText({ observation }),
     isCorrected && 'Corrected: the later result of this shot counts.',
     isPutAway && 'Its DOPE record was put away: it tells nothing of later clicks.',

@@ -1,9 +1,8 @@
 import { roundedClicks } from '../../ballistics/angles';
 import { dialText, TURRET_SIDES, turretText } from '../../ballistics/dial-text';
 import type { DocumentSettings } from '../../document/local-data';
-import { firedAt, firedAtText } from '../../records/shot-time';
+import { firedAtText, whenFiredText } from '../../records/shot-time';
 import { roundTo } from '../../shared/numbers';
-import { dayText } from '../../shared/times';
 import { storedText } from '../../shared/units';
 import { withChosenUnits } from '../../shared/units-in-text';
 import { capitalized, counted, listed } from '../../shared/words';
@@ -87,7 +86,7 @@ const onItsDay = (
   ]);
   const wind = isWindOther && windOfShot({ ...environment });
   const by = isOfSender(shot) ? 'By its sender: ' : '';
-  return `${by}On ${dayText(firedAt(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
+  return `${by}${capitalized(whenFiredText(shot))}, ${told} at ${where}${formerRound ? ` with ${formerRound}` : ''}${wind ? ` in ${wind}` : ''}${formerClick ? `, in clicks of ${formerClick}` : ''}.`;
 };
 
 /** "On 25 December, 32 UP hit 19.4 cm high at 450 m." */

@@ -95,7 +95,10 @@ const time: Reading<string | null> = {
     }
     return value;
   },
-  readings: (typed) => dateDoubt(typed)?.readings,
+  readings(typed) {
+    const { readings } = dateDoubt(typed) ?? {};
+    return readings?.every(({ enters }) => readRunTime(enters) !== null) ? readings : undefined;
+  },
   show: shownRunTime,
 };
 

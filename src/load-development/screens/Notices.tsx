@@ -4,6 +4,7 @@ import { ask } from '../../core/asking';
 import { useCore, useDocument } from '../../core/core-context';
 import { activeRifle } from '../../records/active-pair';
 import { withCartridgeAnswer } from '../../records/cartridges/renamed-cartridge';
+import { ChargeCaution } from '../../solution/screens/ChargeCaution';
 import { LdButton } from '../../ui/strong/LdButton';
 import { LdNotice, LdSection } from '../../ui/strong/panels';
 import { loadDevelopmentCommonStyles as common } from '../../ui/strong/styles';
@@ -101,6 +102,7 @@ export function Notices() {
   const routeProblem = useWorkbenchState((state) => state.routeProblem);
   return (
     <>
+      <ChargeCaution only="boxes of runs" />
       {plan && isDevelopmentPlanHidden(plan) && <LdNotice>{HIDDEN_PLAN}</LdNotice>}
       {profile && <OtherRifleInUse rifle={profile.rifle} />}
       {profile && <OtherBarrel profile={profile} />}

@@ -1,6 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectedApp } from '../../account/testing/connected-app';
+import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { cautionsOfRuns, createRunBoxes } from '../../reloading/book/rounds-at-hand';
 import { renderIn } from '../../testing/render-in';
 import { createDevelopmentSafetyAcknowledgement } from '../model/plans/safety-notice';
 import { ladder, projectile, rifle } from '../model/testing/plan-fixture';
@@ -27,6 +29,27 @@ test('a plan whose revision is still elsewhere says so instead of opening nothin
   await act(() => workbench.refresh());
   screen.getByText('Its newest revision isn’t on this phone yet.');
   expect(screen.getByRole('button', { name: 'OPEN CURRENT PLAN' }).ariaDisabled).toBe('true');
+});
+
+test('boxes that hold too much are named above all plans, and what speaks against the load in use isn’t', async () => {
+  const { core } = await openWorkspace();
+  const load = { ...exampleLoad, powder: 'N 150', powderChargeGrains: 43 };
+  const said = { ...load, planId: 'p1', plan: 'Ladder', mostGrains: 42 };
+  const cautionsNow = () => cautionsOfRuns([{ id: 'r', plan: 'Ladder', lines: ['K-01'], danger: 'above' }]);
+  act(() => {
+    core.documents.commit((data) => ({
+      ...data,
+      rifles: [exampleRifle],
+      loads: [load],
+      activeRifleId: exampleRifle.id,
+      activeLoadId: load.id,
+      publishedCharges: [said],
+    }));
+    core.subject(createRunBoxes).setState({ cautionsFor: cautionsNow });
+  });
+  expect(screen.getAllByRole('button', { name: /CHECK/ }).map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^More powder than the maximum is in boxes of “Ladder”/),
+  ]);
 });
 
 test('a plan that is damaged inside says so, and leaves the way to the others', async () => {

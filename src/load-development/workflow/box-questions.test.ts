@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { anotherPowderQuestion } from '../../records/charges/names/powder-question';
 import { roundCharges } from '../model/plans/round-charge';
 import { charge, createReadyPlan, ladder, projectile, rifle } from '../model/testing/plan-fixture';
 import { boxesQuestion, type LoadedBox, withCharges } from './box-questions';
@@ -37,6 +38,13 @@ test.each([
   ['Kestrel N 160', 0, '“Kestrel N 160” reads like another powder'],
   ['204', 0, '“204” reads like another powder'],
   ['Burk 3', 0, '“Burk 3” reads like another powder'],
+  // Nobody here has heard of it yet.
+  ['Brimley 7', 0, '“Brimley 7” reads like another powder'],
+  ['Lot: Brimley 7', 0, '“Lot: Brimley 7” reads like another powder'],
+  ['June 2024', 0, undefined],
+  ['Batch 12', 0, undefined],
+  ['sealed, from Pete', 0, undefined],
+  ['SF-2390', 0, undefined],
   ['150', 0, undefined],
   ['204-17', 0, undefined],
   ['Kestrel lot 12', 0, undefined],
@@ -48,6 +56,20 @@ test.each([
   const question = boxQuestion(place, boxAt(place, at), { rounds: 5, lot });
   expect(question?.message).toEqual(told && expect.stringContaining(told));
   if (told) expect(question?.title).toBe(`Is “${lot}” a lot of Kestrel N 150?`);
+});
+
+test('a lot is asked about that is another maker’s powder with the same number', () => {
+  const place = createPlace();
+  const { elsewhere } = place.snapshot;
+  const answers = [anotherPowderQuestion('Brindle 150', ['Kestrel N 150'])];
+  const snapshot = {
+    ...place.snapshot,
+    answers,
+    elsewhere: [...elsewhere, { ...elsewhere[0]!, powder: 'Brindle 150', mostGrains: 40.4 }],
+  };
+  const known = { ...place, snapshot };
+  const asked = boxQuestion(known, boxAt(place, 0), { rounds: 5, lot: 'Brindle 150 lot 12' });
+  expect(asked?.message).toContain('no more than 40.4 gr is published: do not load or fire 41 gr');
 });
 
 test('the number of a lot is asked about where plans know it only of another powder', () => {

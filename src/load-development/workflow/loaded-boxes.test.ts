@@ -138,6 +138,39 @@ test.each([
   },
 );
 
+test('a box whose lot is another powder is warned of wherever its run is told, once that has a lower maximum', async () => {
+  const phone = await phoneWithRun();
+  const workbench = await phone.start({ show: ({ buttons = [] }) => buttons.at(-1)!.onPress?.() });
+  await workbench.do.createBatches();
+  const boxes = workbench.getState().snapshot.developmentBatches;
+  const box = boxes.find(({ plannedQuantity }) => plannedQuantity?.enteredText === '41');
+  await workbench.do.confirmBatch(box!.id, 5, '', 'Brimley 7');
+  const told = () => {
+    const place = requirePlace('run', workbench.place());
+    const { step, run, snapshot } = place;
+    const id = box!.testPointId;
+    return [
+      notToFire(place, step!, run)[id],
+      namesOfRun(run, snapshot)!.get(id),
+      textsOnBoxes(place, step!, run).get(id),
+    ];
+  };
+  hearOfPowder(workbench, 'Brimley 7', 41);
+  expect(told().join()).not.toContain('TOO MUCH');
+  hearOfPowder(workbench, 'Brimley 7', 40);
+  for (const each of told()) expect(each).toMatch(/PERHAPS Brimley 7, AND TOO MUCH/);
+
+  // Nobody has named another lot at the box beside it: it has what the plan calls one.
+  const { plan, revision: planned, step, run, snapshot } = requirePlace('run', workbench.place());
+  const revision = { ...planned!, fixedRecipe: { ...planned!.fixedRecipe, powderLot: 'Brimley 7' } };
+  const place = { plan, revision, snapshot: { ...snapshot, revisions: [revision] } };
+  const beside = boxes.find(({ id }) => id !== box!.id)!;
+  expect(notToFire(place, step!, run)[beside.testPointId]).toContain('PERHAPS Brimley 7');
+  expect(boxesQuestion({ ...place, step, run }, [{ box: beside, rounds: 5 }])?.question.message).toContain(
+    'no more than 40 gr is published',
+  );
+});
+
 test('a note at a box tells what its rounds hold, also where that may be loaded', async () => {
   const phone = await phoneWithRun();
   const { place } = await phone.start();

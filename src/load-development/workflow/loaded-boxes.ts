@@ -32,6 +32,7 @@ import { knownBeside } from './kept-words';
 import { latestLimits } from './limits';
 import { withLandsSince } from './measured-lands';
 import { maximaIn, type Plans, profileOf, type RevisionAtHand } from './plan-words';
+import { isPlannedLotOfOther, openLot } from './powder-as-lot';
 import { isOneFor } from './powder-kin';
 import { countingInstead, knownOfRounds, lessForOneWeight } from './published-for-plans';
 import { noticeOfCharges } from './still-published';
@@ -151,21 +152,30 @@ function heldInRun(snapshot: Plans, run: OfRun): ChargeWarnings {
 }
 
 /**
- * What was noted of rounds, at their box or their results, and may mean more than is published by now, by test point: it may have been allowed when
- * it was written. Where they surely hold too much, nothing hangs on it.
+ * What was written of rounds, at their box or their results, and may mean more than is published by now, by test point: it may have been allowed
+ * when it was written. Where they surely hold too much, nothing hangs on it.
  */
 export function openNotesOf(snapshot: Noted, run: OfRun): ReadonlyMap<string, OpenNote> {
   const boxes = snapshot.developmentBatches.filter(({ runId }) => runId === run.id);
-  const noted = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
-  const { place, rounds = [] } = (noted.length > 0 && roundsOfRun(snapshot, run)) || {};
-  const own = place && profileOf(place);
+  const written = [...boxes, ...run.results].filter(({ notes }) => notes.trim() !== '');
+  const revision = snapshot.revisions.find(({ id }) => id === run.revisionId);
+  const isLotSaid =
+    boxes.some(({ powderLot }) => powderLot) || (revision && isPlannedLotOfOther({ revision, snapshot }));
+  const { place, rounds = [] } = ((written.length > 0 || isLotSaid) && roundsOfRun(snapshot, run)) || {};
+  if (!place) return new Map();
+  const own = profileOf(place);
   const known = own ? knownOfRounds(own, snapshot, place.revision) : {};
   return new Map(
-    noted.flatMap(({ testPointId, notes }) => {
-      const round = rounds.find(({ point }) => point.id === testPointId);
-      if (!round || dangerOf(round) || unloadedText(round)) return [];
-      const beside = { ...knownBeside(notes, rounds, testPointId, known), isFound: !!round.instead };
-      return openNotes([notes], beside).map((note) => [testPointId, note] as const);
+    rounds.flatMap((round) => {
+      const { id } = round.point;
+      if (dangerOf(round) || unloadedText(round)) return [];
+      const isOfPoint = ({ testPointId }: { testPointId: string }) => testPointId === id;
+      const ofLot = openLot(boxes.find(isOfPoint)?.powderLot, round, place);
+      const ofNotes = written.filter(isOfPoint).flatMap(({ notes }) => {
+        const beside = knownBeside(notes, rounds, id, known);
+        return openNotes([notes], { ...beside, isFound: !!round.instead });
+      });
+      return [...(ofLot ? [ofLot] : []), ...ofNotes].map((note) => [id, note] as const);
     }),
   );
 }

@@ -58,15 +58,28 @@ function releasedIn(
   return { message: message.filter(Boolean).join(' '), recorded, now };
 }
 
-/** Asked of whoever types that. */
-function releasedDoubt(place: AtSavedRun, text: string, key: string): Doubt | undefined {
+/** Asked of whoever types that: once, of all that is typed of these rounds by now. */
+function releasedDoubt(
+  place: AtSavedRun,
+  typed: DevelopmentRun,
+  text: string,
+  key: string,
+): Doubt | undefined {
   const { run: saved } = place;
   const result = saved.results.find(({ id }) => isAtPoint(key, id));
   if (!result) return undefined;
   const { charge, ofSome, powder } = pointFields(result.id, 0);
-  const field = [charge, ofSome, powder].find((each) => each.key === key);
-  const released =
-    field && releasedIn(place, field.enter(saved, text), result.testPointId, text.trim() === '');
+  const fields = [charge, ofSome, powder];
+  const field = fields.find((each) => each.key === key);
+  if (!field) return undefined;
+  const next = field.enter(typed, text);
+  const isReleasedBy = (each: (typeof fields)[number]) => {
+    const left = each.load(next);
+    const isEmptied = left === '' && each.load(saved) !== '';
+    return releasedIn(place, each.enter(saved, left), result.testPointId, isEmptied) !== undefined;
+  };
+  const isAskedHere = fields.find(isReleasedBy) === field;
+  const released = isAskedHere ? releasedIn(place, next, result.testPointId, true) : undefined;
   return (
     released && {
       message: released.message,

@@ -63,7 +63,7 @@ export function runNameAmong(run: DevelopmentRun, snapshot: Runs, above?: Recipe
     const stated = partIn(above, member);
     // Whoever completes a recipe loads no other rounds.
     const isOtherThanStated = own !== '' && stated !== '' && own !== stated;
-    if (same.length < alike.length || isOtherThanStated) told.push(`${name} ${own || 'not entered'}`);
+    if (same.length < alike.length || isOtherThanStated) told.push(`${name} ${own || 'not in its plan'}`);
     alike = same;
   }
   return [run.label, ...told, ...(alike.length > 0 ? [begunAmong(run, alike)] : [])].join(' · ');

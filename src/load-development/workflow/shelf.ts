@@ -3,9 +3,10 @@ import type { LocalData } from '../../document/local-data';
 import { greaterOf } from '../../records/charges/held-rounds';
 import { isAboveMaximum } from '../../records/charges/known-charge';
 import { shortened } from '../../records/charges/noted-rounds';
-import { heldByNote } from '../../records/charges/open-notes';
+import { heldByNote, type OpenNote } from '../../records/charges/open-notes';
 import type { HeldRounds } from '../../records/charges/warned-rounds';
 import { formerRecord } from '../../records/names/former-records';
+import { factOf } from '../../records/plausible/left-over';
 import { knownForAlike, knownForRounds } from '../../reloading/batch/known-rounds';
 import { areRoundsSpent } from '../../reloading/batch/spent-rounds';
 import { batchRows, recordBatchOf } from '../../reloading/batch/stored-batches';
@@ -27,7 +28,6 @@ import { chargeText, grainsOf } from '../model/values/quantity';
 import { aboveMaximum, loadedFrom, openNotesOf, type Records, roundsByNow } from './loaded-boxes';
 import { lotInBox } from './loaded-lots';
 import { type PlanAtHand, profileOf } from './plan-words';
-import { tooMuchForLot } from './powder-as-lot';
 import { mayBeForSameRounds, roundsOf } from './rounds-of-plans';
 
 // Whoever has lowered a maximum thinks of the next run, not of the rounds that are loaded already.
@@ -97,9 +97,7 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
         ? `${above.most} is the most by now`
         : round.instead?.isUnknown
           ? 'nobody may fire them'
-          : note
-            ? `“${shortened(note.words)}” is written there, which may mean ${heldByNote(note)}`
-            : box.powderLot && tooMuchForLot(box.powderLot, round, place);
+          : note && toldOfNote(note);
       const code = codeOnBox(box, snapshot.developmentBatches);
       const rounds = `${code}: ${counted(left, 'round')} with ${above?.held ?? heldText(round)}`;
       return { place, box, round, note, rounds, told };
@@ -107,6 +105,11 @@ function roundsInBoxes(boxes: readonly DevelopmentBatch[], snapshot: Records) {
     return [{ run, loadedBy, held }];
   });
 }
+
+const toldOfNote = (note: OpenNote): string =>
+  note.isLot
+    ? factOf(note)
+    : `“${shortened(note.words)}” is written there, which may mean ${heldByNote(note)}`;
 
 type RoundsInBox = ReturnType<typeof roundsInBoxes>[number]['held'][number];
 

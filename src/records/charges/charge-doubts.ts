@@ -5,6 +5,7 @@ import { capitalized, counted, listed } from '../../shared/words';
 import type { Doubt, FieldProblem } from '../../ui/form/fields';
 import { bulletWithWeight } from '../parts/bullet-names';
 import { formerFirst } from '../plausible/left-over';
+import { doubtOf } from '../plausible/plausible';
 import { chargeDoubt, type LoadValues } from '../plausible/plausible-load';
 import { besideOwnDoubt, openSlip, withSoundOffer } from './charge-slips';
 import { isComparedAtLoad } from './compared-maxima';
@@ -66,7 +67,7 @@ export function maximumNotice(
 /** Makers print both: a maximum of 4.66 that is meant in grams would be overruled by anybody, and the true one with it. */
 function perhapsInGrams({ mostGrains, isOfBook }: Maximum, grains: number): string {
   const meant = gramsInGrains(mostGrains);
-  return Math.abs(meant / grains - 1) < 0.25
+  return Math.abs(meant / grains - 1) < 0.25 && !doubtOf('powderChargeGrains', meant)
     ? ` If your source gives ${mostGrains} grams, that is ${weighed(meant)}: correct it${isOfBook ? '' : ' in the plan'}.`
     : '';
 }

@@ -4,6 +4,7 @@ import { numberOrNull, textOf } from '../../shared/stored-values';
 import { GRAINS_PER_GRAM, isOfGrams } from '../../shared/units';
 import { isSameCartridge } from '../cartridges/same-cartridge';
 import {
+  type Bullet,
   isOneBullet,
   isOnlyOfOneWeight,
   isOtherWeight,
@@ -94,6 +95,8 @@ export interface KnownCharge {
     publishedCharges: readonly PublishedCharge[];
     /** Other powders that the words may name as their own. */
     alsoOwn?: readonly string[];
+    /** Bullets at hand, whether or not anything is published for them. */
+    bullets?: readonly Bullet[];
   };
 }
 
@@ -324,6 +327,12 @@ export const surelyPublished = <Told>({
 /** Whether nothing but a "Match" tells of a load's "Dornfeld Match": that holds, and is no maximum of its own. */
 export const isPerhapsOfOther = ({ published, of }: Pick<KnownCharge, 'published' | 'of'>): boolean =>
   published !== undefined && of !== undefined && tellsNoProduct(published) && !tellsNoProduct(of.recipe);
+
+/** The same for words that may name any of these bullets. */
+export const besideBullets = (known: KnownCharge, bullets: readonly Bullet[]): KnownCharge => ({
+  ...known,
+  of: known.of && { ...known.of, bullets },
+});
 
 /** By which an account knows how much may be loaded, and what its owner has said of that. */
 export type Maxima = Pick<LocalData, 'publishedCharges' | 'confirmedChanges'>;

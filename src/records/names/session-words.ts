@@ -2,6 +2,7 @@ import { listOf, membersOf, type Stored, textOf } from '../../shared/stored-valu
 import { localDateOnly, paperTime } from '../../shared/times';
 import { type AllUnits, measuredVelocityText } from '../../shared/units';
 import { counted } from '../../shared/words';
+import { spanMeant } from '../../ui/form/day-span';
 import { datesMeant, readTypedDate } from '../../ui/form/typed-date';
 import type { ChronographSession } from '../velocity/chronograph-session';
 import { figuresInFull } from '../velocity/session-figures';
@@ -21,14 +22,29 @@ export function shotOn(session: Stored | ChronographSession): string {
   return inFile || (paperTime(textOf(createdAt)).startsWith(entered) ? '' : entered);
 }
 
-/** The days on which a session may have been shot, the last one last: "01-05-2026" in a file can mean two. */
+/** Its latest day: nobody saves what is still to come. */
+export function savedOn(session: Stored | ChronographSession): string {
+  const createdAt = textOf((session as Stored).createdAt);
+  return createdAt && localDateOnly(new Date(createdAt));
+}
+
+/**
+ * The days on which a session may have been shot, the last one last: "01-05-2026" in a file can mean two. Of a half-known day ("spring
+ * '22") these are the first and the last that it can be.
+ */
 export function daysShot(session: Stored | ChronographSession): string[] {
-  const days = datesMeant(shotOn(session)).map((date) => date.slice(0, 10));
-  const savedOn = localDateOnly(new Date(textOf((session as Stored).createdAt)));
-  // Nobody saves what is still to come.
-  const past = days.filter((day) => day <= savedOn);
+  const told = shotOn(session);
+  const days = datesMeant(told).map((date) => date.slice(0, 10));
+  const saved = savedOn(session);
+  const [from, until] = (days.length === 0 && spanMeant(told)) || [];
+  if (from && until) return [...new Set([from, from <= saved && saved < until ? saved : until])];
+  const past = days.filter((day) => day <= saved);
   return (past.length > 0 ? past : days).sort();
 }
+
+/** The latest day on which it may have been shot; empty where its owner’s words tell none: they may be of any time. */
+export const lastDayShot = (session: Stored | ChronographSession): string =>
+  daysShot(session).at(-1) ?? (shotOn(session) ? '' : savedOn(session));
 
 /** The only day on which it may have been shot; empty where that is open. */
 export function dayShot(session: Stored | ChronographSession): string {

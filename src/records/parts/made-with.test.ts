@@ -55,9 +55,10 @@ test('what was loaded after a tin went to the archive came from the one that was
       batchOf('after', 'Harrier 4'),
       batchOf('before', 'Harrier 4', { createdAt: TIME }),
       batchOf('written late', 'Harrier 4', { loadedAt: '2031-03-19' }),
+      batchOf('of winter', 'Harrier 4', { loadedAt: 'Feb 2031' }),
     ],
   );
-  expect(madeWith(document, 'first')).toBe('before load written late');
+  expect(madeWith(document, 'first')).toBe('before load of winter written late');
   expect(madeWith(document, 'second')).toBe('after');
 });
 

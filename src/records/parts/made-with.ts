@@ -4,7 +4,7 @@ import type { LocalData } from '../../document/local-data';
 import { remembered } from '../../shared/remembered';
 import { isRecord, membersOf, textOf } from '../../shared/stored-values';
 import { localDateOnly, nowAfter } from '../../shared/times';
-import { readTypedDate } from '../../ui/form/typed-date';
+import { daysOf } from '../../ui/form/typed-date';
 import { partKind } from '../catalog/categories';
 import { withFormerRounds } from '../names/former-rounds';
 import type { ComponentRecord, LoadProfile, RifleProfile } from '../record-types';
@@ -77,8 +77,8 @@ function wasPutAway(part: ComponentRecord, batch: Batch): boolean {
   const { loadedAt, createdAt } = membersOf(batch);
   if (since === null || since > textOf(createdAt)) return false;
   // Many a batch is entered days after it was loaded.
-  const day = readTypedDate(textOf(loadedAt));
-  return day === null || localDateOnly(new Date(since)) <= day;
+  const [, last] = daysOf(textOf(loadedAt)) ?? [];
+  return last === undefined || localDateOnly(new Date(since)) <= last;
 }
 
 /**

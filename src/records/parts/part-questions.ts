@@ -19,7 +19,7 @@ import { isLoadedWith, isMadeWith, type Made, MEMBERS, memberOf } from './made-w
 import { haveSameNumbers, isAmong, namesOf, othersCalled, renamedParts } from './part-names';
 import { bulletWeight, withLacking } from './part-values';
 import { isSurelyCalled } from './surely-called';
-import { lotOfPart } from './tins';
+import { lotOfPart, lotsOf, ofTin, partSaid } from './tins';
 
 // What only its owner can tell of a part: which one a name means, and what a bullet weighs.
 
@@ -54,7 +54,7 @@ export function formerlyCalled(
     (part) =>
       isOfKind(part) &&
       isPersonalItemVisible(part) &&
-      isAmong(namesOf(part), typed) &&
+      partSaid(part)(typed) !== undefined &&
       !isSurelySame({ ...part, names: [] }, typed),
   );
   const isTaken = renamed && components.some((part) => isOfKind(part) && isAmong([part.name], typed));
@@ -70,7 +70,7 @@ export function formerNameDoubt(
   return (
     part && {
       message: `“${typed.trim()}” is what you called ${part.name} before. Is this another ${MEMBERS[kind]}?`,
-      instead: part.name,
+      instead: ofTin(part.name, partSaid(part)(typed)!),
     }
   );
 }
@@ -118,11 +118,15 @@ type NamingParts = Pick<
 /** "2 loads" and "1 batch", which go by the part's name. */
 function usersOf(part: ComponentRecord, document: NamingParts): string[] {
   const { rifles, loads, reloadBatches } = document;
-  const isOfPart = isMadeWith(part, document);
+  const records = [part, ...lotsOf(part, document.components)];
+  const isMadeOf = records.map((each) => isMadeWith(each, document));
+  const isLoadedOf = records.map((each) => isLoadedWith(each, document));
   const madeOf = (all: readonly Made[]) =>
-    all.filter((each) => isPersonalItemVisible(each) && isOfPart(each)).length;
+    all.filter((each) => isPersonalItemVisible(each) && isMadeOf.some((isOf) => isOf(each))).length;
   const [rifleCount, loadCount] = [madeOf(rifles), madeOf(loads)];
-  const batchCount = reloadBatches.filter(isPersonalItemVisible).filter(isLoadedWith(part, document)).length;
+  const batchCount = reloadBatches.filter(
+    (batch) => isPersonalItemVisible(batch) && isLoadedOf.some((isOf) => isOf(batch)),
+  ).length;
   return [
     rifleCount > 0 ? counted(rifleCount, 'rifle') : [],
     loadCount > 0 ? counted(loadCount, 'load') : [],

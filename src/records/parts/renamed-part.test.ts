@@ -126,6 +126,36 @@ test.each(['Osprey', 'Merlin'])(
   },
 );
 
+test('each lot of a powder gets its true name, too, and the lower maximum that is entered for that', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Pell 5'), partOf('nine', 'powder', 'Pell 5 lot 9')],
+    loads: [
+      loadOf('winter', { powder: 'Pell 5', ...attached('powder', 'can') }),
+      loadOf('summer', { powder: 'Pell 5 lot 9', ...attached('powder', 'nine') }),
+    ],
+  });
+  expect(renamedPart(before, 'can', 'Orrin 3')?.message).toContain('You have 2 loads with “Pell 5”.');
+  const entered = normalizeData(withMaximumOfBook(before.loads[0]!, 43.5)(before));
+  const after = renamed(entered, 'can', 'Orrin 3');
+  const lowered = normalizeData(withMaximumOfBook(after.loads[0]!, 42)(after));
+  const told = lowered.loads.map((load) => [load.powder, loadNotice(load, lowered.publishedCharges)]);
+  expect(told).toEqual([
+    ['Orrin 3', expect.stringContaining('maximum of 42 gr')],
+    ['Orrin 3 lot 9', expect.stringContaining('maximum of 42 gr')],
+  ]);
+  expect(formerNameDoubt(lowered.components, 'powder', 'Pell 5 lot 11')).toMatchObject({
+    instead: 'Orrin 3 lot 11',
+  });
+});
+
+test('a name that a powder had by mistake takes no lot of another powder along', () => {
+  const before = recordOf({
+    components: [partOf('can', 'powder', 'Osprey'), partOf('three', 'powder', 'Harrier lot 3')],
+  });
+  const after = renamed(renamed(before, 'can', 'Harrier'), 'can', 'Osprey');
+  expect(after.components.map(({ name }) => name)).toEqual(['Osprey', 'Harrier lot 3']);
+});
+
 test('a powder keeps its maximum under the name of another one, though somebody had called the two different', () => {
   const before = recordOf({
     components: [partOf('can', 'powder', 'Osprey 30'), partOf('other', 'powder', 'Merlin 12')],

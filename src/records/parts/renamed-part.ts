@@ -5,6 +5,7 @@ import { preferStored } from '../../shared/prefer-stored';
 import { isSameContent } from '../../shared/same-content';
 import { isRecord, listOf, membersOf, type Stored, textOf } from '../../shared/stored-values';
 import { nowAfter, nowIso } from '../../shared/times';
+import { asOfLotThen } from '../charges/names/powder-names';
 import type { ComponentRecord } from '../record-types';
 import { asFiredThen } from '../rounds/fired-brass';
 import { attachComponents, type ComponentSpec, type Equipped, type KnownParts } from './components';
@@ -31,7 +32,7 @@ import {
 import { formerlyCalled, otherWeights } from './part-questions';
 import { withBulletWeight } from './part-values';
 import { withAnswersRenamed } from './renamed-answers';
-import { ofTin, partSaid } from './tins';
+import { lotsOf, ofTin, partSaid } from './tins';
 
 // A part keeps its record through a new name, and rifles, loads and batches tell of it by name. So does what is published.
 
@@ -42,9 +43,17 @@ import { ofTin, partSaid } from './tins';
 export function withPartFollowed(document: LocalData, before: ComponentRecord | undefined): LocalData {
   const named = withNameFollowed(document, before);
   const part = document.components.find(({ id }) => id === before?.id);
-  const weights = part && before && otherWeights(before, part);
-  return weights ? withWeightFollowed(named, document, before, weights) : named;
+  if (!part || !before) return named;
+  const weights = otherWeights(before, part);
+  const weighed = weights ? withWeightFollowed(named, document, before, weights) : named;
+  return part.name === before.name ? weighed : withLotsCalled(weighed, before, part.name);
 }
+
+const withLotsCalled = (document: LocalData, before: ComponentRecord, name: string): LocalData =>
+  lotsOf(before, document.components).reduce(
+    (all, lot) => withPartCalled(lot.id, asOfLotThen(name, lot.name))(all),
+    document,
+  );
 
 /** `document` tells by the part's former name and weight what is made with it. */
 function withWeightFollowed(

@@ -5,7 +5,8 @@ import { partKind } from '../catalog/categories';
 import { lotIn, withoutLot } from '../charges/names/powder-names';
 import type { ComponentRecord } from '../record-types';
 import { withoutFirings } from '../rounds/fired-brass';
-import { isAmong, namesOf } from './part-names';
+import { isAmong, namesOf, othersCalled } from './part-names';
+import { bulletWeight } from './part-values';
 
 // Of one powder there may be several tins, each with a record of its own: their lots tell them apart, whoever writes them down, and where.
 
@@ -19,6 +20,23 @@ const lotToldIn = remembered(
 );
 
 export const lotOfPart = (part: ComponentRecord): string => lotIn(lotToldIn(part));
+
+/**
+ * The records of its lots, each of which bears its name: whatever it turns out to be called, they are called, too. One that had the name before it
+ * may be another part's.
+ */
+export function lotsOf(part: ComponentRecord, parts: readonly ComponentRecord[]): ComponentRecord[] {
+  if (lotIn(part.name) !== '' || othersCalled(part, part.name, parts).length > 0) return [];
+  const former = namesOf(part).filter((name) => !isAmong([part.name], name));
+  return parts.filter(
+    (other) =>
+      lotIn(other.name) !== '' &&
+      isAmong([part.name], withoutLot(other.name)) &&
+      partKind(other.categoryCode) === partKind(part.categoryCode) &&
+      bulletWeight(other.values) === bulletWeight(part.values) &&
+      (former.length === 0 || namesOf(other).some((name) => isAmong(former, withoutLot(name)))),
+  );
+}
 
 /** "one two three" begins with "one", "one two" and itself. */
 const beginningsOf = (text: string): string[] =>

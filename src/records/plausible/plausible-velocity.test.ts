@@ -19,13 +19,18 @@ const session = {
   createdAt: '2026-05-01T10:00:00.000Z',
 } as unknown as ChronographSession;
 
-function asked(typed: Partial<LoadProfile>, measured: object = {}, rifle: object = {}): string | undefined {
+function asked(
+  typed: Partial<LoadProfile>,
+  measured: object = {},
+  rifle: object = {},
+  stored: Partial<LoadProfile> = {},
+): string | undefined {
   const document = {
     rifles: [{ id: 'r1', ...rifle }],
-    loads: [rounds],
+    loads: [{ ...rounds, ...stored }],
     chronographSessions: [{ ...session, ...measured }],
   } as unknown as LocalData;
-  const load = { ...rounds, id: 'new', ...typed };
+  const load = { ...rounds, ...stored, id: 'new', ...typed };
   return besideMeasuredDoubt(load.muzzleVelocityFps, load, document)?.message;
 }
 
@@ -52,10 +57,14 @@ const NEW_BARREL = {
 };
 const FAST = { powderChargeGrains: 42, muzzleVelocityFps: 2650 };
 
-test('as much powder is no faster in another load, while a load’s own sessions speak at its card', () => {
+test('as much powder is no faster in another load, nor in the load itself when that is typed', () => {
   const fast = { muzzleVelocityFps: 2700 };
   expect(asked(fast)).toBe('2614 fps was measured with 43.5 gr Harrier. Is 2700 fps right with 43.5 gr?');
-  expect(asked({ ...fast, id: 'l1' })).toBeUndefined();
+  const own = '2614 fps was measured with these very rounds. Is 2700 fps right?';
+  expect(asked({ ...fast, id: 'l1' })).toBe(own);
+  expect(asked({ ...fast, id: 'l1' }, {}, {}, { powderChargeGrains: 0 })).toBe(own);
+  // What stands there already is told at the load’s card.
+  expect(asked({ ...fast, id: 'l1' }, {}, {}, fast)).toBeUndefined();
 });
 
 test.each<[string, typed: Partial<LoadProfile>, measured?: object, rifle?: object]>([

@@ -55,7 +55,8 @@ const SCATTER = 0.015;
 
 /** Less powder isn't faster, more isn't slower, and as much is neither. */
 function contradicts({ fps, powderChargeGrains }: Measured, typedFps: number, grains: number): boolean {
-  const gain = typedFps / fps / (grains / powderChargeGrains) ** LEAST_GAIN;
+  const more = grains === powderChargeGrains ? 1 : grains / powderChargeGrains;
+  const gain = typedFps / fps / more ** LEAST_GAIN;
   return (
     (grains <= powderChargeGrains && gain > 1 + SCATTER) ||
     (grains >= powderChargeGrains && gain < 1 - SCATTER)
@@ -67,13 +68,14 @@ type Typed = Driven & Pick<LoadProfile, 'rifleId' | 'cartridge'> & Partial<Pick<
 export function besideMeasuredDoubt(fps: number, load: Typed, document: Measuring): Doubt | undefined {
   const { powderChargeGrains: grains, cartridge, powder } = load;
   const rifle = document.rifles.find(({ id }) => id === load.rifleId);
-  if (!rifle || fps <= 0 || grains <= 0) return undefined;
+  if (!rifle || fps <= 0) return undefined;
+  const stored = document.loads.find(({ id }) => id === load.id);
   const offGrains = (each: Measured) => each.powderChargeGrains - grains;
   const isSaidBy = (each: Measured) => offGrains(each) === 0 && !isOtherVelocity(each.fps, fps);
-  // What was measured of the load itself stands at its card.
+  const isOwn = (each: Measured) => offGrains(each) === 0 && each.loadId === load.id;
+  // What was measured of the load itself stands at its card, until another velocity is typed over that.
   const isAgainst = (each: Measured) =>
-    each.powderChargeGrains > 0 &&
-    (offGrains(each) !== 0 || each.loadId !== load.id) &&
+    (isOwn(each) ? stored?.muzzleVelocityFps !== fps : grains > 0 && each.powderChargeGrains > 0) &&
     contradicts(each, fps, grains);
   // Comparing names takes longest, and few of the numbers ask for it.
   const telling = measuredWith(document, rifle)
@@ -90,7 +92,9 @@ export function besideMeasuredDoubt(fps: number, load: Typed, document: Measurin
   const off = offGrains(against);
   const rule = off && `, and ${off > 0 ? 'less powder is slower' : 'more powder is faster'}`;
   return {
-    message: `${storedText(against.fps, 'fps')} was measured with ${formerRoundText(against, load)}${rule || ''}. Is ${storedText(fps, 'fps')} right with ${weighed(grains)}?`,
+    message: isOwn(against)
+      ? `${storedText(against.fps, 'fps')} was measured with these very rounds. Is ${storedText(fps, 'fps')} right?`
+      : `${storedText(against.fps, 'fps')} was measured with ${formerRoundText(against, load)}${rule || ''}. Is ${storedText(fps, 'fps')} right with ${weighed(grains)}?`,
     isPossible: true,
     isBeside: true,
   };

@@ -174,6 +174,13 @@ test.each([
     'MEASURED WITH ANOTHER BARREL · MANUAL CHRONOGRAPH',
   ],
   ['2026-05-15', '2026-05-20', '', 'MEASURED · MANUAL CHRONOGRAPH'],
+  [
+    '4/26',
+    '2026-05-20',
+    'measured with a former barrel',
+    'MEASURED WITH ANOTHER BARREL · MANUAL CHRONOGRAPH',
+  ],
+  ['May 2026', '2026-05-25', 'isn’t certain on which day', 'MEASURED ON AN UNKNOWN DAY · MANUAL CHRONOGRAPH'],
   ['in May', '2026-05-05', 'changed since this load got its', 'USER ENTERED · FOR ANOTHER BARREL'],
   ['in May', '2026-05-20', '', 'USER ENTERED · EDITABLE'],
   ['', '2026-05-20', '', 'USER ENTERED · EDITABLE'],

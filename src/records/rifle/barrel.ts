@@ -194,7 +194,7 @@ export function withFormerBarrel(rifle: RifleProfile, former: FormerBarrel, at: 
 export interface ShotTime {
   /** It was written down or saved then, and so was shot by then. */
   savedAt: string;
-  /** Each day or moment that it may have been, where anybody has said one. */
+  /** The day or moment that anybody has said; of one that is open, the first and the last that it may have been. */
   at: readonly string[];
   /** It was still to be shot then. */
   since?: string;
@@ -231,24 +231,34 @@ export const enteredTime = ({
   enteredAt = until,
 }: Pick<FormerBarrel, 'until' | 'enteredAt'>): string => enteredAt;
 
-/** Each time at which it may have been shot: without a day, that is as long as any of the barrels was on before it was saved. */
+/** Each time at which it may have been shot: while any of the barrels was on between the first and the last that it can be. */
 function timesShot(rifle: Barrelled | undefined, { savedAt, at: days, since = '' }: ShotTime): IsBefore[] {
   const wasSaved: IsBefore = (at) => savedAt < at;
-  if (days.length > 0) return days.map((day) => (at) => wasSaved(at) || isEarlier(day, at));
+  const ends = days.map(
+    (day): IsBefore =>
+      (at) =>
+        wasSaved(at) || isEarlier(day, at),
+  );
+  const [isBeforeFirst = (at: string) => since < at, isBeforeLast = wasSaved] = [ends[0], ends.at(-1)];
   const whileOn = (until: string): IsBefore => {
     return (at) => until <= at;
   };
   const times = (rifle?.formerBarrels ?? [])
     .map(enteredTime)
-    .filter((until) => !wasSaved(until) && since < until);
-  return [wasSaved, ...times.map(whileOn)];
+    .filter((until) => isBeforeFirst(until) && !isBeforeLast(until));
+  return [isBeforeLast, ...times.map(whileOn)];
 }
 
+const isDayBefore = (day: string | undefined, session: Saved, at: string): boolean =>
+  (session.createdAt ?? '') < at || (day !== undefined && isEarlier(day, at));
+
 /** Whether it was shot before, whichever of the days it was that its file can mean. */
-export function isKnownBefore(session: Saved, at: string): boolean {
-  const last = daysShot(session).at(-1);
-  return (session.createdAt ?? '') < at || (last !== undefined && isEarlier(last, at));
-}
+export const isKnownBefore = (session: Saved, at: string): boolean =>
+  isDayBefore(daysShot(session).at(-1), session, at);
+
+/** Whether one of these days was before. */
+export const mayBeBefore = (session: Saved, at: string): boolean =>
+  isDayBefore(daysShot(session)[0], session, at);
 
 /** What was shot on the day of a change, and nobody knows when, was shot after it. */
 const isEarlier = (dayOrTime: string, at: string): boolean =>

@@ -1,4 +1,7 @@
+import type { Question } from '../../core/asking';
 import type { DocumentChange } from '../../document/document-store';
+import type { LocalData } from '../../document/local-data';
+import { dayText } from '../../shared/times';
 import { withConfirmed } from '../called-right';
 import { daysShot } from '../names/session-words';
 import type { RifleProfile } from '../record-types';
@@ -35,4 +38,18 @@ export function saidOfThisBarrel(
   if (!day || isOfThisBarrel(rifle, rounds) !== false) return null;
   const said = (now: RifleProfile) => withBarrelOnBy(now, day);
   return isOfThisBarrel(said(rifle), rounds) ? withSaidSince(rifle.id, said) : null;
+}
+
+/** Whoever says so of one load's rounds says it of all that was shot with the rifle since. */
+export function barrelSinceQuestion(document: LocalData, said: DocumentChange): Question {
+  const { rifles } = said(document);
+  const at = rifles.findIndex((each, i) => each !== document.rifles[i]);
+  const [was = '', since = ''] = [document.rifles[at], rifles[at]].flatMap(
+    (rifle) => rifle?.formerBarrels?.at(-1)?.until ?? [],
+  );
+  return {
+    title: 'Was the barrel of now on by then?',
+    message: `By its record, ${rifles[at]?.name} got it on ${dayText(was, true)}. If it was on by ${dayText(since, true)}, all that was shot with the rifle since then counts for it, with every load.`,
+    confirm: 'YES, IT WAS ON',
+  };
 }

@@ -15,6 +15,17 @@ test.each([
   expect(changedSinceAccepted({ ...load, primer: '', brass: '' }) === '').toBe(told === '');
 });
 
+test('the lot of a powder that got its true name since is the one that was accepted', () => {
+  const recipe = {
+    powder: { label: 'Pell 5' },
+    powderCharge: { canonicalDecimal: '41.2', enteredText: '41.2', unit: 'gr' },
+  };
+  const load = { powder: 'Orrin 3 lot 9', powderChargeGrains: 41.2, primer: '', brass: '' };
+  const partNames = [['Pell 5 lot 9', 'Orrin 3 lot 9']];
+  const accepted = { ...load, partNames, acceptedLoadProvenance: { recipe } } as unknown as LoadProfile;
+  expect(changedSinceAccepted(accepted)).toBe('');
+});
+
 test.each([
   ['Norvik lot 5', 'Norvik lot 5', true],
   ['Norvik lot 5', 'Norvik', true],

@@ -2,7 +2,7 @@ import { membersOf, textOf } from '../../shared/stored-values';
 import { inGrains } from '../../shared/units';
 import { listed } from '../../shared/words';
 import { withoutLot } from '../charges/names/powder-names';
-import { isOnePart } from '../parts/part-names';
+import { isOnePart, partNamesOf } from '../parts/part-names';
 import { isSurelyCalled } from '../parts/surely-called';
 import type { LoadProfile } from '../record-types';
 
@@ -11,11 +11,13 @@ export function changedSinceAccepted(load: LoadProfile): string {
   const { recipe, bulletWeightGrains: testedWeight } = load.acceptedLoadProvenance ?? {};
   const tested = membersOf(recipe);
   const labelOf = (part: 'powder' | 'primer' | 'brass') => textOf(membersOf(tested[part]).label);
+  // The next lot is the same part, and brass that was fired once more the same brass.
+  const partNames = partNamesOf(load).map((names) => names.map(withoutLot));
   const isOther = (part: 'powder' | 'primer' | 'brass') => {
-    if (isOnePart(load, labelOf(part), load[part])) return false;
-    // The next lot is the same part, and brass that was fired once more the same brass.
-    const before = withoutLot(labelOf(part));
-    return before !== '' && !isSurelyCalled(part, before, withoutLot(load[part]));
+    const [before, now] = [labelOf(part), load[part]].map(withoutLot) as [string, string];
+    return (
+      before !== '' && !isOnePart({ ...load, partNames }, before, now) && !isSurelyCalled(part, before, now)
+    );
   };
   const { canonicalDecimal, enteredText, unit } = membersOf(tested.powderCharge);
   const grains = inGrains(Number(canonicalDecimal), textOf(unit));

@@ -131,6 +131,21 @@ export type SavedRounds = Partial<
 > &
   Stored;
 
+/** Whether rounds may have been fired with a recipe as well as with the next one, because their day is only half known. */
+function isRecipeOpen(load: Remade, saved: SavedRounds): boolean {
+  const [first, ...others] = daysShot(saved);
+  const last = others.at(-1);
+  if (!first || !last) return false;
+  const [from, until] = [first, last].map((day) => new Date(`${day}T23:59`).toISOString()) as [
+    string,
+    string,
+  ];
+  const then = recipeAt(load, until);
+  return (load.formerRecipes ?? []).some(
+    (former) => from < former.until && former.until <= until && isOtherRound(then, asCalledNow(former, load)),
+  );
+}
+
 /** The end of the day on which rounds were fired, where they were saved later: perhaps by years. */
 function firedEarlier(saved: SavedRounds): string {
   const day = daysShot(saved).at(-1);
@@ -167,6 +182,7 @@ export function recipeWhenFired(load: Remade, saved: SavedRounds): Driven | null
   const time = loadSaid ? createdAt : knownBy(load, saved);
   if (time === undefined) return null;
   const firedOn = time === createdAt ? firedEarlier(saved) : '';
+  if (firedOn && isRecipeOpen(load, saved)) return null;
   const fired = firedOn || time;
   const first = textOf(load.createdAt);
   if (fired < first && load.formerRecipes) {

@@ -166,6 +166,26 @@ test('where a plan for another rifle gives less, both may be right', () => {
   expect(latest()).toMatchObject({ statedMaxima: [{ mostGrains: 41 }], rifleMaxima: [{ mostGrains: 43 }] });
 });
 
+test.each([
+  ['nothing', []],
+  ['less', [{ ...LOAD, id: 'm1', mostGrains: 42, updatedAt: '2026-05-01T06:07:08.000Z' }]],
+])(
+  'a maximum is forgotten that was taken back beside a plan’s, where the book gave %s',
+  (_, statedMaxima) => {
+    const { latest, dialogs } = openRecords(LoadRecords, {
+      ...{ rifles: [RIFLE], loads: [LOAD], activeRifleId: RIFLE.id, statedMaxima },
+      publishedCharges: [{ ...LOAD, planId: 'p', plan: 'Ladder', mostGrains: 42 }],
+    });
+    press('EDIT');
+    press(statedMaxima.length > 0 ? 'YOUR BOOK: 42 gr' : 'ENTER THE PUBLISHED MAXIMUM');
+    type('Most powder', '45');
+    press('SAVE MAXIMUM');
+    if (statedMaxima.length > 0) answerWith(dialogs, 'IT IS 45 GR');
+    answerWith(dialogs, '42 GR HOLDS');
+    expect(latest().statedMaxima).toEqual(statedMaxima);
+  },
+);
+
 test('an answer counts only for what is published when it comes', () => {
   const stated = { ...LOAD, id: 'm1', mostGrains: 41, updatedAt: '2026-05-01T06:07:08.000Z' };
   const { latest, update, dialogs } = openRecords(LoadRecords, {

@@ -140,7 +140,8 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
         .join(' '),
       ...renamed,
       cancel: 'KEEP EDITING',
-      add: () => saveAsNewOne(way),
+      // Whoever only corrects one on the way elsewhere keeps what is in use; a new one counts as it would have on the page.
+      add: () => saveAsNewOne(way.use === 'former' ? { ...way, ...AS_IT_IS } : way),
       change(weightGrains, keeps) {
         keepMeant();
         if (keeps) answer({ change: withConfirmed(keeps) });
@@ -208,7 +209,10 @@ export function useRecordSaves<Form extends object, Item extends PersonalRecord>
     }
     onSaved();
     show(saved);
-    way.then?.();
+    if (!way.then) return;
+    way.then();
+    // The form, which says so, is out of sight.
+    if (saved.newUse) screen.showStatus(saved.newUse.said);
   }
 
   return { save, saveAsNew };

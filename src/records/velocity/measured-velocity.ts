@@ -7,9 +7,9 @@ import { listOf, membersOf, numberOr, textOf } from '../../shared/stored-values'
 import { compareText } from '../../shared/text-order';
 import { dayText, localDateOnly } from '../../shared/times';
 import { storedText } from '../../shared/units';
-import { daysShot, sessionTime } from '../names/session-words';
+import { daysShot, lastDayShot, savedOn, sessionTime, shotOn } from '../names/session-words';
 import type { LoadProfile, VelocityOfShots } from '../record-types';
-import { type Barrelled, hadThisBarrel, isKnownBefore } from '../rifle/barrel';
+import { type Barrelled, hadThisBarrel, mayBeBefore } from '../rifle/barrel';
 import type { ChronographSession } from './chronograph-session';
 import { isKept, keptBeside } from './kept-velocity';
 import { isOtherVelocity } from './other-velocity';
@@ -141,7 +141,7 @@ function openInSessions(
   const isByChance =
     velocityAt !== undefined &&
     isEnteredSince &&
-    !said.some((session) => gaveVelocity(session, load) || isKnownBefore(session, velocityAt));
+    !said.some((session) => gaveVelocity(session, load) || mayBeBefore(session, velocityAt));
   return isByChance ? NEVER_MEASURED : open;
 }
 
@@ -205,10 +205,9 @@ function lastMeasured(
     textOf(one.createdAt) < textOf(other.createdAt) ? 1 : -1,
   );
   for (const session of lastSavedFirst) {
-    const savedOn = session.createdAt ? localDateOnly(new Date(session.createdAt)) : '';
-    // Nobody saves what is still to come, so no earlier one is of a later day.
-    if (last && savedOn <= last.day) break;
-    const day = daysShot(session).at(-1) ?? savedOn;
+    // No earlier one is of a later day.
+    if (last && savedOn(session) <= last.day) break;
+    const day = lastDayShot(session);
     if ((!last || day > last.day) && counts(session)) last = { session, day };
   }
   return last?.session;
@@ -277,8 +276,9 @@ const ABOUT_DAYS = 30;
 /** Whether it was measured about that time. */
 export const isMeasuredAbout = (at: string, ...measured: Parameters<typeof sessionsSaying>): boolean =>
   sessionsSaying(...measured).some((session) => {
-    const day = daysShot(session).at(-1) ?? textOf(session.createdAt);
-    return Math.abs(Date.parse(day) - Date.parse(at)) < ABOUT_DAYS * 86_400_000;
+    const days = shotOn(session) ? daysShot(session) : [textOf(session.createdAt)];
+    const isAbout = (day: string) => Math.abs(Date.parse(day) - Date.parse(at)) < ABOUT_DAYS * 86_400_000;
+    return days.length > 0 && days.every(isAbout);
   });
 
 /** "your session of 30 December measured 2656 fps" */

@@ -1,10 +1,16 @@
 import type { LocalData } from '../../document/local-data';
 import { isSameCartridge } from '../../records/cartridges/same-cartridge';
 import { earlierRounds } from '../../records/charges/earlier-rounds';
-import { type KnownCharge, knownCharge, NOTHING_KNOWN } from '../../records/charges/known-charge';
+import {
+  besideBullets,
+  type KnownCharge,
+  knownCharge,
+  NOTHING_KNOWN,
+} from '../../records/charges/known-charge';
 import { knownWhileEdited } from '../../records/charges/known-while-edited';
 import { lowest } from '../../records/charges/published/left-by-others';
 import { formerLoad } from '../../records/names/former-records';
+import { bulletsAmong } from '../../records/parts/part-values';
 import { calledAsSaid } from '../../records/rounds/called-as-said';
 import { rememberedText } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
@@ -28,7 +34,7 @@ export const knownForRounds = (
   rounds: LoadedWith & Pick<ReloadRecordBatch, 'loadId'>,
   document: Held,
 ): KnownCharge => ({
-  ...chargeOfRounds(rounds, document),
+  ...besideBullets(chargeOfRounds(rounds, document), bulletsAmong(document.components)),
   answers: document.confirmedChanges,
   loadId: rounds.loadId,
 });

@@ -8,7 +8,7 @@ import { grouped } from '../../shared/grouped';
 import { isReadLater } from '../../shared/read-later';
 import { remembered } from '../../shared/remembered';
 import { listOf, membersOf, numberOr, textOf } from '../../shared/stored-values';
-import { readTypedDate } from '../../ui/form/typed-date';
+import { daysOf } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from './batch-row';
 import { knownRoundsOf, roundsOf } from './round-count';
 import { batchRows, findBatchRow } from './stored-batches';
@@ -82,7 +82,7 @@ export function areRoundsSpent(
   if (said && isOfAll(said, row) && (isInTrash || !said.inTrash)) return said.areSpent;
   if (isInTrash && isToldElsewhere(row, document)) return true;
   if (roundsOf(row) === null || isReadLater(sessions)) return false;
-  const loadedOn = readTypedDate(textOf(row.loadedAt)) ?? '';
+  const [loadedOn = ''] = daysOf(textOf(row.loadedAt)) ?? [];
   const measured = (measuredByBox(sessions).get(row.id) ?? []).filter(({ day }) => day >= loadedOn);
   return measured.reduce((sum, ofDay) => sum + ofDay.rounds, 0) >= knownRoundsOf(row);
 }

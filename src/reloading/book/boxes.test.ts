@@ -13,6 +13,8 @@ import { loadedText } from './card-texts';
 test.each([
   ['loaded by that day', '2025-10-05', {}, ''],
   ['loaded later', '2025-09-01', {}, 'loaded later, on 2 September 2025'],
+  ['loaded in that month', '2025-09-01', { loadedAt: 'Sept 2025' }, ''],
+  ['loaded later', '2025-08-31', { loadedAt: 'Sept 2025' }, 'loaded later, by your words “Sept 2025”'],
   ['put away since', '2025-10-05', { archivedAt: '2025-11-01T10:00:00.000Z' }, ''],
   [
     'put away by then',

@@ -22,7 +22,7 @@ import { remembered, rememberedBeside } from '../../shared/remembered';
 import { isSameContent } from '../../shared/same-content';
 import { membersOf, textOf } from '../../shared/stored-values';
 import { dayText, localDateOnly } from '../../shared/times';
-import { readTypedDate } from '../../ui/form/typed-date';
+import { daysOf, readTypedDate } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { asLoaded } from '../batch/charge';
 import { batchRows } from '../batch/stored-batches';
@@ -33,8 +33,12 @@ import { batchName } from './card-texts';
 
 type Boxes = Pick<LocalData, 'reloadBatches'> & Partial<Pick<LocalData, 'settings'>>;
 
-const loadedOn = ({ loadedAt }: ReloadBatchRow): string =>
-  readTypedDate(textOf(loadedAt))?.slice(0, 10) ?? '';
+/** The first day on which it may have been loaded. */
+const loadedOn = ({ loadedAt }: ReloadBatchRow): string => daysOf(textOf(loadedAt))?.[0] ?? '';
+
+/** Of a day that is only half known, in its owner’s words. */
+const loadedText = ({ day, loadedAt }: Filled): string =>
+  readTypedDate(loadedAt) ? `on ${dayText(`${day}T12:00`)}` : `by your words “${loadedAt}”`;
 
 const batchesByLoad = remembered((batches: LocalData['reloadBatches']) =>
   grouped(
@@ -50,6 +54,8 @@ interface Filled {
   box: Box;
   /** As far as it is known. */
   day: string;
+  /** As it was written. */
+  loadedAt: string;
   /** Empty while it is in use. */
   putAwayOn: string;
   /** Its rounds aren't what the load has now. */
@@ -63,7 +69,10 @@ const boxesOf = rememberedBeside<Boxes, LoadProfile, Filled[]>(
     (batchesByLoad(document.reloadBatches).get(load.id) ?? [])
       .map((row) => {
         const box = boxOf(row, load, document);
-        return { box, day: loadedOn(row), putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) };
+        return {
+          ...{ box, day: loadedOn(row), loadedAt: textOf(row.loadedAt) },
+          ...{ putAwayOn: putAwayOn(row), isOther: isOtherRound(load, box) },
+        };
       })
       .sort((one, other) => other.day.localeCompare(one.day)),
 );
@@ -112,9 +121,7 @@ export function notThereText(load: LoadProfile, id: string, on: string, document
   if (!filled || wasThere(filled, on)) return '';
   const { box, day, putAwayOn } = filled;
   const why =
-    day > on
-      ? `loaded later, on ${dayText(`${day}T12:00`)}`
-      : `put away before, on ${dayText(`${putAwayOn}T12:00`)}`;
+    day > on ? `loaded later, ${loadedText(filled)}` : `put away before, on ${dayText(`${putAwayOn}T12:00`)}`;
   return `“${box.name}” was ${why}: the rounds of that day were others.`;
 }
 
@@ -153,8 +160,10 @@ export interface BoxQuestion {
 export function boxQuestion(load: LoadProfile, fired: SavedRounds, document: Boxes): BoxQuestion | null {
   const { fromBox } = fired;
   const then = recipeWhenFired(load, { ...fired, fromBox: undefined }) ?? load;
-  const firedOn = daysShot(fired).at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
-  const inUse = boxesBy(load, firedOn, document);
+  const days = daysShot(fired);
+  const firedBy = days.at(-1) ?? localDateOnly(new Date(textOf(fired.createdAt)));
+  // Of a half-known day, a box may have been empty at its end, and none yet at its beginning.
+  const inUse = [...new Set([days[0] ?? firedBy, firedBy].flatMap((on) => boxesBy(load, on, document)))];
   const isPutAway = typeof fromBox === 'object' && !inUse.some(({ id }) => id === fromBox.id);
   const boxes = isPutAway ? [...inUse, fromBox] : inUse;
   const other = boxes.find((box) => isOtherRound(then, box));

@@ -7,6 +7,7 @@ import type { LoadProfile } from '../../records/record-types';
 import { remembered } from '../../shared/remembered';
 import { textOf } from '../../shared/stored-values';
 import { compareText } from '../../shared/text-order';
+import { daysOf } from '../../ui/form/typed-date';
 import type { ReloadBatchRow } from '../batch/batch-row';
 import { dayLoaded } from '../batch/create-batch';
 import { batchRows, worksheetOf } from '../batch/stored-batches';
@@ -25,7 +26,7 @@ const newestFirst = <Item extends PersonalRecord>(items: readonly Item[]): Item[
 
 /** Of two batches, the one that was loaded later has the greater text. */
 export const timeLoaded = ({ loadedAt, createdAt }: Pick<ReloadBatchRow, 'loadedAt' | 'createdAt'>): string =>
-  `${dayLoaded(loadedAt)} ${textOf(createdAt)}`;
+  `${dayLoaded(loadedAt) || (daysOf(textOf(loadedAt))?.[0] ?? '').replaceAll('-', '')} ${textOf(createdAt)}`;
 
 /** By the day on which they were loaded: what other phones have brought stands at the end of the document. */
 const lastLoadedFirst = remembered((rows: readonly ReloadBatchRow[]): readonly ReloadBatchRow[] =>

@@ -5,6 +5,7 @@ import { nameAmong } from '../../records/names/name-among';
 import { Pressable } from '../../ui/Pressable';
 import { outdoorColors as colors, outdoorLayout } from '../../ui/theme';
 import { firingContext } from '../firing-context';
+import { ChargeCaution } from './ChargeCaution';
 import { SetupAction, SetupLine } from './SetupLine';
 import { ActiveProfile } from './SolutionTab';
 
@@ -27,7 +28,9 @@ export function ActiveSetupBar() {
         loadName={activeLoad && nameAmong('load', activeLoad, { loads, settings })}
         onPress={toggle}
         rifleName={activeRifle && nameAmong('rifle', activeRifle, { rifles, settings })}
-      />
+      >
+        <ChargeCaution onStrong />
+      </SetupLine>
     );
   }
   // The names stand there once, and the page keeps its room.

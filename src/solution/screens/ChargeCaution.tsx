@@ -15,12 +15,17 @@ import { CautionLine, type CautionLineProps } from './CautionLine';
 import { useCautionsNow } from './use-cautions-now';
 
 interface ChargeCautionProps extends Pick<CautionLineProps, 'onStrong' | 'style'> {
-  /** Beside the clicks: without boxes that lie beside the rounds of that shot. */
-  ofNextShot?: boolean;
+  /** Beside the clicks, without boxes that lie beside the rounds of that shot; beside plans, without the load in use. */
+  only?: keyof typeof ONLY;
 }
 
+const ONLY = {
+  'next shot': ({ isBeside }: RoundsCaution) => !isBeside,
+  'boxes of runs': ({ runIds }: RoundsCaution) => runIds !== undefined,
+};
+
 /** Says in a line that the load in use, or a box that fits its rifle, is not to be fired; what stands there is told behind that. */
-export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProps) {
+export function ChargeCaution({ only, ...look }: ChargeCautionProps) {
   const core = useCore();
   const { platform, documents, navigation } = core;
   const { open } = useSubject(createFormRequests);
@@ -60,7 +65,7 @@ export function ChargeCaution({ ofNextShot = false, ...look }: ChargeCautionProp
     });
   };
   return gravestOf(useCautionsNow())
-    .filter(({ isBeside }) => !isBeside || !ofNextShot)
+    .filter((caution) => !only || ONLY[only](caution))
     .map((caution) => (
       <CautionLine key={caution.line} onPress={() => check(caution)} text={caution.line} {...look} />
     ));

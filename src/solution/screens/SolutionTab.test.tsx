@@ -2,6 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyManualEnvironmentEdit } from '../../ballistics/environment/provenance';
 import { exampleLoad, exampleRifle } from '../../ballistics/testing/firing-solution-examples';
+import { createCalibration } from '../../calibration/calibration';
 import { joinCalibrationLedgers } from '../../calibration/ledger/ledger-merge';
 import { listPendingObservationShots } from '../../calibration/ledger/shot-results';
 import { rangeDayView } from '../../calibration/range-day/controls';
@@ -1740,6 +1741,46 @@ test('a hit from an old notebook counts from its own day', async () => {
   await press('RECALCULATE CURRENT SETUP');
   type('Actual elevation dial', '7');
   expect(screen.queryByLabelText('Date shot')).toBeNull();
+});
+
+test('an old hit whose clicks were mistyped is recorded again with all else that was entered, once', async () => {
+  const { core, answer, time, shown } = openTab();
+  const value = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
+  const begin = async (calculate = 'RECALCULATE CURRENT SETUP') => {
+    act(() => time.pass(1000));
+    await press(calculate);
+    await press('SHOT ON AN EARLIER DAY');
+  };
+  await begin('CALCULATE + ANNOUNCE');
+  type('Date shot', 'long ago');
+  fireEvent.blur(screen.getByLabelText('Date shot'));
+  await press('NOBODY KNOWS THE DAY');
+  screen.getByText(/ON AN UNKNOWN DAY$/);
+  type('Date shot', "spring '12");
+  await press(/^Zero distance that day/);
+  await press(/^200\sm$/);
+  type('Actual elevation dial', '32');
+  await shoot();
+  await act(async () => answer('KEEP AS ENTERED'));
+  const [shot] = core.documents.latest().calibration.shotEvents;
+  act(() => core.subject(createCalibration).recordMistake(shot!, undefined, () => {}));
+  expect(shown.at(-1)?.message).toMatch(
+    /other clicks, on another day,.* keeps its result, its day and its clicks/s,
+  );
+  act(() => answer('RECORD IT AGAIN'));
+
+  await begin();
+  expect([value('Date shot'), value('Actual elevation dial')]).toEqual(["spring '12", '32']);
+  button(/^Zero distance that day: 200\sm$/);
+  type('Actual elevation dial', '23');
+  await shoot();
+  await act(async () => answer('KEEP AS ENTERED'));
+  expect(core.documents.latest().calibration.shotEvents.at(-1)).toMatchObject({
+    actualInitialDial: { elevationClicks: 23 },
+    snapshot: { writtenDay: "spring '12", rifle: { zeroDistanceM: 200 } },
+  });
+  await begin();
+  expect(value('Date shot')).toBe('');
 });
 
 test('an earlier day that was begun for one shot is no other’s, and the box that was chosen stays with it', async () => {

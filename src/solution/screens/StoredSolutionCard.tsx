@@ -155,7 +155,7 @@ function SavedSolution({
       {isCurrent && <MixedConditions isShort style={cardStyles.warning} />}
       {isOfActivePair && <NewerCopy />}
       {isOfActivePair && <OtherRounds solution={solution} />}
-      {isOfActivePair && <ChargeCaution ofNextShot style={styles.solutionDanger} />}
+      {isOfActivePair && <ChargeCaution only="next shot" style={styles.solutionDanger} />}
       <Text accessibilityRole="header" style={styles.solutionKicker}>
         {solutionHeading(solution, settings)}
         {shotAngleDeg !== 0 && ` · ${shotAngleText(shotAngleDeg).toUpperCase()}`}

@@ -14,8 +14,8 @@ import { createResultRequests } from '../../calibration/shots/entry/result-reque
 import { learnedMisses } from '../../calibration/shots/learned/learned-miss';
 import { useDocument, useSubject } from '../../core/core-context';
 import type { DocumentSettings } from '../../document/local-data';
-import { firedAtText } from '../../records/shot-time';
-import { dayText, localDateOnly, nowIso } from '../../shared/times';
+import { firedAtText, UNKNOWN_DAY, whenWrittenText } from '../../records/shot-time';
+import { dayText, nowIso } from '../../shared/times';
 import { distanceText } from '../../shared/units';
 import { capitalized, inWords } from '../../shared/words';
 import { isTrackingSheet, NO_ZERO_FROM_TRACKING } from '../../targets/calibration/tracking-sheet';
@@ -25,9 +25,10 @@ import { Button, buttonStyles } from '../../ui/Button';
 import { DropdownField } from '../../ui/DropdownField';
 import { Field, KEYBOARDS } from '../../ui/Field';
 import { DoubtAnswers } from '../../ui/form/DoubtAnswers';
+import type { DaySpan } from '../../ui/form/day-span';
 import { SideChoice } from '../../ui/form/SideChoice';
 import { sidedText, withTypedSize } from '../../ui/form/sides';
-import { dateDoubt, readTypedDate } from '../../ui/form/typed-date';
+import { dateDoubt } from '../../ui/form/typed-date';
 import { cardStyles } from '../../ui/styles/card';
 import { textStyles } from '../../ui/styles/text';
 import { strong } from '../../ui/styles/type';
@@ -43,7 +44,7 @@ import {
   eachDialOnce,
   untypedDial,
 } from '../dial-choices';
-import { boxNotThere, factsOfDay, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
+import { boxNotThere, isTypedAirLeftOut, roundsFact, solutionThatDay } from '../earlier-day';
 import { firingContext } from '../firing-context';
 import { createRoundsBeingShot } from '../rounds-being-shot';
 import {
@@ -57,6 +58,7 @@ import {
 } from '../sheet-being-shot';
 import { createSolution } from '../solution';
 import { createSolutionCard } from '../solution-card';
+import { dayAmong, earlierDays, factsOfDays } from '../written-day';
 import { useBoxBeingShot, useOtherBoxBeingShot } from './use-box-being-shot';
 import { useCard } from './use-card';
 import { useCautionsNow } from './use-cautions-now';
@@ -83,17 +85,12 @@ export function UsedSolution({ solution, canBeUsed }: UsedSolutionProps) {
 function useSolutionThatDay(solution: BallisticSolution): BallisticSolution {
   const { shotOn = '', saidOfDay } = useCard();
   const document = useDocument((now) => now);
-  const day = earlierDay(shotOn);
-  return useMemo(
-    () => (day ? solutionThatDay(document, solution, day, saidOfDay ?? {}) : solution),
-    [document, solution, day, saidOfDay],
-  );
-}
-
-/** Undefined until it is one without doubt. */
-function earlierDay(shotOn: string): string | undefined {
-  const day = readTypedDate(shotOn)?.slice(0, 10);
-  return day && day < localDateOnly() && !dateDoubt(shotOn) ? day : undefined;
+  return useMemo(() => {
+    const [days, said] = [earlierDays(shotOn), saidOfDay ?? {}];
+    return days
+      ? solutionThatDay(document, solution, dayAmong(document, solution, days, said), said)
+      : solution;
+  }, [document, solution, shotOn, saidOfDay]);
 }
 
 /** Asks for the dial that was really set. */
@@ -113,7 +110,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   const isNamed = ({ elevation, wind }: DialTexts) =>
     isOpen || (misses.some(({ neededClicks }) => neededClicks) && elevation !== '' && wind !== '');
   const missedRow = useDocument(missedRowText);
-  const day = earlierDay(shotOn ?? '');
+  const day = dayOnButton(shotOn);
   const boxNow = useBoxBeingShot();
   const box = shotOn === undefined ? boxNow : undefined;
   const ofBox = useCautionsNow().find(({ batchId }) => batchId !== undefined && batchId === box?.id);
@@ -173,7 +170,7 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
               ? `I USED ${dialText(Number(choice.elevation), Number(choice.wind))}`
               : 'I USED / SHOT THIS SOLUTION',
             // Whoever took other rounds this time sees it where they press.
-            day && `ON ${dayText(`${day}T12:00`, true).toUpperCase()}`,
+            day.toUpperCase(),
             box && [`WITH ROUNDS FROM “${box.name}”`, ofBox?.onPaper].filter(Boolean).join(': '),
           ]
             .filter(Boolean)
@@ -189,12 +186,22 @@ function DialEntry({ solution: calculated, canBeUsed }: UsedSolutionProps) {
   );
 }
 
+/** "on 14 May 2022", "in spring '22" */
+function dayOnButton(shotOn = ''): string {
+  const [from, until] = earlierDays(shotOn) ?? [];
+  if (!from) return '';
+  return from === until ? `on ${dayText(`${from}T12:00`, true)}` : whenWrittenText(shotOn.trim());
+}
+
+/** Whoever had to enter a day would invent one. */
+const NOBODY_KNOWS = { label: 'NOBODY KNOWS THE DAY', enters: UNKNOWN_DAY };
+
 /** Old notebooks hold hits, too: each counts from its own day. */
 function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProps, 'solution'>) {
   const { enterShotOn, endEarlierDay } = useSubject(createSolutionCard);
   const [isLeft, setLeft] = useState(true);
-  const doubt = isLeft ? dateDoubt(shotOn) : undefined;
-  const day = earlierDay(shotOn);
+  const days = earlierDays(shotOn);
+  const doubt = isLeft && !days ? dateDoubt(shotOn) : undefined;
   return (
     <>
       <View>
@@ -216,25 +223,30 @@ function ShotOn({ shotOn, solution }: { shotOn: string } & Pick<UsedSolutionProp
             onChange={enterShotOn}
             onConfirm={() => {}}
             onStrong
-            problem={{ key: 'shotOn', ...doubt }}
+            problem={{
+              key: 'shotOn',
+              answer: doubt.readings || doubt.instead ? undefined : NOBODY_KNOWS,
+              ...doubt,
+            }}
             text={shotOn}
           />
         )}
       </View>
-      {day && <ThatDay day={day} solution={solution} />}
+      {days && <ThatDay days={days} solution={solution} />}
       <Button label="IT WAS TODAY" onPress={endEarlierDay} onStrong variant="secondary" />
     </>
   );
 }
 
 /** What the shot is kept with, where that may have been another one than today. */
-function ThatDay({ day, solution }: { day: string } & Pick<UsedSolutionProps, 'solution'>) {
+function ThatDay({ days, solution }: { days: DaySpan } & Pick<UsedSolutionProps, 'solution'>) {
   const { sayOfDay } = useSubject(createSolutionCard);
   const { saidOfDay = {} } = useCard();
   const document = useDocument((now) => now);
-  const facts = factsOfDay(document, solution, day, saidOfDay);
+  const facts = factsOfDays(document, solution, days, saidOfDay);
+  const day = dayAmong(document, solution, days, saidOfDay);
   const lostBox = boxNotThere(document, solution, day, saidOfDay);
-  const click = facts.find(({ key }) => key === 'click')?.value;
+  const click = facts.find(({ key }) => key === 'click')?.value || undefined;
   return (
     <>
       {lostBox !== '' && <Text style={cardStyles.warning}>{lostBox}</Text>}

@@ -19,6 +19,7 @@ export interface PhotographedShot {
     load: { id: string; name: string };
     calculation: ShotAtZero['snapshot']['calculation'];
     unmeasured?: ShotAtZero['snapshot']['unmeasured'];
+    writtenDay?: string;
   };
   actualInitialDial: { elevationClicks: number; windClicks: number; scopeTrackingScale: number };
 }

@@ -1,4 +1,5 @@
 import { remembered } from '../../shared/remembered';
+import { nowMs } from '../../shared/times';
 
 const MONTHS = Array.from({ length: 12 }, (_, at) => at + 1);
 const ENGLISH = [
@@ -64,3 +65,32 @@ export const isMonthInFull = (written: string): boolean => ENGLISH.includes(plai
 /** "Fri", "vrydag": whoever copies a date copies that, too. */
 export const isWeekday = (written: string): boolean =>
   plain(written).length > 1 && weekdays(OTHERS).some((name) => name.startsWith(plain(written)));
+
+/** "98" is 1998, and "27" is 2027 shortly before that, too: the nearest such year. One that is still to come is asked about. */
+export function fullYear(year: string): string {
+  if (year.length !== 2) return year;
+  const now = new Date(nowMs()).getFullYear();
+  const ofThisCentury = now - (now % 100) + Number(year);
+  const nearest = [ofThisCentury - 100, ofThisCentury, ofThisCentury + 100].sort(
+    (a, b) => Math.abs(a - now) - Math.abs(b - now),
+  );
+  return String(nearest[0]);
+}
+
+const words = (names: string): ReadonlySet<string> => new Set(names.split(' ').map(plain));
+
+/** In the languages of those books, by how warm they are. */
+const SEASONS = {
+  mild: words(
+    'spring autumn fall lente voorjaar herfs herfst najaar Frühling Frühjahr Herbst vår höst høst printemps automne primavera otoño outono autunno',
+  ),
+  extreme: words(
+    'summer winter somer zomer Sommer sommar été hiver verano invierno verão inverno estate vinter',
+  ),
+};
+
+/** Which half of the year a season is, the half of the earth decides. */
+export function seasonCalled(written: string): keyof typeof SEASONS | null {
+  const word = plain(written);
+  return SEASONS.mild.has(word) ? 'mild' : SEASONS.extreme.has(word) ? 'extreme' : null;
+}

@@ -120,7 +120,14 @@ test.each([
   ['2062-12-20', 'still to come', '2026-12-20'],
   ['1926-12-20', 'long past', '2026-12-20'],
   ['0026-12-20', 'long past', '2026-12-20'],
-  ['30.2.2026', 'is no date', undefined],
+  ['30.2.2026', 'is no date: February 2026 has no 30th.', undefined],
+  ['31.2.24', 'February 2024 has no 31st', undefined], // And not of 2031.
+  ['31/2/24', 'February 2024 has no 31st', undefined],
+  ['31 April 2026', 'April 2026 has no 31st', undefined],
+  ['2026-02-29', 'February 2026 has no 29th', undefined],
+  ["spring '22", undefined, undefined],
+  ['2027', 'still to come', undefined],
+  ['before the move', 'is no date that can be read', undefined],
 ])('asks about %j: %s', (typed, told, instead) => {
   const doubt = dateDoubt(typed, NOON);
   if (told) expect(doubt?.message).toContain(told);
@@ -136,6 +143,8 @@ test.each([
   ['12/11/2027', ['2026-11-12', '2026-12-11']],
   ['30/2/2027', undefined],
   ['7 jui 1995', ['1995-06-07', '1995-07-07']],
+  ['3/23', ['March 2023', '2026-03-23']],
+  ['feb 23', ['February 2023', '2026-02-23']],
 ])('offers the days that %j can be', (typed, days) => {
   expect(dateDoubt(typed, NOON)?.readings?.map(({ enters }) => enters)).toEqual(days);
 });

@@ -1,6 +1,7 @@
 import { isoTimeOrNull } from '../../shared/record-integrity';
 import { dayText, localDateOnly, nowMs, twoDigits } from '../../shared/times';
-import { isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
+import { fullYear, isMonthInFull, isWeekday, monthsCalled } from './calendar-names';
+import { type DaySpan, spanMeant } from './day-span';
 import type { Doubt } from './fields';
 
 const YEAR_FIRST = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/;
@@ -51,23 +52,35 @@ const dayOf = (year: string, month: string | number, day: string | number): stri
   return isoTimeOrNull(`${date}T00:00Z`) && date;
 };
 
-/** "98" is 1998, and "27" is 2027 shortly before that, too: the nearest such year. One that is still to come is asked about. */
-function fullYear(year: string): string {
-  if (year.length !== 2) return year;
-  const now = new Date(nowMs()).getFullYear();
-  const ofThisCentury = now - (now % 100) + Number(year);
-  const nearest = [ofThisCentury - 100, ofThisCentury, ofThisCentury + 100].sort(
-    (a, b) => Math.abs(a - now) - Math.abs(b - now),
-  );
-  return String(nearest[0]);
-}
-
 /** Few put the year first: where the other end tells a recent day, "27/12/26" is none that is still to come. */
 function dayFromYearFirst(year: string, month: string, date: string): string | null {
   const day = dayOf(fullYear(year), month, date);
   const today = localDateOnly();
   const isLately = Number(fullYear(date)) >= Number(today.slice(0, 4)) - 1;
-  return day && day > today && isLately ? null : day;
+  return day && day > today && (isLately || missingDay(date, month, year)) ? null : day;
+}
+
+/** "February 2024 has no 31st", whoever writes one; empty where a month has that day, or no month has it. */
+function missingDay(year: string, month: string, date: string): string {
+  const [inMonth, day] = [Number(month), Number(date)];
+  if (inMonth < 1 || inMonth > 12 || day < 29 || day > 31 || dayOf(fullYear(year), month, date)) return '';
+  const name = new Date(Number(fullYear(year)), inMonth - 1).toLocaleDateString('en-GB', {
+    month: 'long',
+    year: 'numeric',
+  });
+  return `${name} has no ${day}${day === 31 ? 'st' : 'th'}`;
+}
+
+/** The same of a whole text. Where it can be read in two ways, the day comes first. */
+function missingDayIn(typed: string): string {
+  const [text] = partedFromTime(typed.trim());
+  const found = inNumbers(text).map((date) => {
+    const [, year, month = '', day = ''] = YEAR_FIRST.exec(date) ?? [];
+    if (year) return missingDay(year, month, day);
+    const [, first = '', , second = '', , last = ''] = YEAR_LAST.exec(date) ?? [];
+    return missingDay(last, second, first) || missingDay(last, first, second);
+  });
+  return found.find(Boolean) ?? '';
 }
 
 /**
@@ -91,15 +104,22 @@ function daysFromYearLast([, first = '', between, second = '', behind, last = ''
 const MOST_YEARS_BACK = 8;
 
 /** A day without a year is the latest such day. */
-function latestSuchDays(text: string): string[] {
-  if (!NO_YEAR.test(text)) return [];
+function latestSuchDays(inYear: (year: number) => string): string[] {
   const today = localDateOnly();
   for (let back = 0; back <= MOST_YEARS_BACK; back += 1) {
-    const days = inNumbers(`${text} ${Number(today.slice(0, 4)) - back}`).flatMap(daysInNumbers);
+    const days = inNumbers(inYear(Number(today.slice(0, 4)) - back)).flatMap(daysInNumbers);
     const past = days.filter((day) => day <= today);
     if (past.length > 0) return past;
   }
   return [];
+}
+
+/** A month with its year, or with a day: "3/23", "feb 23". */
+const MONTH_AND_EITHER = /^(?:\d{1,2}(\/)|[^\s\d.,/'’-]{3,12}\.?\s)\d\d$/;
+
+function daysInsteadOfMonth(text: string): string[] {
+  const [found, sign = ', '] = MONTH_AND_EITHER.exec(text) ?? [];
+  return found ? latestSuchDays((year) => `${text}${sign}${year}`) : [];
 }
 
 /** Each date that a text can mean, as records hold it: "2026-12-25", and the time where one stands beside it. */
@@ -119,7 +139,8 @@ export function monthsMeant(typed: string): string[] {
 
 function daysMeant(text: string): string[] {
   const written = inNumbers(text).flatMap(daysInNumbers);
-  const days = written.length > 0 ? written : latestSuchDays(text);
+  const days =
+    written.length > 0 || !NO_YEAR.test(text) ? written : latestSuchDays((year) => `${text} ${year}`);
   const [beginning = '', word = ''] = days.length > 0 ? [] : (FIRST_WORD.exec(text) ?? []);
   return word && isWeekday(word) ? daysMeant(text.slice(beginning.length)) : days;
 }
@@ -137,11 +158,49 @@ export function readTypedDate(typed: string): string | null {
   return others.length > 0 ? null : date;
 }
 
+/** As records hold nearly all of them, and soon read. */
+const WHOLE = /^\d{4}-\d\d-\d\d(?!\d)/;
+
+/** The first and the last day that a stored date can mean, however much its owner knew of it; null where it tells none. */
+export function daysOf(stored: string): DaySpan | null {
+  const [whole] = WHOLE.exec(stored) ?? [];
+  if (whole) return [whole, whole];
+  const days = datesMeant(stored)
+    .map((date) => date.slice(0, 10))
+    .sort();
+  return days.length > 0 ? [days[0]!, days.at(-1)!] : spanMeant(stored);
+}
+
 /** What a record keeps of a typed date. What can't be read stays as it is: somebody may only know the summer. */
 const keptDate = (typed: string): string => readTypedDate(typed) ?? typed.trim();
 
 /** Nobody keeps rounds or readings of earlier days. */
 const EARLIEST = '1950';
+
+function unreadDoubt(typed: string, now: Date): Doubt {
+  const missing = missingDayIn(typed);
+  const why = missing
+    ? `is no date: ${missing}`
+    : `is no date that can be read, such as ${localDateOnly(now)}, “May ${now.getFullYear() - 1}” or “${now.getFullYear() - 1}”`;
+  return { message: `“${typed.trim()}” ${why}. Is it right?` };
+}
+
+/** Nothing speaks against a day that is only half known, unless its words can be a whole one. */
+function spanDoubt(typed: string, now: Date): Doubt | undefined {
+  const text = typed.trim();
+  const [from = ''] = spanMeant(text) ?? [];
+  if (from > localDateOnly(now)) return { message: `“${text}” is still to come. Is the year right?` };
+  const days = daysInsteadOfMonth(text);
+  if (days.length === 0) return undefined;
+  const [, month = ''] = dayText(`${from}T00:00`, true).split(/ (.*)/);
+  return {
+    message: `“${text}” can be a month or a day. Which one is it?`,
+    readings: [
+      { label: month, enters: month },
+      ...days.map((day) => ({ label: dayText(`${day}T00:00`, true), enters: day })),
+    ],
+  };
+}
 
 /** Why a date looks like a slip: there is none such, it is still to come, or it is earlier than such a thing can be. */
 export function dateDoubt(
@@ -160,11 +219,7 @@ export function dateDoubt(
   if (!read) {
     const written = `“${typed.trim()}”`;
     const meant = datesMeant(typed);
-    if (meant.length === 0) {
-      return {
-        message: `${written} is no date that can be read, such as ${localDateOnly(now)}. Is it right?`,
-      };
-    }
+    if (meant.length === 0) return spanMeant(typed) ? spanDoubt(typed, now) : unreadDoubt(typed, now);
     const past = meant.filter((date) => !isToCome(date));
     const days = past.length > 0 ? past : meant.flatMap((date) => lately(date) ?? []);
     return {

@@ -51,7 +51,9 @@ type Reply = (asked: DialogRequest, talk: Talk) => Promise<unknown>;
 /** How the person answers whatever the app asks in a dialog. */
 export function createAnswers(
   { pick, chance, ledger, phone, isOn, tell, drop, book }: Desk,
-  saving: () => Record<'save' | 'answerField', (work: Work) => Promise<void>>,
+  saving: () => Record<'save' | 'answerField', (work: Work) => Promise<void>> & {
+    isOtherUsed(work: Work): boolean;
+  },
 ): Answer {
   async function say(label: string): Promise<void> {
     tell(label);
@@ -156,7 +158,8 @@ export function createAnswers(
       await saving().save(guarded);
       return false;
     }
-    await book(guarded, false);
+    // On the way elsewhere, only a new record comes into use, as it would on its page.
+    await book(guarded, guarded.id === null && !saving().isOtherUsed(guarded));
     return true;
   };
 

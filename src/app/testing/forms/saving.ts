@@ -152,5 +152,5 @@ export function createSaving(
     await book(work, takesUse || !isOtherUsed(work));
   }
 
-  return { restoreRifleOf, compare, answerField, save };
+  return { restoreRifleOf, compare, answerField, save, isOtherUsed };
 }

@@ -40,6 +40,8 @@ export interface FiredSolution {
   isWindLevel?: boolean;
   /** Where its rounds came from, as far as that was said. */
   fromBox?: Box;
+  /** All that its shooter knows of its day. */
+  writtenDay?: string;
   /** As typed. */
   elevationDial: string;
   windDial: string;
@@ -103,6 +105,7 @@ export function fireSolution(ledger: CalibrationLedger, fired: FiredSolution): A
       unmeasured: fired.unmeasured,
       isWindLevel: fired.isWindLevel,
       fromBox: fired.fromBox,
+      writtenDay: fired.writtenDay,
       actualInitialDial: { ...dial, scopeTrackingScale: trackingScale(ballisticProfileVersion) },
     });
     return {

@@ -2,6 +2,7 @@ import type { BallisticSolution } from '../../../ballistics/firing-solution-type
 import type { Question } from '../../../core/asking';
 import type { Attempt } from '../../../core/steps';
 import { APP_NOTES } from '../../../records/app-notes';
+import { isOnlyDayKnown } from '../../../records/shot-time';
 import type { CalibrationLedger, UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { effectiveObservationForShot, isSettled } from '../../ledger/shot-results';
 import { isMistake } from '../../ledger/standing-shots';
@@ -57,12 +58,15 @@ export function mistakeQuestion(
   onAgain?: () => void,
 ): Question {
   const { id, target } = shot;
+  const [kept, place] = isOnlyDayKnown(shot)
+    ? ['its result, its day and its clicks', ', under SHOT ON AN EARLIER DAY']
+    : ['its result', ''];
   const facts = [
     `The shot at ${target.distanceM} m stays in the history as NOT INSPECTED, and ${effectiveObservationForShot(ledger, id) ? 'its result no longer counts' : 'no longer waits for a result'}.`,
     openAgainText(ledger, shot),
-    `Was it fired at another distance, with another load or in other air? ${
+    `Was it fired with other clicks, on another day, at another distance, with another load or in other air? ${
       onAgain
-        ? 'RECORD IT AGAIN also keeps its result, for the shot that you then record on the Solution tab.'
+        ? `RECORD IT AGAIN also keeps ${kept}, for the shot that you then record on the Solution tab${place}.`
         : 'Then record it again on the Solution tab.'
     }`,
   ];

@@ -45,6 +45,7 @@ export interface UsedSolutionInput {
   unmeasured?: Unmeasured;
   isWindLevel?: boolean;
   fromBox?: UsedSolutionSnapshot['fromBox'];
+  writtenDay?: string;
 }
 
 const SOLVER_TEXTS = [
@@ -74,7 +75,7 @@ const SAME_SOURCE: readonly Rule<UsedSolutionInput, null>[] = [
 /** Freezes a solution as it was fired: everything it takes to calculate the shot again years later. */
 export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionShotEvent {
   const { solution, ballisticProfileVersion: profile, rangeDayRowId } = input;
-  const { unmeasured, isWindLevel, fromBox } = input;
+  const { unmeasured, isWindLevel, fromBox, writtenDay } = input;
   if (!solution.inputs || !solution.solver) {
     throw new Error(
       'I USED THIS SOLUTION requires the complete current input and solver snapshot; a legacy live-only solution cannot be recorded as reproducible evidence.',
@@ -102,6 +103,7 @@ export function createUsedSolutionShot(input: UsedSolutionInput): UsedSolutionSh
       ...(unmeasured && { unmeasured }),
       ...(isWindLevel !== undefined && { isWindLevel }),
       ...(fromBox && { fromBox: { id: fromBox.id, name: fromBox.name } }),
+      ...(writtenDay && { writtenDay }),
       solverFingerprints: solution.solver,
       recommendedCorrection,
     },

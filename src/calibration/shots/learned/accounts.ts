@@ -226,7 +226,11 @@ export function accountsOf(
   [now, ...formerZeros]: readonly [SeenZero, ...SeenZero[]],
   { isDragInDoubt, isVelocityOpen }: OpenFlight,
 ): readonly [Account, ...Account[]] {
-  const first = zerosOf(now, isVelocityOpen).flatMap(({ zeroRad, oddness, former }) =>
+  // With whichever scope a load was seen to fly like this, one group of now doesn't overturn that.
+  const groupCount = groupCountOf([now, ...formerZeros.filter(({ isSure }) => isSure)]);
+  const isAgainstSeveral = now.isSure && now.groups.length === 1 && groupCount >= SEVERAL;
+  const [asSaid, ...moved] = zerosOf(now, isVelocityOpen);
+  const first = [asSaid!, ...(isAgainstSeveral ? [] : moved)].flatMap(({ zeroRad, oddness, former }) =>
     VELOCITIES.map(
       (velocity): Account => ({
         belief: firstBelief(zeroRad, velocity.share, isDragInDoubt),
@@ -241,8 +245,6 @@ export function accountsOf(
       }),
     ),
   );
-  // With whichever scope a load was seen to fly like this, one group of now doesn't overturn that.
-  const ofKnownZero = [now, ...formerZeros.filter(({ isSure }) => isSure)];
   const accounts = formerZeros.reduce<readonly Account[]>(
     (known, zero, i) => {
       const { formerScope } = zero;
@@ -257,7 +259,7 @@ export function accountsOf(
         groupCountOf([now, zero]),
       );
     },
-    explained(now.groups, first, groupCountOf(ofKnownZero)),
+    explained(now.groups, first, groupCount),
   );
   return leastOdd(accounts) as [Account, ...Account[]];
 }

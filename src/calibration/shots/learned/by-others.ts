@@ -1,4 +1,4 @@
-import { leastMissRad } from '../../../ballistics/group-centre';
+import { centreSpreadRad } from '../../../ballistics/group-centre';
 import {
   elevationInWindOf,
   moreInLevelWindRad,
@@ -16,7 +16,7 @@ import type { ExpectedCentre } from './expected-centre';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
 import { reckonedWays } from './reckoned-ways';
-import { nearestTo } from './repeated-miss';
+import { isChance, nearestTo } from './repeated-miss';
 import { askedThen } from './result-by-now';
 import { tellingResults } from './telling-results';
 import { hasSameZero, isNoGroup } from './told-miss';
@@ -26,10 +26,7 @@ import { knownThen } from './velocity-then';
 export interface ByOthers {
   /** Where its centre is expected, one for each likely way to read them. */
   centred: readonly ExpectedCentre[];
-  /**
-   * Which angle each group by itself asks for there: one of the same distance, whatever its zero and clicks were, and a miss elsewhere, if that
-   * is the scope's.
-   */
+  /** Which angle each group of the same distance asks for by itself, whatever its zero and clicks were. */
   askedThereRad: readonly number[];
   /** The group that tells most of that place. */
   nearest: ShotResult;
@@ -64,24 +61,30 @@ export const byOthers = rememberedBeside(
     // A shot or two that went astray speak against no group, but those that agree tell of a knocked scope.
     const isOfAll = all.lastBeforeMove !== undefined || groups.length === telling.length;
     const { ways } = isOfAll ? all : reckonedWays(solution, groups, known);
+    // A scope that is off sends all of them equally far beside.
+    const ofScope = groups
+      .filter((result) => !result.formerZero && !isChance(result))
+      .map(({ readings, observation, shot: { target } }) => ({
+        rad: askedRad + readings[0]!.missedRad,
+        openRad: centreSpreadRad(observation.group, target.distanceM),
+        levelWindRad,
+      }));
     return {
       askedThereRad: groups
-        .filter(
-          ({ shot: { target }, formerZero, observation, readings }) =>
-            isNearlyAt(target.distanceM, distanceM) ||
-            (!formerZero &&
-              Math.abs(readings[0]!.missedRad) >= leastMissRad(observation.group, target.distanceM)),
-        )
+        .filter((result) => isNearlyAt(result.shot.target.distanceM, distanceM))
         .map(({ readings }) => askedRad + readings[0]!.missedRad),
-      centred: ways.flatMap(({ expected }) =>
-        expected.flatMap(({ missedRad, openRad }) =>
-          [...new Set([0, moreRad])].map((more) => ({
-            rad: askedRad + more + missedRad,
-            openRad,
-            levelWindRad,
-          })),
+      centred: [
+        ...ofScope,
+        ...ways.flatMap(({ expected }) =>
+          expected.flatMap(({ missedRad, openRad }) =>
+            [...new Set([0, moreRad])].map((more) => ({
+              rad: askedRad + more + missedRad,
+              openRad,
+              levelWindRad,
+            })),
+          ),
         ),
-      ),
+      ],
       nearest: ownZero.asStored(nearestTo(distanceM, ofKnownZero)),
     };
   },

@@ -110,7 +110,7 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const fewAgainst = ownHere
     .slice(0, 1)
     .find((result) => isNoGroup(result) && againstOthers(document, ownZero.asStored(result)));
-  const against = contradictedHere ? lastGroup : fewAgainst;
+  const against = ((contradictedHere || twoApart) && lastGroup) || fewAgainst;
   const unheard = against && unheardMiss(against, solution, missingRad.elevation, toDial);
   const learned = unheard ? [...heard, ownZero.asStored(unheard)] : heard;
   const told = {

@@ -168,7 +168,7 @@ export function nearestTo(distanceM: number, results: readonly ReadResult[]): Re
   return group || nearest;
 }
 
-const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
+export const isChance = ({ shot, observation, readings }: ReadResult): boolean =>
   Math.abs(readings[0]!.missedRad) < leastMissRad(observation.group, shot.target.distanceM);
 
 function missOf(

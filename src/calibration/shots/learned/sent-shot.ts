@@ -40,9 +40,16 @@ export function resultOf(
   rifleNow: RifleProfile,
   loadNow: LoadProfile,
 ): ShotResult | null {
-  const { shotAngleDeg, zeroDistanceM, formerZero, muzzleVelocityFps, coriolisRad, click, group } = membersOf(
-    record.firedFor,
-  );
+  const {
+    shotAngleDeg,
+    zeroDistanceM,
+    formerZero,
+    muzzleVelocityFps,
+    coriolisRad,
+    click,
+    group,
+    writtenDay,
+  } = membersOf(record.firedFor);
   const [distanceM, centredMoa] = [record.distanceM, record.elevationMoa].map(numberOrNull);
   if (!distanceM || centredMoa == null) return null;
   const cameAt = loadNow.createdAt;
@@ -87,6 +94,7 @@ export function resultOf(
       load,
       solution: calculateBallistics(rifle, load, environment),
       unmeasured: { examples, outdated: [] },
+      writtenDay: textOf(writtenDay),
       actualInitialDial: { elevationClicks },
     });
     const observation = createDopeObservation(shot, {

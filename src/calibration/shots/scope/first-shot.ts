@@ -1,10 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { isPersonalItemVisible } from '../../../document/items/lifecycle';
 import type { LocalData } from '../../../document/local-data';
-import { daysShot } from '../../../records/names/session-words';
+import { daysShot, shotOn } from '../../../records/names/session-words';
 import type { RifleProfile } from '../../../records/record-types';
 import type { ShotTime } from '../../../records/rifle/barrel';
 import type { MountedChange } from '../../../records/rifle/mounted-since';
+import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { isDay, nowAfter } from '../../../shared/times';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { isMistake } from '../../ledger/standing-shots';
@@ -29,6 +30,7 @@ export const createFiredRuns = () =>
 export interface Shooting {
   name: string;
   shot?: UsedSolutionShotEvent;
+  session?: ChronographSession;
   /** The earliest time that it may have been, and the latest. */
   from: string;
   until: string;
@@ -64,20 +66,25 @@ export function shotAround(
     .filter((each) => isAround(each) && !isMistake(calibration, each.shot.id));
   const ofRifle = new Set(loads.flatMap((load) => (load.rifleId === id ? load.id : [])));
   const sessions = chronographSessions.filter(
-    (session) => ofRifle.has(session.loadId) && isPersonalItemVisible(session),
+    (session) =>
+      ofRifle.has(session.loadId) &&
+      isPersonalItemVisible(session) &&
+      // A day of which nothing is known tells of no other.
+      (daysShot(session).length > 0 || !shotOn(session)),
   );
   // Of these, nobody has said the hour: beside a shot of the same day they would leave open which scope that had.
   const isToldByShot = ({ from, until }: Shooting) =>
     !parts.includes('barrel') && shots.some((shot) => from <= shot.until && shot.until <= until);
-  const others = [
-    ...sessions.map((session) => ({
-      name: session.fileName || 'Chronograph session',
-      times: [{ savedAt: session.createdAt ?? '', at: daysShot(session) }],
-    })),
-    ...runs,
-  ]
-    .flatMap(shootingOf)
-    .filter((each) => isAround(each) && !isToldByShot(each));
+  const measured = sessions.flatMap((session) => {
+    const times = [{ savedAt: session.createdAt ?? '', at: daysShot(session) }];
+    return shootingOf({ name: session.fileName || 'Chronograph session', times }).map((each) => ({
+      ...each,
+      session,
+    }));
+  });
+  const others = [...measured, ...runs.flatMap(shootingOf)].filter(
+    (each) => isAround(each) && !isToldByShot(each),
+  );
   return [...shots, ...others].sort((one, other) => one.until.localeCompare(other.until));
 }
 

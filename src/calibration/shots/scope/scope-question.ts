@@ -1,13 +1,16 @@
 import type { DocumentChange } from '../../../document/document-store';
+import type { LocalData } from '../../../document/local-data';
 import type { RifleProfile } from '../../../records/record-types';
 import { lastChanges, type MountedChange, withMountedSince } from '../../../records/rifle/mounted-since';
 import { withSaidSince } from '../../../records/rifle/said-since';
 import { isSameClick } from '../../../records/rifle/sight';
+import type { ChronographSession } from '../../../records/velocity/chronograph-session';
 import { rememberedBeside } from '../../../shared/remembered';
 import { dayText, localDateOnly } from '../../../shared/times';
 import { counted, listed } from '../../../shared/words';
 import { isMistake } from '../../ledger/standing-shots';
 import { firedToHit, type Shots } from '../flight-ledger';
+import { onSince, shotAround } from './first-shot';
 import { shotsOfOpenScope } from './open-scope';
 import { shotsByRifle, withShownScope } from './shown-scope';
 
@@ -69,3 +72,23 @@ export const withFirstShot =
     withSaidSince(rifleId, (rifle) =>
       withMountedSince(withShownScope(rifle, shotsOf(document, rifle)), change, since),
     )(document);
+
+/** A session that was called the first with a barrel or scope still is, once its owner knows its day: that came on earlier then. */
+export function withFirstSessionFollowed(document: LocalData, before: ChronographSession): LocalData {
+  const { id, loadId } = before;
+  const then = {
+    ...document,
+    chronographSessions: document.chronographSessions.map((each) => (each.id === id ? before : each)),
+  };
+  const load = document.loads.find((each) => each.id === loadId);
+  const rifle = document.rifles.find((each) => each.id === load?.rifleId);
+  const changes = rifle ? lastChanges(rifle).filter(({ isSaid }) => isSaid) : [];
+  return changes.reduce((now, change) => {
+    const first = shotAround(rifle!, change, then).find(({ until }) => until >= change.since);
+    const shot = shotAround(rifle!, change, document);
+    const moved = shot.find(({ session }) => session?.id === id);
+    return first?.session?.id === id && moved && moved.until < change.since
+      ? withFirstShot(rifle!.id, change, onSince(moved, shot, change))(now)
+      : now;
+  }, document);
+}

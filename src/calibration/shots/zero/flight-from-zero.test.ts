@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { exampleRifle } from '../../../ballistics/testing/firing-solution-examples';
 import { createDefaultData } from '../../../document/defaults';
 import { at, load, shot } from '../../testing/ledger-fixture';
+import { createShooter } from '../../testing/outing';
+import { learnedMisses } from '../learned/learned-miss';
 import { formerZero } from './flight-from-zero';
+import { withWordOnZero } from './word-on-zero';
 
 const withScope = (id: string, minute: number) => ({
   ...exampleRifle,
@@ -34,4 +37,21 @@ test.each([
   const rifles = [{ ...rifle, id: 'other', componentAttachments }, rifle];
   const document = { ...createDefaultData(), rifles, loads: [load], zeroings: [word] };
   expect(formerZero(document, ofScope)).toMatchObject({ isSure });
+});
+
+test('a scope that was knocked after a far group had hit, and zeroed since, asks nothing more of that distance', () => {
+  let minute = -60;
+  const now = () => new Date(Date.now() + ++minute * 60_000).toISOString();
+  const shooter = createShooter({ now, conditions: { windSpeedKmh: 0 } });
+  shooter.load = { ...shooter.load, muzzleVelocityTemperatureC: 15 };
+  for (const [distanceM, impactVertical] of [
+    [100, '0'],
+    [700, '0'],
+    [100, '2.5 high'],
+  ] as const)
+    shooter.enterResult(shooter.fire(distanceM), { impactVertical, shotCount: '8' });
+  const { rifle, load, ledger: calibration } = shooter;
+  const document = { ...createDefaultData(), rifles: [rifle], loads: [load], calibration };
+  const zeroed = withWordOnZero(document, shooter.calculate(100).solution, true);
+  expect(learnedMisses(zeroed, shooter.calculate(700).solution)).toEqual([]);
 });

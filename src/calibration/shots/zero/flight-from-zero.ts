@@ -91,10 +91,21 @@ export function formerZero(document: Held, shot: UsedSolutionShotEvent): FormerZ
         !remountedWithLoad(document.loads, rifle) &&
         neededNoWord(document, shot) &&
         !missedUntilTurned();
+  /** It had hit there, and was knocked by then: what was shot before counts from another zero. */
+  const wasKnocked = () => {
+    let last = lastOfLoad((at) => at > turnedAt && at <= shot.usedAt);
+    const isMissing = !!last && !isHitAtZero(last.missingClicks);
+    while (last && !isHitAtZero(last.missingClicks)) {
+      const { usedAt } = last.shot;
+      last = lastOfLoad((at) => at > turnedAt && at < usedAt);
+    }
+    return isMissing && !!last;
+  };
+  const isKnocked = wasKnocked();
   // Put back, a barrel or scope sits a little elsewhere, also where nobody has said anything of its zero.
   return {
-    at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}`,
-    isSure,
+    at: `${turnedAt} ${rifle.remountedAt ?? ''} ${calculation.inputs.zeroDistanceM}${isKnocked ? ' knocked' : ''}`,
+    isSure: isSure && !isKnocked,
     formerScope: formerScopeOf(shot, now),
   };
 }

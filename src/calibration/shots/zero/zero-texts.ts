@@ -5,7 +5,7 @@ import { nameAmong } from '../../../records/names/name-among';
 import type { ZeroOfFile } from '../../../records/profiles/told-of-profile';
 import type { LoadProfile, RifleProfile } from '../../../records/record-types';
 import { scopePartOf } from '../../../records/rifle/mounted';
-import { firedAt } from '../../../records/shot-time';
+import { whenFiredText } from '../../../records/shot-time';
 import { dayText } from '../../../shared/times';
 import { distanceText } from '../../../shared/units';
 import { withChosenUnits } from '../../../shared/units-in-text';
@@ -86,7 +86,7 @@ function doubtText(
   if (zero.state === 'misses') {
     const { result, word, hitUntil, dialledSince } = zero;
     const open = dialledSince
-      ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m on ${dayText(firedAt(dialledSince.shot))}, the scope wasn’t zeroed since. Was it?`
+      ? `By what you dialled and hit at ${dialledSince.shot.target.distanceM} m ${whenFiredText(dialledSince.shot)}, the scope wasn’t zeroed since. Was it?`
       : hitUntil
         ? 'It had hit before: the scope may have been knocked, or zeroed otherwise.'
         : 'Zeroed since?';
@@ -144,20 +144,20 @@ function turnText(document: LocalData, { missed, result, isKnocked }: SeenTurn):
   if (!missed) {
     const there = rifles.find(({ id }) => id === rifle.id) ?? rifle;
     const scope = scopeThere(scopePartOf(there) !== scopePartOf(rifle));
-    return `Since then, ${scope} was shot on ${there.name} on ${dayText(firedAt(result.shot))}.`;
+    return `Since then, ${scope} was shot on ${there.name} ${whenFiredText(result.shot)}.`;
   }
-  const [first, then] = [missed, result].map(({ shot }) => dayText(firedAt(shot)));
+  const [first, then] = [missed, result].map(({ shot }) => whenFiredText(shot));
   const [before, after] = [missed, result].map(
     (each: ShotResult) => `${hitText(each, true)} at ${each.shot.target.distanceM} m`,
   );
-  const day = first === then ? '' : ` on ${first}`;
-  return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} on ${then}. Zeroed since?`;
+  const day = first === then ? '' : ` ${first}`;
+  return `With ${loadOfShot(document, result)}, ${before}${day}, then ${after} ${then}. Zeroed since?`;
 }
 
 const MAY_BE_KNOCKED = 'The scope may have been knocked.';
 
 const knockedText = (document: LocalData, { result }: Pick<SeenTurn, 'result'>): string =>
-  `${loadOfShot(document, result)}, which had hit there, misses: ${hitText(result, true)} on ${dayText(firedAt(result.shot))}.`;
+  `${loadOfShot(document, result)}, which had hit there, misses: ${hitText(result, true)} ${whenFiredText(result.shot)}.`;
 
 function loadOfShot(document: LocalData, { shot }: ShotResult): string {
   const { load } = shot.snapshot;

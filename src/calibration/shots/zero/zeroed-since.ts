@@ -2,9 +2,8 @@ import { ask, type Question } from '../../../core/asking';
 import type { LocalData } from '../../../document/local-data';
 import type { Dialogs } from '../../../platform/dialogs';
 import { isSameMounted, mountedOn, scopePartOf } from '../../../records/rifle/mounted';
-import { firedAt } from '../../../records/shot-time';
+import { dayFiredText } from '../../../records/shot-time';
 import { grouped } from '../../../shared/grouped';
-import { dayText } from '../../../shared/times';
 import { counted } from '../../../shared/words';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import { flightLedger } from '../flight-ledger';
@@ -44,7 +43,7 @@ export function outingsSinceZero(document: LocalData, solution: ZeroedPair): rea
       ({ snapshot }) => snapshot.rifle.id === rifleId && isSameMounted(mountedOn(snapshot.rifle), sighting),
     )
     .sort((a, b) => (a.usedAt < b.usedAt ? -1 : 1));
-  return [...grouped(shots, (shot) => dayText(firedAt(shot))).values()]
+  return [...grouped(shots, dayFiredText).values()]
     .flatMap((ofDay) => {
       const since = ofDay.filter(({ usedAt }) => usedAt > last);
       const before = since[0] && new Date(Date.parse(since[0].usedAt) - 1).toISOString();

@@ -56,10 +56,9 @@ export function RunForm({ editor, place, step }: RunFormProps) {
   const access = useMemo((): FormTextsAccess<EditorField> => {
     const now = () => editor.getState().content;
     const wordsDoubt = (text: string, { key }: EditorField) => {
-      const doubt = isStoodBy(text)
-        ? undefined
-        : runWordsDoubt({ ...place, step, run: withEntries(now()) }, text, key);
-      return orReleased(doubt, { ...place, step, run: now().run }, text, key);
+      const typed = withEntries(now());
+      const doubt = isStoodBy(text) ? undefined : runWordsDoubt({ ...place, step, run: typed }, text, key);
+      return orReleased(doubt, { ...place, step, run: now().run }, typed, text, key);
     };
     return {
       subscribe: editor.subscribe,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type PowderKinship, powderKinship, powdersNamedIn } from './powder-names';
+import { otherPowderIn, type PowderKinship, powderKinship, powdersNamedIn } from './powder-names';
 
 test.each<[string, string, PowderKinship]>([
   ['Kestrel N 150', 'n-150', 'same'],
@@ -25,6 +25,17 @@ test.each<[string, string, PowderKinship]>([
   ['Kestrel N8', 'Kestrel N7', 'other'],
   ['Kestrel Harrier', 'Harrier lot 2', 'same'],
   ['Kestrel Harrier', 'Harrier, new can', 'same'],
+  ['Kestrel 15, lot 12', 'Harrier', 'other'],
+  // Whoever went on with a tin of another powder may have written that down as the lot.
+  ...['Kestrel 15 lot Brimley 7', 'Kestrel 15 (lot Brimley 7)', 'Kestrel 15, batch brimley 7'].flatMap(
+    (name): [string, string, PowderKinship][] => [
+      [name, 'Kestrel 15', 'same'],
+      [name, 'Brimley 7', 'alike'],
+      [name, 'Harrier', 'other'],
+    ],
+  ),
+  ['Harrier lot HB-150', 'N 150', 'other'],
+  ['Harrier lot Sept 2024', 'Norrvik 204', 'other'],
   ['Kestrel VRP', 'VRP (i stedet for 203-B)', 'same'],
   ['203-B', 'VRP / 203-B', 'same'],
   ['Heron Long/Short', 'Heron Short', 'same'],
@@ -68,4 +79,15 @@ test.each<[string, string[], string[]]>([
   ['Shoulder bump: 0.05 mm', ['H'], []],
 ])('“%s” tells of %j: %j', (text, powders, named) => {
   expect(powdersNamedIn(text, powders)).toEqual(named);
+});
+
+test.each([
+  ['Last ten with Borel 4350', 'Ardent 4350', 'Borel 4350'],
+  ['last ten borel', 'Ardent 4350', 'Borel 4350'],
+  ['new tin of 4350', 'Ardent 4350', undefined],
+  ['Ardent 4350, lot 12', 'Ardent 4350', undefined],
+  ['ardnet 4350', 'Ardent 4350', undefined],
+  ['Borel 4350', 'B 4350', undefined],
+])('“%s” beside %s names another powder with the same number: %s', (text, own, other) => {
+  expect(otherPowderIn(text, [own], [own, 'Borel 4350'])?.meant[0]).toBe(other);
 });

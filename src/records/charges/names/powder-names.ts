@@ -1,8 +1,9 @@
 import { rememberedText } from '../../../shared/remembered';
 import { textOf } from '../../../shared/stored-values';
 import { bareName } from '../../../shared/words';
+import { isMonthInFull } from '../../../ui/form/calendar-names';
 import { isSlip } from './letter-slips';
-import { madeKinship, makesAnother, OF_TIN, withPlainNumbers } from './made-powders';
+import { isSold, madeKinship, makesAnother, OF_TIN, withPlainNumbers } from './made-powders';
 
 /** Whether two names mean one powder: surely, perhaps, or not. */
 export type PowderKinship = 'same' | 'alike' | 'other';
@@ -14,6 +15,7 @@ function isWithinOther(one: string, other: string): boolean {
 }
 
 const YEAR = /^(?:19|20)\d\d$/;
+const YEARS = /(?<!\d)(?:19|20)\d\d(?!\d)/g;
 
 /** Whether one name is the other with its maker in front, or with words about its tin behind it: "Kestrel N 150" and "N 150, old can". */
 function isSame(one: string, other: string): boolean {
@@ -119,6 +121,13 @@ export function withLot(name = '', lot: string | null): string {
 /** "Fielding 4" of "Fielding 4 (lot 87)". */
 export const withoutLot = (name: string): string => name.replace(LOT, '');
 
+/** "Brimley 7" of "Norrvik 204 lot Brimley 7": whoever goes on with another tin may write its name there. Empty where the lot has a number. */
+function nameAsLotIn(name: string): string {
+  const lot = textOf(name.match(LOT)?.[1]).replace(YEARS, '').trim();
+  const words = lot.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
+  return isSold(lot) || words.some((word) => !OF_TIN.test(word) && !isMonthInFull(word)) ? lot : '';
+}
+
 /** What a part is called by now, of the lot that was said then: "Fielding 5 (lot 87)". */
 export const asOfLotThen = (now: string, then: string): string =>
   withoutLot(now) + then.slice(withoutLot(then).length);
@@ -151,7 +160,7 @@ export function mayBeSamePowder(one: unknown, other: unknown): boolean {
 
 /** "URP (i stedet for 203-B)" and "URP / 203-B" may be either of them, in whatever language. */
 const isOneOfSeveral = (name: unknown, other: unknown): boolean => {
-  const parts = textOf(name).split(SEVERAL);
+  const parts = withoutLot(textOf(name)).split(SEVERAL);
   return parts.length > 1 && parts.some((part) => bareName(part) !== '' && mayBeSamePowder(part, other));
 };
 const SEVERAL = /[()/,;+]/;
@@ -208,6 +217,16 @@ const isDigitLeftOut = (short: string, long: string): boolean =>
 
 /** Makers' names come and go, and several makers give one number to different powders: only their owner knows those. */
 export function powderKinship(one: unknown, other: unknown): PowderKinship {
+  const kinship = ownKinship(one, other);
+  const mayBeAsLot = (name: unknown, powder: unknown) => {
+    const lot = nameAsLotIn(textOf(name));
+    return lot !== '' && ownKinship(lot, powder) !== 'other';
+  };
+  return kinship === 'other' && (mayBeAsLot(one, other) || mayBeAsLot(other, one)) ? 'alike' : kinship;
+}
+
+/** The same of two names without their lots. */
+function ownKinship(one: unknown, other: unknown): PowderKinship {
   const names = [plainName(one), plainName(other)] as const;
   const made = madeKinship(...names);
   const isWritten = mayBeSamePowder(one, other) || isOneOfSeveral(one, other) || isOneOfSeveral(other, one);
@@ -229,15 +248,39 @@ export function powderKinship(one: unknown, other: unknown): PowderKinship {
     : 'other';
 }
 
-/** Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". */
-export const isOneName = (one: string, other: string): boolean => {
+const makersWordsIn = (name: string): string[] =>
+  wordsIn(plainName(name)).filter((word) => isTelling(word) && /^\p{L}/u.test(word) && !OF_TIN.test(word));
+
+/** "Borel 4350" beside Ardent 4350: several makers give one number to powders of their own. */
+const isOfOtherMaker = (one: string, other: string): boolean => {
+  const [words, others] = [makersWordsIn(one), makersWordsIn(other)];
+  const isLike = (word: string, each: string) => isWithinOther(word, each) || isSlip(word, each);
+  return (
+    words.length > 0 && others.length > 0 && !words.some((word) => others.some((each) => isLike(word, each)))
+  );
+};
+
+/** Whether words that name one powder name another one by that, though only their owner knows whether the two are one. */
+export const isNamedApart = (name: string, powder: string): boolean => {
+  const kinship = powderKinship(name, powder);
+  return kinship === 'other' || (kinship === 'alike' && isOfOtherMaker(name, powder));
+};
+
+const isNamedAlike = (one: string, other: string): boolean => {
   const names = [plainName(one), plainName(other)] as const;
   return bareName(names[0]) === bareName(names[1]) || madeKinship(...names) === 'same';
 };
 
+/**
+ * Whether two names are one, however it is written: "VV N140" and "Vihtavuori N-140 lot 7". What is said of a name with another powder's behind it
+ * is said of both.
+ */
+export const isOneName = (one: string, other: string): boolean =>
+  isNamedAlike(one, other) && bareName(nameAsLotIn(one)) === bareName(nameAsLotIn(other));
+
 /** Whether what was said of one holds for the other: “4831” alone may mean an H4831 or an IMR 4831, and says nothing surely of either. */
 export const isSurelyOne = (one: string, other: string): boolean =>
-  isOneName(one, other) ||
+  isNamedAlike(one, other) ||
   (madeKinship(plainName(one), plainName(other)) === undefined && powderKinship(one, other) === 'same');
 
 /** Shorter words stand in other powders' names, too. */
@@ -340,8 +383,7 @@ export function otherPowderIn(
   // "Hodgdon" is the maker of an H4350, whose name doesn't say so.
   const isItsMaker = (name: string, each: string) =>
     !/\d/.test(name) && madeKinship(`${name} ${each}`, each) === 'same';
-  const isOther = (name: string) =>
-    own.every((each) => powderKinship(name, each) === 'other' && !isItsMaker(name, each));
+  const isOther = (name: string) => own.every((each) => isNamedApart(name, each) && !isItsMaker(name, each));
   return phrasesIn(text, Math.max(0, ...powders.map(wordCount)) + 1)
     .sort((a, b) => b.length - a.length)
     .map((each) => {

@@ -210,6 +210,20 @@ test.each([
   expect(same.inFile).toMatch(/^43 gr exceeds the published maximum of 41\.5 gr/);
 });
 
+test('what is called after another powder’s tin is held to that one’s maximum until its owner has said so', () => {
+  const plans = [plan('Kestrel 15', 42), plan('Brimley 7', 40)];
+  const load = loadOf('Kestrel 15 lot Brimley 7', 41.8);
+  const asked = askedIn(account(plans, load));
+  for (const told of [asked.inForm?.message, asked.atCard, asked.inFile])
+    expect(told).toContain('gives 40 gr as the most for Brimley 7');
+  const saidSo = (label: string) => askedIn(account(plans, load, answered(asked, label))).inFile;
+  expect(saidSo('YES, ANOTHER POWDER')).toBe('');
+  expect(saidSo('NO, IT IS BRIMLEY 7')).toMatch(/^41\.8 gr exceeds the published maximum of 40 gr/);
+  // What was said of that tin says nothing of the powder that its load had before.
+  const other = account(plans, loadOf('Kestrel 15', 41.8), answered(asked, 'NO, IT IS BRIMLEY 7'));
+  expect(askedIn(other).inFile).toBe('');
+});
+
 test('a nickname is asked about once, whatever is loaded of it later, or planned for the same powders', () => {
   const plans = [plan('Harrier', 41.5), plan('Norvik 560', 44), plan('N 140', 45)];
   const asked = askedIn(account(plans, loadOf('Oma', 43)));

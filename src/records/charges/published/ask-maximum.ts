@@ -8,7 +8,7 @@ import { knownCharge, type Recipe } from '../known-charge';
 import { saidWords } from '../maximum-in-words';
 import { noLongerWarned, publishedAfter, unwarnedBy, type WarnedRounds } from '../warned-rounds';
 import { enteredMaximum, leftBehind, lowerOfOthers, maximumDoubt } from './entered-maximum';
-import { leftWithout, withoutMaximum } from './maximum-of-rifle';
+import { leftWithout, withMaximumAsBefore, withoutMaximum } from './maximum-of-rifle';
 import { type MeantMaximum, meantBesidePlans, meantByMaximum } from './meant-maximum';
 import type { PublishedCharge } from './published-charges';
 import { statementOf } from './statement-of';
@@ -134,7 +134,7 @@ function askWhichCounts(
     // The main button: whoever presses that out of habit goes on with less powder.
     another: {
       label: `${others[0]} holds`.toUpperCase(),
-      onPress: ifStillSo(() => then(enter([]))),
+      onPress: ifStillSo(() => then(withMaximumAsBefore(rounds))),
     },
   };
   ask(

@@ -63,19 +63,39 @@ export const withRiflesApart = (
     ),
 });
 
+/** These are held to their line, as all others are. */
+export const withoutRiflesApart = (
+  document: LocalData,
+  lines: readonly StatedMaximum[],
+  rifles: readonly RifleProfile[],
+): LocalData => ({
+  ...document,
+  rifleMaxima: withoutRifleMaxima(document.rifleMaxima, idsOf(lines), ({ rifleId }) =>
+    rifles.some(({ id }) => id === rifleId),
+  ),
+});
+
+/** Whoever keeps to somebody else’s lower maximum takes back the one that they have typed, and what was overruled before. */
+export const withMaximumAsBefore =
+  (recipe: Recipe): DocumentChange =>
+  (document) => {
+    const lines = linesOf(recipe, document);
+    if (lines.length === 0) return document;
+    const apart = mostApart(lines, recipe.rifleId, document);
+    const change = apart ? withMaximumOfRifle(recipe, apart) : withMaximumOfBook(recipe, leastOf(lines));
+    return change(document);
+  };
+
 /** Takes back what holds for these rounds: first what their rifle may have more than others. */
 export const withoutMaximum =
   (recipe: Recipe): DocumentChange =>
   (document) =>
     rifleApart(recipe, document)
-      ? {
-          ...document,
-          rifleMaxima: withoutRifleMaxima(
-            document.rifleMaxima,
-            idsOf(linesOf(recipe, document)),
-            ({ rifleId }) => rifleId === recipe.rifleId,
-          ),
-        }
+      ? withoutRiflesApart(
+          document,
+          linesOf(recipe, document),
+          document.rifles.filter(({ id }) => id === recipe.rifleId),
+        )
       : withMaximumOfBook(recipe, 0)(document);
 
 /** What is left of these rounds without the maximum that holds for them. */

@@ -53,9 +53,11 @@ test.each([
   (_, both) => {
     const document = both();
     expect(mostIn(document, 'Old', 'New', 'Third', '')).toEqual([45, 50, 45, 45]);
-    // What is entered next at either of them says nothing of the other one.
-    const corrected = entered(entered(document, 'Old', 44), 'New', 49, '49 GR FOR NEW, 44 GR FOR OTHERS');
+    // What is entered next at one of them says something of the other one only where its owner means both.
+    const lowered = entered(document, 'Old', 44, '44 GR FOR ALL BUT NEW');
+    const corrected = entered(lowered, 'New', 49, '49 GR FOR NEW, 44 GR FOR OTHERS');
     expect(mostIn(corrected, 'Old', 'New', 'Third')).toEqual([44, 49, 44]);
+    expect(mostIn(entered(document, 'Old', 44, '44 GR FOR ALL RIFLES'), 'Old', 'New')).toEqual([44, 44]);
   },
 );
 

@@ -15,6 +15,7 @@ import {
   mostApart,
   rifleApart,
   withMaximumOfRifle,
+  withoutRiflesApart,
   withRiflesApart,
 } from './maximum-of-rifle';
 import type { PublishedCharge } from './published-charges';
@@ -57,16 +58,19 @@ const meantAlone = (...entered: Entered): Meant => ({
   ways: [{ label: `It is ${weighed(entered[0])}`.toUpperCase(), enter: enterInBook(...entered) }],
 });
 
-/** All but those that have more of their own. */
-function meantForAll(...entered: Entered): MeantMaximum {
-  const [mostGrains, recipe, document] = entered;
-  const lines = linesOf(recipe, document);
-  const withMore = document.rifles.filter(
-    ({ id }) => id !== recipe.rifleId && mostApart(lines, id, document) > mostGrains,
+/** The other rifles that have more of their own. */
+const withMore = (...[mostGrains, recipe, document]: Entered): RifleProfile[] =>
+  document.rifles.filter(
+    ({ id }) => id !== recipe.rifleId && mostApart(linesOf(recipe, document), id, document) > mostGrains,
   );
-  const all = withMore.length > 0 ? `all but ${namesOf(withMore, document)}` : 'all rifles';
-  return { label: `${weighed(mostGrains)} for ${all}`.toUpperCase(), enter: enterInBook(...entered) };
-}
+
+const forAll = (mostGrains: number, others: readonly RifleProfile[], document: LocalData): string =>
+  `${weighed(mostGrains)} for ${others.length > 0 ? `all but ${namesOf(others, document)}` : 'all rifles'}`.toUpperCase();
+
+const meantForAll = (...entered: Entered): MeantMaximum => ({
+  label: forAll(entered[0], withMore(...entered), entered[2]),
+  enter: enterInBook(...entered),
+});
 
 const ownRifle = ([, { rifleId }, { rifles }]: Entered) => rifles.filter(({ id }) => id === rifleId);
 
@@ -95,27 +99,41 @@ function meantAsMore({ before, othersGrains }: MostBefore, ...entered: Entered):
   return { ways: rifleApart(recipe, document) ? [apart] : [apart, meantForAll(...entered)] };
 }
 
-/** Less than was the most: other rifles may have had their rounds loaded by a number that is right for them. */
+/** Less than was the most: other rifles may have had their rounds loaded by a number that is right for them, or have one of their own. */
 function meantAsLess(before: number, warned: WarnedRounds, ...entered: Entered): Meant {
   const [mostGrains, recipe, document] = entered;
   const enter = enterInBook(...entered);
+  const apart = withMore(...entered);
+  const enterForAll: MeantMaximum['enter'] = (overrules) => (known) =>
+    enter(overrules)(withoutRiflesApart(known, linesOf(recipe, known), apart));
   // Nobody is asked of rifles for which nothing hangs on it.
-  const held = warnedAnewBy(enter(), document, warned).filter(
+  const held = warnedAnewBy(enterForAll(), document, warned).filter(
     (rounds) => rounds.recipe.rifleId !== recipe.rifleId,
   );
-  const others = document.rifles.filter(({ id }) => held.some((rounds) => rounds.recipe.rifleId === id));
+  const asBefore = document.rifles.filter(
+    (rifle) => !apart.includes(rifle) && held.some((rounds) => rounds.recipe.rifleId === rifle.id),
+  );
+  const others = [...apart, ...asBefore];
   if (others.length === 0) return meantAlone(...entered);
   const besideOthers: MeantMaximum = {
-    label: numbersFor(before, others, mostGrains, document),
+    label:
+      apart.length > 0
+        ? forAll(mostGrains, others, document)
+        : numbersFor(before, others, mostGrains, document),
     enter: (overrules) => (known) =>
       enter(overrules)(
-        withRiflesApart(known, linesOf(recipe, known), others, (line) => ({ mostGrains: line.mostGrains })),
+        withRiflesApart(known, linesOf(recipe, known), asBefore, (line) => ({ mostGrains: line.mostGrains })),
       ),
   };
+  const ofThose = apart.map((rifle) => {
+    const own = mostApart(linesOf(recipe, document), rifle.id, document);
+    return `${weighed(own)} for “${nameAmong('rifle', rifle, document)}”`;
+  });
   return {
-    ways: [meantForAll(...entered), besideOthers],
+    ways: [{ label: forAll(mostGrains, [], document), enter: enterForAll }, besideOthers],
     because: [
-      `Until now, ${weighed(before)} was the most. For other rifles, these hold more than ${weighed(mostGrains)}:`,
+      `Until now, ${weighed(before)} was the most${ofThose.length > 0 ? `, and ${listed(ofThose)}` : ''}.`,
+      ...(held.length > 0 ? [`For other rifles, these hold more than ${weighed(mostGrains)}:`] : []),
       ...held.map(({ line }) => `• ${line}`),
     ].join('\n'),
   };
