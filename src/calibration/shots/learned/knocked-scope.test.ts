@@ -102,6 +102,12 @@ test('a group that a gust sends aside is no miss at every distance', () => {
   expect(addedAt(300, 'wind')).toBe(0);
 });
 
+test('groups in the middle, but for what clicks are rounded to, went to no side', () => {
+  const { shoot } = createCompetitor();
+  const told = [-0.12, -1.2, -0.12].map((rightMoa) => shoot(500, '5', { rightMoa }));
+  expect(told[2]).not.toContain('all went a little');
+});
+
 test('groups that all go a little to one side are no chance together, and are settled at the zero', () => {
   const { shoot } = createCompetitor();
   const told = [300, 500, 400, 300].map((distanceM) => shoot(distanceM, '5', { rightMoa: -0.4 }));

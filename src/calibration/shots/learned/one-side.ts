@@ -1,3 +1,4 @@
+import { clickRadians } from '../../../ballistics/angles';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import type { ShotResult } from '../../ledger/shot-results';
 import { readBeside } from './read-sideways';
@@ -13,7 +14,10 @@ export interface OneSide {
 export function onOneSide(results: readonly ShotResult[], addedRad: number): OneSide | undefined {
   const read = readBeside(results, addedRad);
   const isRight = (read[0]?.missedRad ?? 0) < 0;
-  const end = read.findIndex(({ missedRad }) => missedRad < 0 !== isRight);
+  // Where the right clicks hit the middle, what they were rounded to is left.
+  const isBeside = ({ missedRad, shot }: (typeof read)[number]) =>
+    missedRad < 0 === isRight && Math.abs(missedRad) > clickRadians(shot.actualInitialDial) / 2;
+  const end = read.findIndex((each) => !isBeside(each));
   const alike = end < 0 ? read : read.slice(0, end);
   if (alike.length < SEVERAL) return undefined;
   const shotCount = alike.reduce((sum, each) => sum + shotCountOf(each), 0);
