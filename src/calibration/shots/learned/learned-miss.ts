@@ -24,6 +24,7 @@ import { LEARNED_FROM } from './learned-from';
 import { onOneSide } from './one-side';
 import {
   besideAlike,
+  besideLearned,
   missOfOtherAir,
   OF_FORMER_SCOPE,
   onceZeroedText,
@@ -127,7 +128,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   if (last) {
     const quiet = isTold ? null : quietMissOf(last, solution, { missingRad });
     const alike = onOneSide(resultsFor(ledger, solution, load, movedSince), missingRad.wind);
-    return { ...told, quiet: quiet && besideAlike(quiet, alike, solution.inputs.zeroDistanceM) };
+    const beside = quiet && besideLearned(quiet, learned);
+    return { ...told, quiet: beside && besideAlike(beside, alike, solution.inputs.zeroDistanceM) };
   }
   if (repeated?.isOfFormerClicks) return { ...told, quiet: { ...repeated, why: OF_FORMER_SCOPE } };
   const isZeroAwaited = !known.isZeroSure && learned.length === 0;
