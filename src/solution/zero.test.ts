@@ -1043,6 +1043,35 @@ test('whoever zeroes a scope on one rifle outdates its zero on every other that 
   expect(besides({ componentAttachments: namesake })).toEqual(['', '']);
 });
 
+test('what is done with a copy of one’s own rifle says nothing of the zero of that, nor does a rifle in Trash', () => {
+  const { edit, sent, shoot } = withTwoLoads({}, [MATCH]);
+  edit({ scope: 'Kestrel', componentAttachments: [attached('scope')] });
+  shoot(MATCH, 100, '0');
+  const { componentId: id } = attached('scope');
+  const components = [{ id, name: 'Kestrel', categoryCode: 'scope' }] as unknown as LocalData['components'];
+  const here = { ...sent(), components };
+  now();
+  const both = personalProfileCopy(JSON.stringify(personalProfileExport(here))).addTo(here);
+  const [, copy] = both.rifles as [RifleProfile, RifleProfile];
+  const solution = here.lastSolution!;
+  const told = (document: LocalData, rifleId: string) =>
+    zeroText(withWordOnZero(document, { ...solution, rifleId, loadId: 'there' }, true), solution);
+  expect(copy.componentAttachments).toMatchObject([{ componentId: id }]);
+  expect(told(both, copy.id)).toBe('');
+
+  const other = { ...here.rifles[0]!, id: 'other', name: 'Karoo 20' };
+  const withOther = (state: 'active' | 'trashed') => {
+    const at = now();
+    const lifecycle = { state, archivedAt: null, trashedAt: at, restoredAt: null, changedAt: at };
+    return {
+      ...here,
+      rifles: [here.rifles[0]!, { ...other, lifecycle: { ...lifecycle, restoreTo: 'active' } }],
+    };
+  };
+  expect(told(withOther('active') as LocalData, 'other')).toContain('was zeroed on Karoo 20');
+  expect(told(withOther('trashed') as LocalData, 'other')).toBe('');
+});
+
 test.each<[answer: string, isItThere: boolean]>([
   ['ON THE OTHER RIFLE', true],
   ['EACH HAS ITS OWN', false],

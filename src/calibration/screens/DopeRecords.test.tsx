@@ -97,6 +97,26 @@ test('a record that doesn’t count says why, and leads to the result that does'
   expect(screen.getByLabelText('Impact vertical')).toHaveProperty('value', '2');
 });
 
+test.each([
+  ['m', 'IT IS 0.5 CM'],
+  ['yd', 'IT IS 0.5 IN'],
+] as const)(
+  'a miss that nobody sees from so far may be read in the reticle; both readings are answers: %s',
+  async (distanceUnit, asMeasured) => {
+    const { core, elsewhere } = openPage();
+    act(() => core.documents.update((now) => ({ ...now, settings: { ...now.settings, distanceUnit } })));
+    elsewhere((outside) => outside.fire(850));
+    type('Impact vertical', '-0.5');
+    type('Impact horizontal', '0');
+    save();
+    screen.getByRole('button', { name: asMeasured });
+    expect(core.documents.latest().calibration.dopeObservations).toEqual([]);
+    press('IT IS 0.5 MOA');
+    const [saved] = core.documents.latest().calibration.dopeObservations;
+    expect(saved?.group.centre?.verticalMm).toBeCloseTo(-123.6, 0);
+  },
+);
+
 test('whoever enters what stands there already is asked once whether these are the same shots', () => {
   const { core, elsewhere, lastDialog, answer } = openPage();
   elsewhere((outside) => outside.enterResult(outside.fire(300), { impactVertical: '-20', shotCount: '5' }));
@@ -488,6 +508,30 @@ test('a shot that was fired with another load is recorded again, and its result 
     shotEventId: again.id,
     rawEvidence: { canonicalImpact: { verticalMm: 250 } },
   });
+  expect(screen.queryByText(/is still here/)).toBeNull();
+});
+
+test('what was kept to be recorded again ends with the next shot that gets another result', () => {
+  const { core, elsewhere, answer, time } = openPage();
+  const enterFor = (shotId: string) => act(() => core.subject(createResultRequests).enterResult(shotId));
+  const fire = (distanceM: number) => {
+    time.pass(1000);
+    enterFor(elsewhere((outside) => outside.fire(distanceM)).id);
+  };
+  for (const distanceM of [300, 305, 310]) {
+    fire(distanceM);
+    type('Impact vertical', '+6.1');
+    press('RECORDED BY MISTAKE');
+    answer('RECORD IT AGAIN');
+  }
+  fire(295);
+  press('YES, ENTER IT HERE');
+  save();
+  // The others still wait for theirs.
+  screen.getByText(/^The shot at 305 m no longer waits .* is still here/);
+  fire(400);
+  type('Impact vertical', '+2');
+  save();
   expect(screen.queryByText(/is still here/)).toBeNull();
 });
 

@@ -81,6 +81,8 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
   const unsavedForms = useSubject(createUnsavedForms);
   const [drafts, setDrafts] = useState(() => keptDrafts(unsavedForms.read(FORM)));
   const [correction, setCorrection] = useState<Correction | null>(null);
+  /** The shot that has got what was kept of a mistake. */
+  const [tookFromMistake, takeFromMistake] = useState('');
   const { begun, chosenId } = drafts;
   useEffect(() => {
     unsavedForms.keep(FORM, Object.keys(drafts.begun).length > 0 ? drafts : null);
@@ -185,6 +187,15 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       },
     };
   }
+  /** Whoever has fired since, and entered something else, doesn't record the others again. */
+  function withoutMistakes(now: ResultDrafts): ResultDrafts {
+    if (!shot || shot.id === tookFromMistake) return now;
+    const isOver = (id: string) => {
+      const mistake = isMistake(ledger, id) && effectiveObservationForShot(ledger, id);
+      return mistake && mistake.observedAt < shot.usedAt;
+    };
+    return Object.keys(now.begun).filter(isOver).reduce(without, now);
+  }
   const lostShot = lostId ? findShot(ledger, lostId) : undefined;
   const canCorrect = orphanedId && lostShot && !isMistake(ledger, lostShot.id);
   return {
@@ -203,8 +214,10 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
       lostId && chosen && !begun[chosen.id]
         ? {
             shot: lostShot,
-            take: () =>
-              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries)),
+            take() {
+              takeFromMistake(chosen.id);
+              setDrafts((now) => withEntries(without(now, lostId), chosen.id, now.begun[lostId] ?? entries));
+            },
           }
         : null,
     open,
@@ -221,7 +234,7 @@ export function useResultForm(ledger: CalibrationLedger, shown: boolean) {
     /** The result is stored, or given up. True when another shot of today follows. */
     next(): boolean {
       setDrafts((now) => ({
-        ...without(now, shownId),
+        ...withoutMistakes(without(now, shownId)),
         next: entriesForNextShot(entries),
         outing: outingOf(shot),
         chosenId: '',

@@ -174,6 +174,20 @@ test('a record in a list says what would have centred it on both turrets', () =>
   expect(recordFacts(record, { ...document, rifles, settings })[0]).toBe('3.9\u00a0in RIGHT');
 });
 
+test('a hit with a former scope is told in its clicks, too', () => {
+  const shooter = createShooter();
+  const { actualInitialDial: dial, id } = shooter.fire(400);
+  const { dopeRecord } = shooter.take(
+    saveShotResult(shooter.ledger, id, { ...MEASURED, impactVertical: '0' }, shooter.now()),
+  );
+  const rifles = [{ ...shooter.rifle, ...inMil, remountedAt: shooter.now() }];
+  expect(recordFacts(dopeRecord!, { ...document, rifles, calibration: shooter.ledger })).toEqual([
+    'dead centre',
+    `dialled ${dial.elevationClicks} UP / 0 clicks of ¼ MOA`,
+    expect.stringMatching(/^centred by \d+ UP \/ 0 clicks of 0\.1 MRAD at 24 °C/),
+  ]);
+});
+
 test('clicks dialled to the centre stand among the others, and go with their record', () => {
   const shooter = createShooter();
   const shot = shooter.fire(300, undefined, '-4');

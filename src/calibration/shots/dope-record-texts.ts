@@ -1,9 +1,11 @@
 import { RADIANS_PER_MOA } from '../../ballistics/angles';
+import { dialText } from '../../ballistics/dial-text';
 import { isPersonalItemVisible } from '../../document/items/lifecycle';
 import type { DocumentSettings, LocalData, StoredRecord } from '../../document/local-data';
 import { asHeld } from '../../records/charges/held-rounds';
 import { linkedLoadThen } from '../../records/names/load-then';
 import type { LoadProfile, RifleProfile } from '../../records/record-types';
+import { clickTextOf } from '../../records/rifle/scope-click';
 import { nameOfBox } from '../../records/rounds/boxes';
 import { recipeWhenFired, roundThen } from '../../records/rounds/former-recipes';
 import { firedAt, whenFiredText } from '../../records/shot-time';
@@ -33,7 +35,7 @@ import { sentShotOf } from './learned/sent-results';
 import { toldOfFlight } from './learned/sent-shot';
 import { SHOTS_OF_GROUP } from './learned/told-miss';
 import { disputedResultText, sizeText } from './result-cards';
-import { formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
+import { formerClick, formerClickText, formerZeroText, zeroOfShot } from './scope/former-setup';
 import { withScopesAsKnown } from './scope/scope-then';
 import {
   airOfShot,
@@ -296,6 +298,9 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
   const known = measuredThen(record, snapshot);
   const air = inChosenUnits(airOfShot(known), document.settings);
   const box = nameOfBox({ ...snapshot });
+  const shot = knownShotOf(record, document);
+  const click = shot && rifle && !exception ? formerClick(shot, rifle) : '';
+  const centredBy = [dial, click && `clicks of ${clickTextOf(rifle!)}`, air].filter(Boolean).join(' ');
   return [
     exception?.brief ?? [],
     isBoxTold && box ? `from “${box}”` : [],
@@ -304,9 +309,11 @@ export function recordFacts(record: Stored, document: Told, isBoxTold = true): s
     vertical == null || horizontal == null || isDialled(document.calibration, record)
       ? []
       : inChosenUnits(impactText(vertical, horizontal), document.settings),
-    !exception && dial
-      ? `${ofWind ? 'right height' : 'centred'} by ${[dial, air].filter(Boolean).join(' ')}${formerZero}`
+    // Whoever looks for an old hit remembers the clicks of then.
+    click
+      ? `dialled ${dialText(shot!.actualInitialDial.elevationClicks, shot!.actualInitialDial.windClicks)} clicks of ${click}`
       : [],
+    !exception && dial ? `${ofWind ? 'right height' : 'centred'} by ${centredBy}${formerZero}` : [],
   ].flat();
 }
 

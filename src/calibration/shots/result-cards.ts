@@ -26,6 +26,7 @@ import { isOfOtherRounds, isShotWithOthers, otherResultOf, type ShotResult } fro
 import { isBesideFilledRow, isNotedAnew } from '../ledger/standing-shots';
 import { otherRoundsText, otherRoundsWarning, roundsShotText } from './entry/other-rounds';
 import { ofWind } from './learned/quiet-miss';
+import { centringClicks } from './result-texts';
 import {
   formerClickText,
   formerSetupText,
@@ -36,7 +37,6 @@ import {
 import {
   airOfShot,
   clicksFirst,
-  dialOnTurret,
   distanceOf,
   impactText,
   type ListCard,
@@ -60,12 +60,13 @@ const centringRad = (
 /** What was saved: the last look before it counts. Beside clicks that are told already, others would be too many. */
 export function resultReadback(
   shot: UsedSolutionShotEvent,
-  { rawEvidence, observedCorrection }: DopeObservation,
+  observation: DopeObservation,
   areClicksTold: boolean,
 ): string {
-  const { elevationClicks, windClicks, ...turret } = shot.actualInitialDial;
+  const { rawEvidence, observedCorrection } = observation;
+  const { elevationClicks, windClicks } = shot.actualInitialDial;
   const fired = dialText(elevationClicks, windClicks);
-  const right = observedCorrection ? dialOnTurret(turret, ...centringRad(shot, observedCorrection)) : fired;
+  const right = observedCorrection ? dialText(...centringClicks({ shot, observation })) : fired;
   const hit =
     rawEvidence.method === 'measured_impact'
       ? `hit ${impactText(rawEvidence.canonicalImpact.verticalMm / 10, rawEvidence.canonicalImpact.horizontalMm / 10)}`

@@ -169,19 +169,20 @@ const withToldBullet = (recipe: Recipe): Recipe => ({
     recipe.bulletWeightGrains < PLAUSIBLE.bulletWeightGrains.from ? 0 : recipe.bulletWeightGrains,
 });
 
+type Rounds = Pick<Recipe, 'rifleId' | 'cartridge' | 'bullet' | 'bulletWeightGrains' | 'powder'>;
+
+/** Whether what a rifle showed with some rounds holds for others: it has fired the same powder behind the same bullet. */
+export const holdsForRounds = (fired: Rounds, rounds: Rounds): boolean =>
+  fired.rifleId === rounds.rifleId &&
+  isPublishedFor(rounds.rifleId, rounds.cartridge)(fired) &&
+  mayBeOneBullet(fired, rounds) &&
+  powderKinship(fired.powder, rounds.powder) === 'same';
+
 /** What was noted in this rifle stays true, whichever maximum counts by now. */
 export const remarksIn = (load: Recipe, known: readonly PublishedCharge[]): readonly NotedCharge[] =>
   known
-    .filter(
-      (said) =>
-        said.remarks &&
-        // What came with a load was fired elsewhere.
-        !said.loadId &&
-        said.rifleId === load.rifleId &&
-        isPublishedFor(load.rifleId, load.cartridge)(said) &&
-        mayBeOneBullet(said, load) &&
-        powderKinship(said.powder, load.powder) === 'same',
-    )
+    // What came with a load was fired elsewhere.
+    .filter((said) => said.remarks && !said.loadId && holdsForRounds(said, load))
     .flatMap(({ remarks = [] }) => remarks);
 
 /**

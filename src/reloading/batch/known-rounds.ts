@@ -17,6 +17,7 @@ import { textOf } from '../../shared/stored-values';
 import type { ReloadBatchRow } from './batch-row';
 import type { ReloadRecordBatch } from './batch-types';
 import { type LoadedWith, recipeOfRounds } from './loaded-with';
+import { notedBefore } from './noted-before';
 import { findBatchRow } from './stored-batches';
 import { touchingLengths } from './touching-lengths';
 import { usualLengths } from './usual-lengths';
@@ -85,6 +86,10 @@ export function knownForHeld(rounds: Batch, document: Held): KnownCharge {
   const load = document.loads.find(({ id }) => id === rounds.loadId);
   return {
     ...known,
+    remarks: [
+      ...(known.remarks ?? []),
+      ...(known.of ? notedBefore({ ...known.of.recipe, id: rounds.id }, document) : []),
+    ],
     earlier: () =>
       findBatchRow(document, rounds.id) ? '' : earlierRounds(known.powder ?? '', document, rounds.loadId),
     lengths: known.of && usualLengths(rounds, known.of.recipe, load, document),

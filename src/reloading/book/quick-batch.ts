@@ -81,6 +81,9 @@ export interface KnownOfQuick extends KnownCharge, Pick<KnownBesideWords, 'isFou
   twinsLoad?: string;
 }
 
+/** Of an old box, its owner may only know the month: they write it the same way again. */
+const dayOf = (date: unknown): string => readTypedDate(textOf(date)) ?? bareName(textOf(date));
+
 const byLot = remembered((batches: LocalData['reloadBatches']) =>
   grouped(batches.filter(isPersonalItemVisible), ({ lot }) => bareName(textOf(lot))),
 );
@@ -94,11 +97,11 @@ export function twinOfQuick(
   { id, rifleId }: Pick<LoadProfile, 'id' | 'rifleId'>,
   { lot, date }: QuickForm,
 ): ReloadBatchRow | undefined {
-  const day = readTypedDate(date);
-  if (lot.trim() === '' || day === null || isReadLater(reloadBatches)) return undefined;
+  const day = dayOf(date);
+  if (lot.trim() === '' || day === '' || isReadLater(reloadBatches)) return undefined;
   const ofRifle = new Set(loads.filter((load) => load.rifleId === rifleId).map((load) => load.id));
   const twins = ((byLot(reloadBatches).get(bareName(lot)) ?? []) as ReloadBatchRow[]).filter(
-    ({ loadId, loadedAt }) => ofRifle.has(loadId) && readTypedDate(textOf(loadedAt)) === day,
+    ({ loadId, loadedAt }) => ofRifle.has(loadId) && dayOf(loadedAt) === day,
   );
   return twins.find(({ loadId }) => loadId === id) ?? twins[0];
 }

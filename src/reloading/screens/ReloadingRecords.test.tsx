@@ -412,6 +412,23 @@ test('rounds that no case of their load holds are asked about, and move to the l
   ]);
 });
 
+test.each(['spring ’22', '2/24'])(
+  'a box that is entered twice is asked about, also where only its month is known: %s',
+  async (date) => {
+    const { documents } = openPage();
+    for (const _ of ['once', 'twice']) {
+      type('Date loaded', date);
+      type('Lot / batch', 'bx 11');
+      await press('SAVE QUICK BASIC BATCH');
+      const keep = screen.queryByRole('button', { name: /^Keep .* as Date loaded$/ });
+      if (keep) await act(async () => void fireEvent.click(keep));
+      if (screen.queryByRole('button', { name: 'CLOSE SAVED BATCH' })) await press('CLOSE SAVED BATCH');
+    }
+    expect(documents.latest().reloadBatches).toHaveLength(1);
+    screen.getByText(/^You have a batch “bx 11” of this load and day already/);
+  },
+);
+
 test('a batch that is typed off its paper twice is asked about, and a new lot is not', async () => {
   const { documents } = openPage(newBatch({ lot: 'R-7', loadedAt: '2026-05-02' }));
   type('Date loaded', '2 May 2026');
@@ -977,6 +994,18 @@ test('what was noted of as much powder stands at a new batch, follows its charge
   expect(noted()).toBeTruthy();
   await press('SAVE BATCH OFFLINE');
   expect(documents.latest().reloadBatches).toHaveLength(1);
+});
+
+test('what was written of an earlier box stands at the next one with as much powder, before that is saved', async () => {
+  openPage();
+  type('Lot / batch', 'bx 7');
+  type('Measurements and notes', 'prim. flat, bolt sticky!');
+  await press('SAVE QUICK BASIC BATCH');
+  await press('CLOSE SAVED BATCH');
+  const noted = () => screen.queryByText('At 41.5 gr you noted: “prim. flat, bolt sticky!” (bx 7)');
+  expect(noted()).toBeTruthy();
+  type('Powder charge', '41');
+  expect(noted()).toBeNull();
 });
 
 test('a batch that is begun with more than is published by now says so beside the charge, and asks once', async () => {

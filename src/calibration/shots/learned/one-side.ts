@@ -1,4 +1,3 @@
-import { clickRadians } from '../../../ballistics/angles';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import type { ShotResult } from '../../ledger/shot-results';
 import { readBeside } from './read-sideways';
@@ -14,10 +13,13 @@ export interface OneSide {
 export function onOneSide(results: readonly ShotResult[], addedRad: number): OneSide | undefined {
   const read = readBeside(results, addedRad);
   const isRight = (read[0]?.missedRad ?? 0) < 0;
-  // Where the right clicks hit the middle, what they were rounded to is left.
-  const isBeside = ({ missedRad, shot }: (typeof read)[number]) =>
-    missedRad < 0 === isRight && Math.abs(missedRad) > clickRadians(shot.actualInitialDial) / 2;
-  const end = read.findIndex((each) => !isBeside(each));
+  // What hit where it was aimed at went to no side, however its clicks were rounded.
+  const wentRight = ({ shot, observation }: ShotResult) =>
+    shot.actualInitialDial.windClicks - (observation.observedCorrection?.wind.clicks ?? Number.NaN);
+  const end = read.findIndex(
+    (result) =>
+      result.missedRad < 0 !== isRight || !(isRight ? wentRight(result) > 0 : wentRight(result) < 0),
+  );
   const alike = end < 0 ? read : read.slice(0, end);
   if (alike.length < SEVERAL) return undefined;
   const shotCount = alike.reduce((sum, each) => sum + shotCountOf(each), 0);

@@ -6,8 +6,7 @@ import { createShooter } from '../../testing/outing';
 import { fireSolution } from '../entry/fire';
 import { nextClicksText } from '../entry/next-steps';
 import { withMissStanding } from '../zero/word-on-zero';
-import { learnedMisses, quietMiss } from './learned-miss';
-import { leastToDial } from './told-miss';
+import { quietMiss } from './learned-miss';
 
 const TENTHS = { clickUnit: 'mil', clickValue: 0.1, manualClickUnit: 'mil', manualClickValue: 0.1 } as const;
 
@@ -87,30 +86,4 @@ test('a hit with more wind clicks than calculated tells of the wind that blew, b
     isWindWrong: true,
   });
   expect(nextClicksText(document, shot.id)).toMatch(said);
-});
-
-test('a group that changes the clicks by all results names the next ones, however little it missed', () => {
-  const shooter = createShooter({ now: nowIso, trueBcG7: 0.3, conditions: { windSpeedKmh: 0 } });
-  const document = () => ({
-    ...createDefaultData(),
-    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
-  });
-  const toDial = (distanceM: number) => {
-    const { solution } = shooter.calculate(distanceM);
-    const [miss] = learnedMisses(document(), solution);
-    return miss?.neededClicks ? leastToDial(miss.neededClicks, miss.side) : solution.elevationClicks;
-  };
-  const shoot = (distanceM: number, impactVertical: `${'+' | '-'}${string}`) => {
-    const dial = { elevationDial: `${toDial(distanceM)}`, windDial: '0', usedAt: shooter.now() };
-    const fired = { ...shooter.calculate(distanceM), staleReasons: [], currentTargetId: 'QNT-000000000000' };
-    shooter.take(fireSolution(shooter.ledger, { ...fired, ...dial }));
-    const shot = shooter.ledger.shotEvents.at(-1)!;
-    shooter.enterResult(shot, { impactVertical, shotCount: '8' });
-    return { ...shot.actualInitialDial, said: nextClicksText(document(), shot.id) };
-  };
-  shoot(100, '+0');
-  shoot(366, '-8');
-  const { elevationClicks, said } = shoot(457, '+6.6');
-  expect(toDial(457)).not.toBe(elevationClicks);
-  expect(said).toBe(`With your other results, that asks for ${toDial(457)} UP now.`);
 });

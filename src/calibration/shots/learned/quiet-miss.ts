@@ -18,7 +18,7 @@ import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
 import { isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
-import { hasSameZero, isNoGroup, leastToDial, type RepeatedMiss } from './told-miss';
+import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
@@ -171,20 +171,6 @@ function solvedText(result: ShotResult, missingRad: Angles): string {
 
 const SO_LITTLE = 'That asks for no other clicks: so little may be chance.';
 
-/** Beside others, it may still change the clicks that all of them ask for: whoever reads that it asks for none leaves the turret as it was. */
-export function besideLearned(quiet: QuietMiss, learned: readonly RepeatedMiss[]): QuietMiss {
-  const asked = learned.find(
-    ({ turret, neededClicks, isUnconfirmed, isOfOtherZero }) =>
-      turret === 'elevation' && neededClicks && !isUnconfirmed && !isOfOtherZero,
-  );
-  const isOther =
-    asked?.neededClicks &&
-    leastToDial(asked.neededClicks, asked.side) !== quiet.shot.actualInitialDial.elevationClicks;
-  return isOther && quiet.why === SO_LITTLE
-    ? { ...quiet, why: `With your other results, that asks for ${toDialText(asked)} now.` }
-    : quiet;
-}
-
 /** The same beside others that went as little to the same side: together, they are no chance. */
 export const besideAlike = (
   quiet: QuietMiss,
@@ -195,6 +181,15 @@ export const besideAlike = (
     ? {
         ...quiet,
         why: `Your last ${alike.count} results all went a little ${alike.side}: wind does that, or the zero. A group at ${zeroDistanceM} m in calm air tells.`,
+      }
+    : quiet;
+
+/** The same where all results together ask for other clicks than those that it was fired with. */
+export const besideAsked = (quiet: QuietMiss, toDial: number): QuietMiss =>
+  quiet.why === SO_LITTLE && quiet.shot.actualInitialDial.elevationClicks !== toDial
+    ? {
+        ...quiet,
+        why: `By itself, so little may be chance. All your results together ask for ${turretText(toDial, ...TURRET_SIDES.elevationClicks)}.`,
       }
     : quiet;
 
