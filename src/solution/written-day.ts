@@ -72,7 +72,7 @@ export function dayAmong(...then: Then): string {
     const isOfKey = (fact: FactOfDay) => fact.key === key;
     const { choices } = facts.find(isOfKey) ?? {};
     const { now } = each.flatMap((all) => all.facts).find(isOfKey) ?? {};
-    return choices ? choices.some(({ value }) => value === said[key]) : said[key] === now;
+    return choices ? choices.some(({ value }) => value === said[key]) : [undefined, said[key]].includes(now);
   };
   return each.find(({ facts }) => chosen.every((key) => isPossible(facts, key)))?.day ?? from;
 }
