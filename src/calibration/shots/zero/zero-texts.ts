@@ -67,9 +67,12 @@ export function countFromText(document: LocalData, solution: ZeroedPair): string
 export function zeroHitText(document: LocalData, solution: ZeroedPair): string {
   const zero = zeroOfLoad(document, solution);
   if (zero?.state !== 'hits') return '';
-  const day = dayText(zero.since);
-  return zero.isSaid ? `hits by your word of ${day}` : `${seenHit(zero)} on ${day}`;
+  return zero.isSaid ? `hits by your word of ${dayText(zero.since)}` : `${seenHit(zero)} ${whenHit(zero)}`;
 }
+
+/** "on 30 December", "in spring '22" */
+export const whenHit = ({ since, result }: HitAtZero): string =>
+  result ? whenFiredText(result.shot) : `on ${dayText(since)}`;
 
 function seenHit({ result }: HitAtZero): string {
   const besideClicks = Object.values(result?.missingClicks.besideMiss ?? {}).map(Math.abs);
@@ -104,7 +107,7 @@ function doubtText(
     const { since, isSaid, distanceM } = hit;
     const known = isSaid
       ? `By your word of ${dayText(since)}, ${loadName} hits at ${distanceM} m.`
-      : `${loadName} ${seenHit(hit)} at ${distanceM} m on ${dayText(since)}.`;
+      : `${loadName} ${seenHit(hit)} at ${distanceM} m ${whenHit(hit)}.`;
     return `${known} ${turn ? turnText(document, turn) : `Since then, ${change}.`}`;
   }
   return [
@@ -221,7 +224,7 @@ export function zeroToSend(
 }
 
 const hitSentence = (loadName: string, hit: HitAtZero): string =>
-  `${loadName} ${hit.isSaid ? 'hits by its owner’s word of' : `${seenHit(hit)} on`} ${dayText(hit.since)}, at ${hit.distanceM} m.`;
+  `${loadName} ${hit.isSaid ? `hits by its owner’s word of ${dayText(hit.since)}` : `${seenHit(hit)} ${whenHit(hit)}`}, at ${hit.distanceM} m.`;
 
 export const loadNameIn = (
   { loads }: Pick<LocalData, 'loads'>,
