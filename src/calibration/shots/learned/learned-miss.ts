@@ -37,6 +37,7 @@ import { sidewaysMiss } from './sideways-miss';
 import { isNoGroup, leastToDial, type RepeatedMiss, resultsFor } from './told-miss';
 import { unseenWindText } from './unseen-wind';
 import { velocityDoubt } from './velocity-doubt';
+import { windDialledFor } from './wind-then';
 
 interface JudgedMisses {
   learned: readonly RepeatedMiss[];
@@ -119,6 +120,9 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
     contradicted,
     unseenWind: unseenWindText(solution, inAnyZero, asked !== undefined),
   };
+  const isWindAsked = misses.some(({ turret }) => turret === 'wind');
+  const ofWind = last && !isWindAsked ? windDialledFor(last, solution, missingRad.wind) : '';
+  if (last && ofWind) return { ...told, quiet: { ...last, why: ofWind, isWindWrong: true } };
   if (ofFew && ofFew.shot !== unheard?.shot)
     return { ...told, quiet: { ...ofFew, why: fewShotsText(ofFew) } };
   // Why it asks for nothing would be told beside the solution alone.

@@ -1,24 +1,22 @@
-import { clickRadians, wholeClicks } from '../../../ballistics/angles';
+import { wholeClicks } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
-import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
 import { elevationInWindOf, missedInAnyWind } from '../../../ballistics/slope-wind';
 import { againstSpinDriftRad } from '../../../ballistics/spin-drift';
-import { firedAt } from '../../../records/shot-time';
 import { isOtherVelocity } from '../../../records/velocity/other-velocity';
 import { isNearlyAt } from '../../../shared/near';
-import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centredByText, fewShotsText, toDialText, wasCentred, zeroThenText } from '../result-texts';
-import { windOfShot } from '../shot-texts';
 import { type AirThen, withAirThen } from './air-then';
+import { wasBeside } from './beside-aim';
 import { isOfSender } from './of-sender';
 import type { OneSide } from './one-side';
 import { readSideways } from './read-sideways';
 import { isPressureOpen } from './result-by-now';
 import { hasSameZero, isNoGroup, type RepeatedMiss } from './told-miss';
 import { isOtherWarmth, isOtherWind, unsolvedNow, unsolvedThen } from './unsolved-air';
+import { mayStillBlow, windText } from './wind-then';
 
 /** A result that asks for no other clicks, and why: its shooter looks for it all the same. */
 export interface QuietMiss extends ShotResult, AirThen {
@@ -55,10 +53,7 @@ export function quietMissOf(
   const why = wasCentred(result, true)
     ? otherClicksText(result, solution, missingRad)
     : besideText(result, solution, missingRad);
-  const isWindWrong =
-    windText(result) !== '' &&
-    isSameWeather(firedAt(result.shot), solution.calculatedAt) &&
-    inputs.environment.windSpeedKmh === then.environment.windSpeedKmh;
+  const isWindWrong = windText(result) !== '' && mayStillBlow(result, solution);
   return why ? { ...result, why, ...(isWindWrong && { isWindWrong }) } : null;
 }
 
@@ -211,63 +206,3 @@ function heightText(result: ShotResult, solution: BallisticSolution, missingRad:
     ? `Today’s crosswind sends bullets ${missedRad > 0 ? 'higher' : 'lower'} than that one: it asks for no other clicks.`
     : '';
 }
-
-const OF_GUST =
-  'Sideways, a strong gust does that, or a scope that is off: shoot another group here before you dial for it.';
-
-/** What else than the scope may have moved a group sideways; empty for one that went where its clicks sent it. */
-function windText(result: ShotResult): string {
-  const { shot, observation } = result;
-  // To the right.
-  const wentRad = -offClicksOf(result).wind * clickRadians(shot.actualInitialDial);
-  if (Math.abs(wentRad) < leastMissRad(observation.group, shot.target.distanceM)) return '';
-  const read = readSideways(result);
-  if (!read) return 'Sideways, wind does that, and nobody had entered it.';
-  const { missedRad, openRad } = read;
-  // Whoever dialled other clicks than the solution’s went where these sent it.
-  if (missedRad * wentRad > 0 || Math.abs(missedRad) < leastMissRad()) return '';
-  if (Math.abs(missedRad) > openRad) return OF_GUST;
-  return enteredWindText(shot, missedRad, leastMissRad(observation.group, shot.target.distanceM));
-}
-
-/** Today’s clicks may be others than those that were fired: it says nothing of either number. */
-const STAYS = 'it asks for no other wind clicks.';
-
-/** Less than a click at any distance: a wind from ahead or behind. */
-const NO_CROSSWIND_RAD = 1e-6;
-
-/** What the wind must have been, beside the one that was entered. */
-function enteredWindText(shot: UsedSolutionShotEvent, missedRad: number, chanceRad: number): string {
-  const { environment, calculation } = shot.snapshot;
-  const { windageRadSigned } = calculation;
-  if (!windOfShot({ ...environment }) || Math.abs(windageRadSigned) < NO_CROSSWIND_RAD) {
-    return `Sideways, a light wind from the ${missedRad > 0 ? 'right' : 'left'} does that: ${STAYS}`;
-  }
-  const share = 1 + missedRad / windageRadSigned;
-  if (share <= 0) {
-    return Math.abs(missedRad + windageRadSigned) < chanceRad
-      ? `Sideways, it went about as in calm air: ${STAYS}`
-      : 'Sideways, no wind from the side that you entered does that: it came from the other one, or the scope is off. A group in calm air tells.';
-  }
-  const speedKmh = Math.round(share * environment.windSpeedKmh);
-  const speed = speedKmh > 0 ? `, of about ${speedKmh} km/h,` : '';
-  return `Sideways, a ${share > 1 ? 'stronger' : 'weaker'} wind than you entered${speed} does that: ${STAYS}`;
-}
-
-/** The same of a group whose misses are told: one of the wind turret needs no reason once its clicks are the ones to dial. */
-export const windBeside = (misses: readonly RepeatedMiss[]): string =>
-  misses[0] && misses.every((miss) => miss.turret === 'elevation' || (miss.isUnconfirmed && !isNoGroup(miss)))
-    ? windText(misses[0])
-    : '';
-
-/** Whether a group was beside its aim by so much that it asks for clicks. */
-export function wasBeside(result: ShotResult, turret: 'elevation' | 'wind'): boolean {
-  const offRad = offClicksOf(result)[turret] * clickRadians(result.shot.actualInitialDial);
-  return Math.abs(offRad) >= leastMissRad();
-}
-
-/** What it lacked on its turrets, up and right being positive. */
-const offClicksOf = ({ shot: { actualInitialDial: dial }, observation }: ShotResult) => {
-  const { elevation, wind } = observation.observedCorrection!;
-  return { elevation: elevation.clicks - dial.elevationClicks, wind: wind.clicks - dial.windClicks };
-};
