@@ -86,9 +86,7 @@ export function nextClicksText(document: LocalData, shotId: string): string {
   const misses = learned.filter(isThis);
   const contradicted = contradictedResult(document, solution);
   const against =
-    contradicted && isThis(contradicted)
-      ? `${missText(contradicted)} ${againstText(contradicted.other)}`
-      : '';
+    contradicted?.shownBy === shotId ? `${missText(contradicted)} ${againstText(contradicted.other)}` : '';
   const quiet = quietMiss(document, solution);
   if (misses[0]?.isUntold)
     return [learnedText(...(misses as [RepeatedMiss])), against].filter(Boolean).join(' ');

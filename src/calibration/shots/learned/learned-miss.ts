@@ -18,6 +18,7 @@ import {
   unheardMiss,
   withDoubt,
   withOther,
+  withoutTrueOnes,
 } from './contradicted-result';
 import { knownNow } from './known-now';
 import { LEARNED_FROM } from './learned-from';
@@ -107,7 +108,8 @@ function judged(document: LocalData, solution: BallisticSolution, areSessionsRea
   const ownHere = resultsFor(ownZero.ledger, solution, load, since).filter(isHere);
   const lastGroup = ownHere.find((result) => !isNoGroup(result));
   const contradictedHere = lastGroup && withOther(document, ownZero.asStored(lastGroup));
-  const contradicted = contradictedHere ?? withOther(document, teller) ?? twoApart;
+  const shown = contradictedHere ?? withOther(document, teller) ?? twoApart;
+  const contradicted = shown && withoutTrueOnes(document, shown);
   // A shot or two that no chance sends there may be the first to tell of a knocked scope.
   const fewAgainst = ownHere
     .slice(0, 1)
@@ -159,7 +161,10 @@ const judgedOnce = (areSessionsRead: boolean) =>
     return {
       learned: learned.map(withThen),
       quiet: quiet && withThen(quiet),
-      contradicted: contradicted && { ...withThen(contradicted), other: withThen(contradicted.other) },
+      contradicted: contradicted && {
+        ...withThen(contradicted),
+        other: contradicted.other && withThen(contradicted.other),
+      },
       unseenWind,
     };
   });
