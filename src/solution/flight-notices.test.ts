@@ -80,18 +80,23 @@ test.each([
 test.each([
   [
     'shot on a colder day',
-    -20,
+    { warmerC: -20 },
     /^The groups behind these clicks were shot at 15.°C\. Now it is 35.°C: warm powder/,
   ],
-  ['shot in such air, whatever the velocity was measured in', 0, /^$/],
-])('clicks by results that were %s', (_, warmerC, text) => {
+  [
+    'shot on several colder days',
+    { warmerC: -20, isMeanWarmth: true },
+    /^The groups behind these clicks were shot, on average, at 15.°C\./,
+  ],
+  ['shot in such air, whatever the velocity was measured in', { warmerC: 0 }, /^$/],
+])('clicks by results that were %s', (_, warmth, text) => {
   const environment = { ...createDefaultEnvironment(), temperatureC: 35 };
   const solution = calculateBallistics(exampleRifle, exampleLoad, environment);
   const miss = {
     turret: 'elevation',
     side: 'low',
     neededClicks: [139, 141],
-    warmerC,
+    ...warmth,
   } as unknown as RepeatedMiss;
   const measured = {
     calibratedLoad: exampleLoad,

@@ -50,9 +50,10 @@ export function temperatureNotices(
   const isBetter =
     nearest && (!shown || isOutdated) && offC(nearest.temperatureC) + CLEARLY_NEARER_C <= offC(velocityAtC);
   const ofVelocity = ['the muzzle velocity was measured', velocityAtC] as const;
+  const groups = `the groups behind these clicks were shot${shown?.isMeanWarmth ? ', on average,' : ''}`;
   const sources: (readonly [what: string, thenC: number | null | undefined])[] = shown
     ? // Clicks by results are for the powder of those groups, unless a velocity is known for that of now.
-      [isBetter ? ofVelocity : ['the groups behind these clicks were shot', nowC + (shown.warmerC ?? 0)]]
+      [isBetter ? ofVelocity : [groups, nowC + (shown.warmerC ?? 0)]]
     : [['the calibration was shot', measured.calibratedAtC().find(isOther)], ofVelocity];
   const others = sources.flatMap(([what, thenC = null]) =>
     thenC !== null && isOther(thenC)

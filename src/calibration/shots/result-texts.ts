@@ -95,7 +95,7 @@ const onItsDay = (
   const { environment } = shot.snapshot;
   const where = listed([
     `${shot.target.distanceM} m`,
-    ...(isWarmthOther ? [`${roundTo(environment.temperatureC, 1)} °C`] : []),
+    ...(isWarmthOther ? [storedText(environment.temperatureC, '°C')] : []),
     ...(isPressureOther ? [storedText(environment.pressureHpa, 'hPa')] : []),
   ]);
   const wind = isWindOther && windOfShot({ ...environment });
