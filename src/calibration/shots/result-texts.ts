@@ -112,7 +112,7 @@ export const missText = (result: ShotResult, isOfBoth = false): string =>
 export const againstText = (other?: ShotResult): string =>
   other
     ? `${missText(other)} One load hardly does both: correct what was mistyped, or shoot another group.`
-    : 'All your other results speak against that: correct it if it was mistyped, or shoot another group there.';
+    : 'Your other results speak against that: correct it if it was mistyped, or shoot another group there.';
 
 /** Whether no whole click would have brought it nearer. */
 export function wasCentred({ shot, observation }: ShotResult, isOfBoth: boolean, within?: number): boolean {

@@ -1323,9 +1323,7 @@ test('a calibration that waits, and a miss with the same clicks, stand beside th
   await press(/waits for APPLY or REJECT\./);
   expect(core.navigation.getState()).toMatchObject({ tab: 'records', recordTab: 'dope' });
   // One group that the others speak against is no reason to forget them.
-  await press(
-    /^On 1 May, \d+ UP hit 30 cm high at 600 m\. On 1 May, .* at 500 m\. One load hardly does both: /,
-  );
+  await press(/^On 1 May, \d+ UP hit 30 cm high at 600 m\. Your other results speak against that: /);
   expect(core.subject(createResultRequests).getState().request).toEqual({
     shotEventId: shot.id,
     isToRead: true,

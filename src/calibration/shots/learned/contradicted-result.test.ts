@@ -105,6 +105,6 @@ test.each([
     if (distanceM === 400) expect(contradicted).not.toBeNull();
     if (!contradicted) continue;
     expect(contradicted.shot.target.distanceM).toBe(400);
-    expect(againstText(contradicted.other)).toMatch(/^All your other results/);
+    expect(againstText(contradicted.other)).toMatch(/^Your other results speak against/);
   }
 });
