@@ -1,15 +1,16 @@
-import { clickRadians } from '../../../ballistics/angles';
+import { clickRadians, RADIANS_PER_MOA } from '../../../ballistics/angles';
 import { TURRET_SIDES, turretText } from '../../../ballistics/dial-text';
 import { isSameWeather } from '../../../ballistics/environment/provenance';
 import type { BallisticSolution } from '../../../ballistics/firing-solution-types';
 import { leastMissRad } from '../../../ballistics/group-centre';
+import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { firedAt } from '../../../records/shot-time';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
 import { centringClicks } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { wentRightRad } from './beside-aim';
-import { askedRad, readSideways } from './read-sideways';
+import { askedRad, isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
 import { isNoGroup, type RepeatedMiss } from './told-miss';
 
 // What a result says of the wind that it was shot in.
@@ -77,24 +78,24 @@ export function mayStillBlow({ shot }: ShotResult, { calculatedAt, inputs }: Bal
   );
 }
 
-/**
- * Of a wind that nobody has entered, and that its shooter had dialled for: as long as it may blow, the next one would miss by what such a
- * hit knew. `missingRad`: what the scope is off to the side, and was dialled for that.
- */
-export function windDialledFor(result: ShotResult, solution: BallisticSolution, missingRad: number): string {
+/** Less is what the calculated clicks and those that were dialled were rounded to. */
+const SURELY_OTHER_CLICKS = 1.5;
+
+/** Of a wind that its shooter had dialled for, beside the one that was entered: where it hit, nothing else tells of that. */
+function dialledWindText(result: ShotResult, missingRad = 0): string {
   const { shot, observation } = result;
-  if (!mayStillBlow(result, solution)) return '';
   const { actualInitialDial: dial, snapshot } = shot;
   const { calculation, rifle } = snapshot;
+  const clickRad = clickRadians(dial);
   // Spin drift stands beside the calculated clicks: some dial it, and some don’t.
   const solvedRads = [calculation.windageRadSigned, askedRad(calculation, rifle.twistDirection)];
-  const dialledRad = dial.windClicks * clickRadians(dial) - missingRad;
+  const dialledRad = dial.windClicks * clickRad - missingRad;
   const centredRad = dialledRad - wentRightRad(result);
   const chanceRad = leastMissRad(observation.group, shot.target.distanceM);
   const isDialledFor = solvedRads.every(
     (rad) =>
       (dialledRad - rad) * (centredRad - rad) > 0 &&
-      Math.abs(dialledRad - rad) >= leastMissRad() &&
+      Math.abs(dialledRad - rad) >= Math.max(leastMissRad(), SURELY_OTHER_CLICKS * clickRad) &&
       Math.abs(centredRad - rad) >= chanceRad,
   );
   // What it still lacked, it is told as a miss.
@@ -108,4 +109,34 @@ export function windDialledFor(result: ShotResult, solution: BallisticSolution, 
   return Math.abs(missedRad) > read.openRad
     ? gustText(did)
     : enteredWindText(shot, missedRad, chanceRad, did, '.');
+}
+
+/**
+ * The same as long as that wind may blow: the next one would miss by what such a hit knew. `missingRad`: what the scope is off to the
+ * side, and was dialled for that.
+ */
+export const windDialledFor = (
+  result: ShotResult,
+  solution: BallisticSolution,
+  missingRad: number,
+): string => (mayStillBlow(result, solution) ? dialledWindText(result, missingRad) : '');
+
+/** What a result says of the wind turret that went beside, and not by its scope: the clicks that would have centred it are for no other group. */
+export interface OfWind {
+  why: string;
+  /** What the wind that was entered asks for; null where that isn’t known, or nobody can tell whether it was the scope. */
+  windMoa: number | null;
+}
+
+export function ofWind(result: ShotResult): OfWind | null {
+  const { shot, observation } = result;
+  // At the zero, a miss may be the scope’s.
+  const isOpen = !observation.observedCorrection || tellsOfZero(shot);
+  const why = isOpen ? '' : windText(result) || dialledWindText(result);
+  if (!why) return null;
+  const read = readSideways(result);
+  const isMisjudged = read !== null && !isBeyondWind(read);
+  const { calculation, rifle } = shot.snapshot;
+  const solvedRad = solvedWithDrift(calculation, rifle.twistDirection);
+  return { why, windMoa: isMisjudged ? solvedRad / RADIANS_PER_MOA : null };
 }
