@@ -7,7 +7,7 @@ import { tellsOfZero } from '../../../ballistics/missing-at-zero';
 import { firedAt } from '../../../records/shot-time';
 import type { UsedSolutionShotEvent } from '../../ledger/ledger-types';
 import type { ShotResult } from '../../ledger/shot-results';
-import { centringClicks } from '../result-texts';
+import { centringClicks, wasCentred } from '../result-texts';
 import { windOfShot } from '../shot-texts';
 import { wentRightRad } from './beside-aim';
 import { askedRad, isBeyondWind, readSideways, solvedWithDrift } from './read-sideways';
@@ -132,7 +132,8 @@ export function ofWind(result: ShotResult): OfWind | null {
   const { shot, observation } = result;
   // At the zero, a miss may be the scope’s.
   const isOpen = !observation.observedCorrection || tellsOfZero(shot);
-  const why = isOpen ? '' : windText(result) || dialledWindText(result);
+  const ofHit = () => (wasCentred(result, true) ? dialledWindText(result) : '');
+  const why = isOpen ? '' : windText(result) || ofHit();
   if (!why) return null;
   const read = readSideways(result);
   const isMisjudged = read !== null && !isBeyondWind(read);
