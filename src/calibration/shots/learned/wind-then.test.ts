@@ -49,3 +49,19 @@ test.each([
     expect(next()?.isWindWrong).toBeUndefined();
   },
 );
+
+test.each([
+  ['beside what it asks for up and down', 700, '-30', / Sideways, a stronger wind .* asked for \d+ RIGHT\.$/],
+  ['not at the zero, where the scope may be off', 100, '0', /^((?!wind).)*$/],
+])('a wind that was dialled for is told %s', (_, distanceM, impactVertical, told) => {
+  const shooter = createShooter({ conditions: { windSpeedKmh: 11, windFromClock: 4 }, now: nowIso });
+  shooter.rifle = { ...shooter.rifle, ...TENTHS };
+  const { windClicks } = shooter.calculate(distanceM).solution;
+  const shot = shooter.fire(distanceM, undefined, `${windClicks + 4}`);
+  shooter.enterResult(shot, { impactHorizontal: '0', impactVertical });
+  const document = {
+    ...createDefaultData(),
+    ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
+  };
+  expect(nextClicksText(document, shot.id)).toMatch(told);
+});
