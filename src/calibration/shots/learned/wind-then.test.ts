@@ -50,18 +50,17 @@ test.each([
   },
 );
 
-test.each([
-  ['beside what it asks for up and down', 700, '-30', / Sideways, a stronger wind .* asked for \d+ RIGHT\.$/],
-  ['not at the zero, where the scope may be off', 100, '0', /^((?!wind).)*$/],
-])('a wind that was dialled for is told %s', (_, distanceM, impactVertical, told) => {
+test('a wind that was dialled for is told beside what the same group asks for up and down', () => {
   const shooter = createShooter({ conditions: { windSpeedKmh: 11, windFromClock: 4 }, now: nowIso });
   shooter.rifle = { ...shooter.rifle, ...TENTHS };
-  const { windClicks } = shooter.calculate(distanceM).solution;
-  const shot = shooter.fire(distanceM, undefined, `${windClicks + 4}`);
-  shooter.enterResult(shot, { impactHorizontal: '0', impactVertical });
+  const { windClicks } = shooter.calculate(700).solution;
+  const shot = shooter.fire(700, undefined, `${windClicks + 4}`);
+  shooter.enterResult(shot, { impactHorizontal: '0', impactVertical: '-30' });
   const document = {
     ...createDefaultData(),
     ...{ rifles: [shooter.rifle], loads: [exampleLoad], calibration: shooter.ledger },
   };
-  expect(nextClicksText(document, shot.id)).toMatch(told);
+  expect(nextClicksText(document, shot.id)).toMatch(
+    /^Next at 700 m: \d+ UP\. .*Sideways, a stronger wind .* asked for \d+ RIGHT\.$/,
+  );
 });

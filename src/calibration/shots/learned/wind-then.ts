@@ -119,9 +119,7 @@ export const windDialledFor = (
   result: ShotResult,
   solution: BallisticSolution,
   missingRad: number,
-): string =>
-  // At the zero, what was dialled may make up for the scope.
-  mayStillBlow(result, solution) && !tellsOfZero(result.shot) ? dialledWindText(result, missingRad) : '';
+): string => (mayStillBlow(result, solution) ? dialledWindText(result, missingRad) : '');
 
 /** What a result says of the wind turret that went beside, and not by its scope: the clicks that would have centred it are for no other group. */
 export interface OfWind {
