@@ -73,7 +73,10 @@ export function temperatureNotices(
   const shown = dialledByResults('elevation', misses);
   // Whoever has measured it in such weather since knows how fast it is there.
   if (!shown && velocityAtC !== null && !isOther(velocityAtC)) {
-    const text = betweenSessionsText(solution, velocityAtC, measured, units);
+    // Clicks that were observed are for no velocity.
+    const text = solution.calibrationAdjustment
+      ? ''
+      : betweenSessionsText(solution, velocityAtC, measured, units);
     return text ? [{ text, aloud: { doubt: 'other temperature' } }] : [];
   }
   const nearest = measured.measuredNearest(nowC);
