@@ -14,7 +14,7 @@ import { normalizeConfiguredApiUrl } from '../shared/server-address';
 import { membersOf, textOf } from '../shared/stored-values';
 import type { Timers } from '../shared/timers';
 import { counted } from '../shared/words';
-import { countOf, lacksNothing, withFormer } from './former-document';
+import { countOf, lacksNothing, withFormer, withUseOf } from './former-document';
 
 export interface FormerAccountsPorts {
   storage: Pick<
@@ -127,7 +127,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
     };
   }
 
-  async function bring(left: readonly Left[]): Promise<void> {
+  async function bring(left: readonly Left[], isNewHere: boolean): Promise<void> {
     const openBefore = { key: documents.recordKey(), document: documents.latest() };
     // It may still be written in until the other one is read.
     const stop = documents.subscribe(({ document }) => {
@@ -138,7 +138,12 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       await ports.goOnAs(left[0]!.accountId);
       const ownKey = documents.recordKey();
       const others = [openBefore, ...left].filter(({ key }) => key !== ownKey);
-      if (!documents.commit((current) => withAll(current, others))) return;
+      const isBegunHere = isNewHere && ownKey === openBefore.key;
+      const change = (current: LocalData) => {
+        const joined = withAll(current, others);
+        return isBegunHere ? withUseOf(joined, left[0]!.document) : joined;
+      };
+      if (!documents.commit(change)) return;
       note(
         storage.otherAccounts(ownKey).filter(({ key }) => others.some((other) => other.key === key)),
         'settled',
@@ -197,7 +202,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
      * Asks about what was left behind. What the owner didn't want is asked about again when they have signed in, unless it
      * may well be the record of another server.
      */
-    async look(hasSignedIn: boolean): Promise<void> {
+    async look(hasSignedIn: boolean, isNewHere = false): Promise<void> {
       const ownKey = documents.recordKey();
       const isOpen = () => documents.recordKey() === ownKey && !isBringing;
       if (!isOpen()) return;
@@ -220,7 +225,7 @@ export function createFormerAccounts(ports: FormerAccountsPorts) {
       ask(
         dialogs,
         questionAbout(left),
-        () => isOpen() && void bring(left),
+        () => isOpen() && void bring(left, isNewHere),
         () => {
           if (!isOpen()) return;
           note(left, 'declined');
