@@ -1120,6 +1120,12 @@ test('nobody has to know which way a shot angle has the minus', async () => {
   fireEvent.click(screen.getByRole('radio', { name: 'Shot angle direction: DOWN' }));
   expect(typeByKeys('8')).toBe(-8);
 
+  // Whoever types signs, as a rangefinder shows them, goes on in signs.
+  expect(typeByKeys('-40')).toBe(-40);
+  expect(screen.getByLabelText<HTMLInputElement>('Shot angle').value).toBe('-40');
+  await press('CALCULATE + ANNOUNCE');
+  expect(typeByKeys('25')).toBe(25);
+
   typeByKeys('15 below');
   screen.getByRole('button', { name: /^SHOT ANGLE: “15 below”/ });
 });
@@ -1169,7 +1175,7 @@ test('whoever takes another load to shoot with gets its clicks, once it can be c
   await choose(/^Range rifle/, /^Match load/);
   expect(said).toHaveLength(2);
   await choose(/^Old rifle/, /^Old load/);
-  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('2');
+  expect(screen.getByLabelText<HTMLInputElement>('Actual wind dial').value).toBe('-2');
   expect(screen.getByRole('radio', { name: 'Wind dial direction: LEFT' }).ariaChecked).toBe('true');
 
   await choose(/^Range rifle/, /^New load/);
